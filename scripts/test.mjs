@@ -1,0 +1,58 @@
+// Runs every check of the project, one after the other, and stops at the first that fails.
+// `--quick` leaves out the exports and the browser.
+import { existsSync } from "node:fs";
+import { spawnSync } from "node:child_process";
+import { installPackages, quietEnv, run } from "./install.mjs";
+
+const quick = process.argv.includes("--quick");
+const expo = (...parameters) => run("npx", ["expo", ...parameters], { ...quietEnv, CI: "1" });
+const SOURCES = ["src", "routes", "test-support", "browser-tests", "scripts"];
+
+const checks = {
+  "types of the phone's files": () => {
+    expo("customize", "tsconfig.json");
+    run("npx", ["tsc", "--noEmit"]);
+  },
+  "types of the browser's files": () => run("npx", ["tsc", "--noEmit", "-p", "tsconfig.web.json"]),
+  lint: () => run("npx", ["oxlint", "--type-aware", "--deny-warnings", ...SOURCES]),
+  formatting: () => run("npx", ["oxfmt", "--check", ...SOURCES]),
+  tests: () => run("npx", ["vitest", "run", "--project", "plain", "--project", "screens"]),
+};
+const slowChecks = {
+  "browser build": () => expo("export", "--platform", "web", "--output-dir", "dist/web"),
+  "journeys in Chromium": () =>
+    run("npx", ["vitest", "run", "--project", "browser"], { ...quietEnv, CHROMIUM: findChromium() }),
+  "Android bundle": () => expo("export", "--platform", "android", "--output-dir", "dist/android"),
+};
+
+installPackages();
+const wanted = Object.entries(quick ? checks : { ...checks, ...slowChecks });
+for (const [name, check] of wanted) {
+  console.log(`\n=== ${name}`);
+  const startedAt = Date.now();
+  check();
+  console.log(`--- ${name}: ${((Date.now() - startedAt) / 1000).toFixed(1)} s`);
+}
+console.log(`\nChecks: ${wanted.length} passed, 0 failed`);
+
+/** The setting CHROMIUM, a browser on the PATH, or one that is installed now where that is allowed. */
+function findChromium() {
+  if (process.env.CHROMIUM) return process.env.CHROMIUM;
+  const found = onPath();
+  if (found) return found;
+  if (process.getuid?.() === 0 && existsSync("/usr/bin/apt-get")) {
+    run("apt-get", ["-qq", "update"]);
+    run("apt-get", ["-qq", "install", "--yes", "chromium"]);
+  }
+  const installed = onPath();
+  if (!installed) throw new Error("Install Chromium, or name its program in the setting CHROMIUM.");
+  return installed;
+}
+
+function onPath() {
+  for (const name of ["chromium", "chromium-browser", "google-chrome", "google-chrome-stable"]) {
+    const { status, stdout } = spawnSync("which", [name], { encoding: "utf8" });
+    if (status === 0) return stdout.trim();
+  }
+  return undefined;
+}

@@ -1,0 +1,64 @@
+import { expect, test } from "vitest";
+import { startExpiryTimer } from "./expiry-timer";
+import { createGeneration } from "./generation";
+import { createObservable } from "./observable";
+import { createSingleFlight } from "./single-flight";
+
+test("an observable keeps one frozen snapshot and tells its listeners in order", () => {
+  const state = createObservable({ phase: "idle" });
+  const heard: string[] = [];
+  const first = () => heard.push("first");
+  const unsubscribe = state.subscribe(first);
+  state.subscribe(first);
+  state.subscribe(() => heard.push("second"));
+
+  expect(state.get()).toBe(state.get());
+  const next = { phase: "busy" };
+  state.set(next);
+  expect(state.get()).toBe(next);
+  expect(Object.isFrozen(next)).toBe(true);
+  expect(heard).toEqual(["first", "first", "second"]);
+
+  unsubscribe();
+  state.set(next);
+  expect(heard).toEqual(["first", "first", "second", "first", "second"]);
+});
+
+test("only the newest generation is current", () => {
+  const generation = createGeneration();
+  const first = generation.next();
+  expect(first()).toBe(true);
+  const second = generation.next();
+  expect([first(), second()]).toEqual([false, true]);
+});
+
+test("a single flight refuses what is asked meanwhile, and is free again after a failure", async () => {
+  const flight = createSingleFlight();
+  const failing = flight.run(() => Promise.reject(new Error("lost")));
+  expect(flight.run(async () => "second")).toBeUndefined();
+  await expect(failing).rejects.toThrow("lost");
+  await expect(flight.run(async () => "third")).resolves.toBe("third");
+});
+
+test("an expiry 30 days away is waited for in steps that the timer can take", () => {
+  let now = 0;
+  const delays: number[] = [];
+  let fire = () => {};
+  let expired = 0;
+  const days30 = 30 * 86_400_000;
+  startExpiryTimer(days30, () => (expired += 1), {
+    now: () => now,
+    setTimer(callback, delayMs) {
+      delays.push(delayMs);
+      fire = callback;
+    },
+    clearTimer() {},
+  });
+
+  now += 2_147_483_647;
+  fire();
+  expect([delays, expired]).toEqual([[2_147_483_647, days30 - 2_147_483_647], 0]);
+  now = days30;
+  fire();
+  expect(expired).toBe(1);
+});

@@ -1,0 +1,30 @@
+/** The longest delay that a one-shot timer takes; a longer one would fire at once. */
+const LONGEST_DELAY_MS = 2_147_483_647;
+
+export interface TimerPorts {
+  now(): number;
+  setTimer(callback: () => void, delayMs: number): unknown;
+  clearTimer(timer: unknown): void;
+}
+
+export const systemTimers: TimerPorts = {
+  now: () => Date.now(),
+  setTimer: (callback, delayMs) => setTimeout(callback, delayMs),
+  clearTimer: (timer) => clearTimeout(timer as ReturnType<typeof setTimeout>),
+};
+
+/** Calls `onExpiry` once at the given time, however far away it is. Returns what cancels it. */
+export function startExpiryTimer(expiresAt: number, onExpiry: () => void, ports: TimerPorts = systemTimers) {
+  let timer: unknown;
+
+  function wait() {
+    const delayMs = Math.max(1, Math.min(LONGEST_DELAY_MS, expiresAt - ports.now()));
+    timer = ports.setTimer(() => {
+      if (ports.now() < expiresAt) wait();
+      else onExpiry();
+    }, delayMs);
+  }
+
+  wait();
+  return () => ports.clearTimer(timer);
+}

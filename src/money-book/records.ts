@@ -1,0 +1,34 @@
+/** Any record that came from outside and has not been checked yet. */
+export type UnknownRecord = Record<string, unknown>;
+
+/** True for records of keys and values; lists and null are none. */
+export function isRecord(value: unknown): value is UnknownRecord {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}
+
+/** True when the record has each of these keys as its own, and no other. */
+export function hasExactKeys<Key extends string>(
+  value: unknown,
+  keys: readonly Key[],
+): value is Record<Key, unknown> {
+  if (!isRecord(value)) return false;
+  const own = Object.keys(value);
+  return own.length === keys.length && keys.every((key) => Object.hasOwn(value, key));
+}
+
+/**
+ * Freezes a value with all it holds, and returns that same value. What is frozen already is not
+ * walked again: a record of many parts, built from frozen ones, costs only its own members.
+ * Works without recursion, so that depth is no limit.
+ */
+export function deepFreeze<Value>(value: Value): Value {
+  const waiting: unknown[] = [value];
+  while (waiting.length > 0) {
+    const next = waiting.pop();
+    if (typeof next !== "object" || next === null || Object.isFrozen(next) || ArrayBuffer.isView(next))
+      continue;
+    Object.freeze(next);
+    for (const member of Object.values(next)) waiting.push(member);
+  }
+  return value;
+}

@@ -1,0 +1,105 @@
+/**
+ * The phone's services as the rest of the program sees them. Each has an implementation for the
+ * phone (`name.ts`) and one for the browser (`name.web.ts`); tests use the in-memory phone of
+ * `test-support/phone.ts`.
+ */
+
+/** When a kept text may be read: always on this device, after its first unlock, or only while it has a screen lock. */
+export type ItemClass = "default" | "after-unlock" | "screen-lock-only";
+
+/** Small secrets, bound to this device. Nothing here leaves it with a backup. */
+export interface SecureStore {
+  get(item: string, itemClass?: ItemClass): Promise<string | null>;
+  set(item: string, text: string, itemClass?: ItemClass): Promise<void>;
+  delete(item: string, itemClass?: ItemClass): Promise<void>;
+}
+
+export type SqlValue = string | number | null | Uint8Array;
+export type SqlRow = Record<string, SqlValue>;
+
+/** One connection to an SQLite database. The field server's statements run through the same type. */
+export interface SqlConnection {
+  /** Runs a batch of statements that take no parameters. */
+  exec(batch: string): Promise<void>;
+  execute(statement: string, parameters?: readonly SqlValue[]): Promise<{ changes: number }>;
+  queryFirst<Row = SqlRow>(statement: string, parameters?: readonly SqlValue[]): Promise<Row | null>;
+  queryAll<Row = SqlRow>(statement: string, parameters?: readonly SqlValue[]): Promise<Row[]>;
+  /** What encrypts the pages, by its own name and version; empty when nothing does. */
+  cipherVersion(): Promise<string>;
+  close(): Promise<void>;
+}
+
+/** Encrypted databases in the app's default database directory. */
+export interface SqlFiles {
+  exists(name: string): Promise<boolean>;
+  /** Always a new engine connection, never a shared one. */
+  open(name: string): Promise<SqlConnection>;
+  remove(name: string): Promise<void>;
+}
+
+/** The app's private files. Addresses begin with "file://"; folders end with "/". */
+export interface Files {
+  documentsDirectory: string;
+  exists(uri: string): Promise<boolean>;
+  size(uri: string): Promise<number>;
+  /** Lower-case hexadecimal. */
+  md5(uri: string): Promise<string>;
+  readBytes(uri: string): Promise<Uint8Array>;
+  /** Makes the folder and those above it; one that exists is left as it is. */
+  createFolder(uri: string): Promise<void>;
+  /** Refuses a file that exists. */
+  createFile(uri: string, bytes: Uint8Array): Promise<void>;
+  copy(from: string, to: string): Promise<void>;
+  move(from: string, to: string): Promise<void>;
+  delete(uri: string): Promise<void>;
+}
+
+/** How the phone is locked, from weakest to strongest. */
+export type LockLevel = "none" | "credential" | "biometric-weak" | "biometric-strong";
+
+export interface DeviceLock {
+  enrolledLevel(): Promise<LockLevel>;
+  /** Asks for a strong biometric or the device credential; false when the user cancels or fails. */
+  prompt(text: { message: string; cancel: string }): Promise<boolean>;
+}
+
+export type AppState = "foreground" | "background";
+
+export interface AppEvents {
+  state(): AppState;
+  /** Changes caused by the app's own device-lock prompt are held back. Returns the unsubscribe operation. */
+  onStateChange(listener: (state: AppState) => void): () => void;
+  /** The newest listener is asked first; one that answers true has consumed the press. */
+  onBack(listener: () => boolean): () => void;
+}
+
+export interface DialogButton {
+  label: string;
+  onPress?(): void;
+  /** The one that changes or removes something. */
+  destructive?: boolean;
+}
+
+export interface Dialogs {
+  /** At most two buttons; with none, one that only closes. */
+  show(title: string, text: string, buttons?: readonly DialogButton[]): void;
+}
+
+export interface Links {
+  /** Opens a web, mail or authenticator address outside the app; fails when nothing on the device can. */
+  open(address: string): Promise<void>;
+}
+
+export interface UncaughtErrors {
+  /** Wraps the handler that is there: the new one is given it, to call it after its own work. */
+  wrapHandler(wrap: (previous: UncaughtErrorHandler) => UncaughtErrorHandler): boolean;
+}
+export type UncaughtErrorHandler = (error: unknown, isFatal?: boolean) => void;
+
+export interface Crypto {
+  randomBytes(count: number): Uint8Array;
+  /** A random version-4 UUID, in lower case. */
+  randomUuid(): string;
+  /** Lower-case hexadecimal SHA-256 of a text's UTF-8 bytes, or of bytes. */
+  sha256(content: string | Uint8Array): Promise<string>;
+}

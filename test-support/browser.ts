@@ -1,0 +1,79 @@
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { readFile } from "node:fs/promises";
+import { extname, join, normalize } from "node:path";
+import { chromium, type Browser, type BrowserContext, type Page } from "playwright-core";
+import { afterAll, afterEach } from "vitest";
+
+const BUILD = "dist/web";
+const TYPES: Record<string, string> = {
+  ".html": "text/html; charset=utf-8",
+  ".js": "text/javascript",
+  ".json": "application/json",
+  ".css": "text/css",
+  ".png": "image/png",
+  ".jpg": "image/jpeg",
+  ".ico": "image/x-icon",
+  ".ttf": "font/ttf",
+  ".wasm": "application/wasm",
+};
+
+export interface OpenedApp {
+  page: Page;
+  context: BrowserContext;
+  /** Every warning, error and uncaught exception of the page so far. A journey ends with none. */
+  consoleMessages: string[];
+}
+
+let browser: Promise<Browser> | undefined;
+let site: ReturnType<typeof serveBuild> | undefined;
+const contexts: BrowserContext[] = [];
+
+/** Opens a route of the exported browser build at phone size, with storage of its own. */
+export async function openApp(path: string, context?: BrowserContext): Promise<OpenedApp> {
+  browser ??= chromium.launch({
+    executablePath: process.env["CHROMIUM"] ?? "/usr/bin/chromium",
+    args: ["--disable-background-networking", "--disable-component-update", "--disable-sync"],
+  });
+  site ??= serveBuild();
+  const inContext = context ?? (await (await browser).newContext({ viewport: { width: 412, height: 915 } }));
+  if (!context) contexts.push(inContext);
+  const page = await inContext.newPage();
+
+  const consoleMessages: string[] = [];
+  page.on("console", (message) => {
+    if (message.type() === "warning" || message.type() === "error") consoleMessages.push(message.text());
+  });
+  page.on("pageerror", (error) => consoleMessages.push(String(error)));
+  await page.goto((await site).address + path);
+  return { page, context: inContext, consoleMessages };
+}
+
+afterEach(async () => {
+  await Promise.all(contexts.splice(0).map((context) => context.close()));
+});
+
+afterAll(async () => {
+  await (await browser)?.close();
+  (await site)?.close();
+  browser = undefined;
+  site = undefined;
+});
+
+/** The build's files; every other address is a route of the app, and gets its page. */
+async function serveBuild() {
+  const server = createServer((request, response) => {
+    const path = normalize(decodeURIComponent(new URL(request.url ?? "/", "http://localhost").pathname));
+    const file = extname(path) === "" ? "/index.html" : path;
+    readFile(join(BUILD, file)).then(
+      (content) =>
+        response
+          .writeHead(200, { "content-type": TYPES[extname(file)] ?? "application/octet-stream" })
+          .end(content),
+      () => response.writeHead(404).end(),
+    );
+  });
+  await new Promise<void>((listening) => server.listen(0, "127.0.0.1", listening));
+  const { port } = server.address() as AddressInfo;
+  return { address: `http://127.0.0.1:${port}`, close: () => server.close() };
+}
