@@ -27,6 +27,7 @@ const screens = {
     name: "screens",
     include: ["src/**/*.test.tsx"],
     environment: "happy-dom",
+    env: { EXPO_OS: "web" },
     server: { deps: { inline: [/react-native/, /expo/] } },
     deps: {
       optimizer: {

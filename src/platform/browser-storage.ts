@@ -1,0 +1,53 @@
+/** The browser's storage of this app: one database, a table for each kind of thing. */
+const NAME = "pantrova";
+const VERSION = 1;
+const TABLES = ["keys", "secrets", "files"] as const;
+export type BrowserTable = (typeof TABLES)[number];
+
+/**
+ * Runs one transaction, and settles when it is on the disk. The steps may only wait for the
+ * table's own requests (`done`): a transaction ends by itself as soon as nothing is asked of it.
+ */
+export async function inBrowserTable<Result>(
+  name: BrowserTable,
+  mode: "readonly" | "readwrite",
+  steps: (table: IDBObjectStore) => Promise<Result>,
+): Promise<Result> {
+  // Opened anew each time: a connection that is kept blocks newer versions of the app in other tabs.
+  const database = await open();
+  try {
+    const transaction = database.transaction(name, mode, { durability: "strict" });
+    const ended = new Promise<void>((resolve, reject) => {
+      transaction.addEventListener("complete", () => resolve());
+      transaction.addEventListener("abort", () =>
+        reject(transaction.error ?? new Error("The browser stored nothing.")),
+      );
+    });
+    // Both are waited for: a step that fails takes back what the ones before it wrote.
+    const result = steps(transaction.objectStore(name)).catch((failure: unknown) => {
+      transaction.abort();
+      throw failure;
+    });
+    const [value] = await Promise.all([result, ended]);
+    return value;
+  } finally {
+    database.close();
+  }
+}
+
+export function done<Result>(request: IDBRequest<Result>): Promise<Result> {
+  return new Promise((resolve, reject) => {
+    request.addEventListener("success", () => resolve(request.result));
+    request.addEventListener("error", () =>
+      reject(request.error ?? new Error("The browser refused a request.")),
+    );
+  });
+}
+
+function open(): Promise<IDBDatabase> {
+  const request = indexedDB.open(NAME, VERSION);
+  request.addEventListener("upgradeneeded", () => {
+    for (const table of TABLES) request.result.createObjectStore(table);
+  });
+  return done(request);
+}

@@ -1,0 +1,17 @@
+import Constants from "expo-constants";
+
+const { expoConfig } = Constants;
+
+/** What the build was given. It is read when this module loads, because everything else hangs on it. */
+export const buildConfiguration: BuildConfiguration = {
+  session: expoConfig?.extra?.["session"],
+  versionName: expoConfig?.version,
+  versionCode: expoConfig?.android?.versionCode,
+};
+
+export interface BuildConfiguration {
+  /** The session settings as they were written, unchecked; undefined in a preview build. */
+  session: unknown;
+  versionName: string | undefined;
+  versionCode: number | undefined;
+}

@@ -1,0 +1,18 @@
+import { buildConfiguration } from "../platform/build-configuration";
+
+/** Where a connected build finds its services. Whoever uses a setting checks it. */
+export interface SessionSettings {
+  enabled: boolean;
+  authUrl: string;
+  apiOrigin: string;
+  publishableKey: string;
+  driverSetupUrl: string;
+  /** Google sign-in is offered when this is set. */
+  googleWebClientId?: string;
+}
+
+/** The settings as the build was given them; undefined when it was given none. */
+export const sessionSettings = buildConfiguration.session as SessionSettings | undefined;
+
+/** A preview build works on sample data alone, and asks no server. */
+export const isSessionPreview = !sessionSettings?.enabled;
