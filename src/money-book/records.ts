@@ -32,3 +32,23 @@ export function deepFreeze<Value>(value: Value): Value {
   }
   return value;
 }
+
+/** A deep copy of a value tree, frozen. Works without recursion, so that depth is no limit. */
+export function frozenCopy<Value>(value: Value): Value {
+  const root: { copy?: unknown } = {};
+  const waiting: { from: unknown; into: object; key: string }[] = [{ from: value, into: root, key: "copy" }];
+  for (let next = waiting.pop(); next; next = waiting.pop()) {
+    const { from, into, key } = next;
+    let copy = from;
+    if (typeof from === "object" && from !== null) {
+      const container = Array.isArray(from) ? Array.from({ length: from.length }) : {};
+      for (const name of Object.keys(from)) {
+        waiting.push({ from: (from as UnknownRecord)[name], into: container, key: name });
+      }
+      copy = container;
+    }
+    // Defined, not assigned: a member named "__proto__" stays a member like any other.
+    Object.defineProperty(into, key, { value: copy, enumerable: true, writable: true, configurable: true });
+  }
+  return deepFreeze(root.copy as Value);
+}

@@ -1,0 +1,62 @@
+import { requireCost } from "./cost-error";
+import { hasDateForm, isCalendarDate } from "./dates";
+import { expenseId } from "./identifier";
+import type { PaymentClaim } from "./model/commands";
+import type { ActorFacts } from "./model/snapshots";
+import { COST_CATEGORIES, parsePesos, type Centavos, type CostCategory } from "./money";
+import { validateExpenseAttachments } from "./photos";
+import { isRecord } from "./records";
+
+const LONGEST_TEXT = 240;
+const PAYMENT_CLAIMS: readonly PaymentClaim[] = ["company_funds", "personal_funds", "unpaid"];
+
+/** A text that says something: not blank, and up to 240 characters as it is stored. */
+export function expenseText(value: unknown, label: string): asserts value is string {
+  requireCost(
+    typeof value === "string" && value.trim() !== "" && value.length <= LONGEST_TEXT,
+    `${label} is required (up to ${LONGEST_TEXT} characters).`,
+  );
+}
+
+/** Guards every business date; its sentences speak of the incurred date whichever it is. */
+export function expenseDate(value: unknown): asserts value is string {
+  requireCost(hasDateForm(value), "Use an incurred date in YYYY-MM-DD format.");
+  requireCost(isCalendarDate(value), "Enter a real incurred date.");
+}
+
+/** Drivers act at either assurance level, office staff and owners only after their authenticator. */
+export function authorizeExpense(
+  actor: unknown,
+  companyId: unknown,
+  officeOnly = false,
+): asserts actor is ActorFacts {
+  requireCost(isRecord(actor), "Expense access denied");
+  const { userId, role, active, aal } = actor;
+  expenseId(userId);
+  expenseId(companyId);
+  requireCost(
+    actor["companyId"] === companyId &&
+      active === true &&
+      (aal === "aal2" || (aal === "aal1" && role === "driver")) &&
+      (role === "owner" || role === "office" || role === "driver"),
+    "Expense access denied",
+  );
+  requireCost(!officeOnly || role !== "driver", "Office review required");
+}
+
+/** Checks the fields of an expense claim and returns its amount. */
+export function validateExpenseDraft(draft: unknown): Centavos {
+  requireCost(isRecord(draft), "Expense details required");
+  expenseId(draft["tripId"]);
+  requireCost(COST_CATEGORIES.includes(draft["category"] as CostCategory), "Choose an expense category.");
+  requireCost(
+    PAYMENT_CLAIMS.includes(draft["paymentClaim"] as PaymentClaim),
+    "Choose how this expense was funded.",
+  );
+  const amountCentavos = parsePesos(draft["amountPesos"]);
+  requireCost(amountCentavos > 0, "Expense amount must be greater than zero.");
+  validateExpenseAttachments(draft["attachments"]);
+  expenseDate(draft["incurredDate"]);
+  expenseText(draft["description"], "Description");
+  return amountCentavos;
+}

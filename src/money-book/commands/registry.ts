@@ -1,0 +1,19 @@
+import type { CommandKind, CommandTypes } from "../model/commands";
+import type { CommandRule } from "./command-rule";
+import { reviewExpense, submitExpense } from "./expenses";
+
+type CommandRules = { readonly [Kind in CommandKind]: CommandRule<CommandTypes[Kind]> };
+
+/** Every kind of command that a book takes. */
+export const COMMANDS = Object.freeze({
+  submit: submitExpense,
+  review: reviewExpense,
+}) satisfies Partial<CommandRules>;
+
+export const COMMAND_KINDS = Object.freeze(Object.keys(COMMANDS) as CommandKind[]);
+
+/** The rule of a kind that may be any text: "constructor" is no kind. */
+export function ruleOf(kind: unknown): CommandRule | undefined {
+  const known = typeof kind === "string" && Object.hasOwn(COMMANDS, kind);
+  return known ? (COMMANDS as unknown as Record<string, CommandRule>)[kind] : undefined;
+}

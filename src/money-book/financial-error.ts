@@ -1,0 +1,20 @@
+export type FinancialReason =
+  | "invalid_request"
+  | "unavailable"
+  | "forbidden"
+  | "conflict"
+  | "mfa_required"
+  | "signed_out";
+
+/** A refusal of the money protocol. Callers branch on the reason alone. */
+export class FinancialError extends Error {
+  override readonly name = "FinancialError";
+
+  constructor(readonly reason: FinancialReason) {
+    super(reason);
+  }
+}
+
+export function requireFinancial(condition: unknown, reason: FinancialReason): asserts condition {
+  if (!condition) throw new FinancialError(reason);
+}

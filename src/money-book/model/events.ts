@@ -1,0 +1,31 @@
+import type { MoneyCommand } from "./commands";
+import type {
+  ActorFacts,
+  ChargeSource,
+  CollectionTripFacts,
+  CustomerFacts,
+  DriverFacts,
+  TripFacts,
+} from "./snapshots";
+
+/** One admitted command, with the facts it was checked against. A book is the list of these. */
+export interface MoneyEvent<Command extends MoneyCommand = MoneyCommand> {
+  actor: ActorFacts;
+  command: Command;
+  /** The posting time: UTC with milliseconds, so that texts sort in time. */
+  at: string;
+  trip?: TripFacts;
+  allocationTrips?: readonly TripFacts[];
+  collectionTrip?: CollectionTripFacts;
+  receiptCustomer?: CustomerFacts;
+  cashDriver?: DriverFacts;
+  chargeTrip?: ChargeSource;
+}
+
+/** An event in its place in the book. */
+export interface BookJournalEntry {
+  index: number;
+  /** The latest event time before this event, or null for the first. */
+  maxAtBefore: string | null;
+  event: MoneyEvent;
+}

@@ -1,0 +1,66 @@
+/**
+ * The facts about members, trips, customers and drivers that an event carries: how they stood when
+ * the command was admitted. The book judges a command against these, and keeps them with it.
+ */
+
+export type CompanyRole = "owner" | "office" | "driver";
+
+export interface ActorFacts {
+  userId: string;
+  companyId: string;
+  role: CompanyRole;
+  active: boolean;
+  /** How surely the member signed in: "aal2" is after the authenticator. */
+  aal: "aal1" | "aal2";
+}
+
+export interface TripFacts {
+  id: string;
+  companyId: string;
+  driverId: string;
+  active: boolean;
+}
+
+export interface CollectionTripFacts extends TripFacts {
+  customerId: string;
+}
+
+export interface CustomerFacts {
+  id: string;
+  companyId: string;
+  label: string;
+  active: boolean;
+}
+
+export interface DriverFacts {
+  id: string;
+  companyId: string;
+  label: string;
+  active: boolean;
+  role: "driver";
+}
+
+export type MaterialUnit = "load" | "m3" | "tonne" | "piece";
+
+export interface ChargeSourceLine {
+  id: string;
+  companyId: string;
+  tripId: string;
+  materialId: string;
+  label: string;
+  unit: MaterialUnit;
+  /** Thousandths of the unit. */
+  quantityMilli: number;
+}
+
+/** A confirmed delivery, as it is charged. */
+export interface ChargeSource {
+  id: string;
+  companyId: string;
+  version: number;
+  state: "confirmed";
+  customer: { id: string; companyId: string; label: string };
+  site: { id: string; companyId: string; customerId: string; label: string };
+  report: { id: string; companyId: string; tripId: string; confirmed: true };
+  lines: readonly ChargeSourceLine[];
+}
