@@ -1,0 +1,63 @@
+import { createObservable } from "../../basics/observable";
+import type { SecureStore } from "../../platform/ports";
+import type { CompanyRole } from "../../session/access";
+import type { ColourScheme } from "./tokens";
+
+export type SchemePreference = "auto" | "dark" | "light";
+
+const ITEM = "pantrova.scheme";
+
+export type ColourSchemeState = ReturnType<typeof createColourScheme>;
+
+/** The user's stored preference, and the working role that decides what "auto" means. */
+export function createColourScheme(store: Pick<SecureStore, "get" | "set">) {
+  const state = createObservable<{ preference: SchemePreference; role: CompanyRole }>({
+    preference: "auto",
+    role: "office",
+  });
+  let chosenHere = false;
+  let lastWrite = Promise.resolve();
+
+  /** Drivers work outdoors, where only a light screen can be read. */
+  function current(): ColourScheme {
+    const { preference, role } = state.get();
+    if (preference !== "auto") return preference;
+    return role === "driver" ? "light" : "dark";
+  }
+
+  function setRole(role: CompanyRole) {
+    if (role !== state.get().role) state.set({ ...state.get(), role });
+  }
+
+  function setPreference(preference: SchemePreference) {
+    if (preference === state.get().preference) return;
+    chosenHere = true;
+    state.set({ ...state.get(), preference });
+    // One after the other: of two quick choices the last one must stay. A look that can't be kept is no
+    // reason to bother anybody.
+    lastWrite = lastWrite.then(() => store.set(ITEM, preference)).catch(() => {});
+  }
+
+  async function load() {
+    try {
+      const kept = await store.get(ITEM);
+      // A choice made while the store was read is newer than what it held.
+      if (isPreference(kept) && !chosenHere) state.set({ ...state.get(), preference: kept });
+    } catch {
+      // The scheme stays as it is.
+    }
+  }
+
+  return {
+    current,
+    preference: () => state.get().preference,
+    subscribe: state.subscribe,
+    setRole,
+    setPreference,
+    load,
+  };
+}
+
+function isPreference(text: string | null): text is SchemePreference {
+  return text === "auto" || text === "dark" || text === "light";
+}

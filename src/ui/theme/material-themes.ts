@@ -1,0 +1,90 @@
+import { MD3DarkTheme, MD3LightTheme, type MD3Theme } from "react-native-paper";
+import { brand, fonts, roles, type ColourScheme } from "./tokens";
+
+type FontTable = MD3Theme["fonts"];
+
+/** The component kit's themes in our colours and fonts; what isn't named here stays as the kit has it. */
+export const themes: Readonly<Record<ColourScheme, MD3Theme>> = {
+  dark: createTheme(MD3DarkTheme, "dark", {
+    primary: brand.yellow,
+    onPrimary: brand.ground,
+    primaryContainer: "#3A3017",
+    onPrimaryContainer: "#FFE7A3",
+    secondary: brand.sand,
+    onError: brand.ground,
+    surfaceDisabled: "rgba(237,238,240,0.12)",
+    onSurfaceDisabled: "rgba(237,238,240,0.45)",
+  }),
+  light: createTheme(MD3LightTheme, "light", {
+    primary: "#6B4E00",
+    onPrimary: "#FFFFFF",
+    primaryContainer: roles.light.liveSoft,
+    onPrimaryContainer: "#3A2A00",
+    secondary: "#6B5233",
+    onError: "#FFFFFF",
+    surfaceDisabled: "rgba(21,23,28,0.12)",
+    onSurfaceDisabled: "rgba(21,23,28,0.45)",
+  }),
+};
+
+/** What there is before a scheme is chosen. */
+export const theme = themes.dark;
+
+function createTheme(base: MD3Theme, scheme: ColourScheme, own: Partial<MD3Theme["colors"]>): MD3Theme {
+  const role = roles[scheme];
+  return {
+    ...base,
+    dark: scheme === "dark",
+    roundness: 3,
+    fonts: inOurFonts(base.fonts),
+    colors: {
+      ...base.colors,
+      onSecondary: brand.ground,
+      secondaryContainer: role.surface2,
+      onSecondaryContainer: role.ink,
+      tertiary: role.info,
+      onTertiary: brand.ground,
+      tertiaryContainer: role.infoSoft,
+      onTertiaryContainer: role.ink,
+      background: role.background,
+      onBackground: role.ink,
+      surface: role.surface,
+      onSurface: role.ink,
+      surfaceVariant: role.surface2,
+      onSurfaceVariant: role.muted,
+      outline: role.outline,
+      outlineVariant: role.line,
+      error: role.due,
+      errorContainer: role.dueSoft,
+      onErrorContainer: role.ink,
+      inverseSurface: brand.paper,
+      inverseOnSurface: brand.paperInk,
+      inversePrimary: "#8A6400",
+      elevation: {
+        level0: "transparent",
+        level1: role.surface,
+        level2: role.surface2,
+        level3: role.surface2,
+        level4: role.surface2,
+        level5: role.surface2,
+      },
+      backdrop: "rgba(11,12,15,0.6)",
+      ...own,
+    },
+  };
+}
+
+function inOurFonts(kit: FontTable): FontTable {
+  const variants = Object.entries(kit).map(([variant, font]) => [
+    variant,
+    // The weight is in the family: asked for again, a browser would thicken the letters once more.
+    { ...font, fontFamily: familyOf(variant), fontWeight: "400" },
+  ]);
+  return Object.fromEntries(variants) as FontTable;
+}
+
+function familyOf(variant: string) {
+  if (/^(display|headline)|^titleLarge$/.test(variant)) return fonts.display;
+  if (/^(title|label)/.test(variant)) return fonts.bodySemi;
+  return fonts.body;
+}

@@ -1,0 +1,20 @@
+import { secureStore } from "../../platform/secure-store";
+import { useSnapshot } from "../use-snapshot";
+import { createColourScheme } from "./colour-scheme";
+import { roles } from "./tokens";
+
+/** The colour scheme of this app run. */
+const scheme = createColourScheme(secureStore);
+
+export const currentScheme = scheme.current;
+export const currentRoles = () => roles[scheme.current()];
+export const schemePreference = scheme.preference;
+export const subscribeScheme = scheme.subscribe;
+export const setSchemeRole = scheme.setRole;
+export const setSchemePreference = scheme.setPreference;
+export const loadSchemePreference = scheme.load;
+
+const watchedScheme = { getSnapshot: currentScheme, subscribe: subscribeScheme };
+
+/** Every screen calls this at its top, and is drawn again when the scheme changes. */
+export const useScheme = () => useSnapshot(watchedScheme);

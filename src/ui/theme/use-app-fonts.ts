@@ -1,0 +1,30 @@
+import MaterialCommunityIcons from "@expo/vector-icons/MaterialCommunityIcons";
+import { ArchivoNarrow_600SemiBold } from "@expo-google-fonts/archivo-narrow/600SemiBold";
+import { ArchivoNarrow_700Bold } from "@expo-google-fonts/archivo-narrow/700Bold";
+import { IBMPlexMono_500Medium } from "@expo-google-fonts/ibm-plex-mono/500Medium";
+import { IBMPlexMono_600SemiBold } from "@expo-google-fonts/ibm-plex-mono/600SemiBold";
+import { Inter_400Regular } from "@expo-google-fonts/inter/400Regular";
+import { Inter_500Medium } from "@expo-google-fonts/inter/500Medium";
+import { Inter_600SemiBold } from "@expo-google-fonts/inter/600SemiBold";
+import { useFonts, type FontSource } from "expo-font";
+import { fonts } from "./tokens";
+
+/** Every family that the tokens name, from files within the app. */
+const FILES: Record<(typeof fonts)[keyof typeof fonts], FontSource> = {
+  ArchivoNarrow_600SemiBold,
+  ArchivoNarrow_700Bold,
+  IBMPlexMono_500Medium,
+  IBMPlexMono_600SemiBold,
+  Inter_400Regular,
+  Inter_500Medium,
+  Inter_600SemiBold,
+};
+
+/**
+ * True once the letters and icons can be drawn, or once it is known that they can't be: then the
+ * phone's own letters do. Text drawn earlier would keep those for good.
+ */
+export function useAppFonts(): boolean {
+  const [loaded, failure] = useFonts({ ...FILES, ...MaterialCommunityIcons.font });
+  return loaded || failure !== null;
+}
