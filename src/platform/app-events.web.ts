@@ -20,11 +20,11 @@ export const appEvents: AppEvents = {
   onBack(listener) {
     // A wrapper of its own for each subscription: the same function may subscribe twice.
     const subscribed = () => listener();
-    if (backListeners.push(subscribed) === 1) window.addEventListener("keydown", pressBack);
+    if (backListeners.push(subscribed) === 1) window.addEventListener("keyup", pressBack);
     return () => {
       const place = backListeners.indexOf(subscribed);
       if (place >= 0) backListeners.splice(place, 1);
-      if (backListeners.length === 0) window.removeEventListener("keydown", pressBack);
+      if (backListeners.length === 0) window.removeEventListener("keyup", pressBack);
     };
   },
 };

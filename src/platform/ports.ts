@@ -35,23 +35,43 @@ export interface SqlFiles {
   /** Always a new engine connection, never a shared one. */
   open(name: string): Promise<SqlConnection>;
   remove(name: string): Promise<void>;
+  /** Runs the work when no other does so for this name, in this window of the browser or another. */
+  exclusively<Result>(name: string, work: () => Promise<Result>): Promise<Result>;
 }
 
 /** The app's private files. Addresses begin with "file://"; folders end with "/". */
 export interface Files {
-  documentsDirectory: string;
+  readonly documentsDirectory: string;
   exists(uri: string): Promise<boolean>;
+  /** In bytes. */
   size(uri: string): Promise<number>;
   /** Lower-case hexadecimal. */
   md5(uri: string): Promise<string>;
   readBytes(uri: string): Promise<Uint8Array>;
   /** Makes the folder and those above it; one that exists is left as it is. */
   createFolder(uri: string): Promise<void>;
-  /** Refuses a file that exists. */
+  /** Refuses a file that exists, as `copy` and `move` do: nothing is ever written over. */
   createFile(uri: string, bytes: Uint8Array): Promise<void>;
   copy(from: string, to: string): Promise<void>;
   move(from: string, to: string): Promise<void>;
   delete(uri: string): Promise<void>;
+}
+
+/**
+ * Photos from the camera and the library, as files that hold the picture alone: no location, no
+ * other notes of the camera. Taking or choosing one counts as leaving the app.
+ */
+export interface Pictures {
+  askForCamera(): Promise<{ granted: boolean; mayAskAgain: boolean }>;
+  /** The addresses of what was taken, or null when the user cancelled. Quality runs from 0 to 1, the default. */
+  takePhoto(options?: { quality?: number }): Promise<readonly string[] | null>;
+  choosePhoto(): Promise<readonly string[] | null>;
+  /** As the screen would show it, in pixels; fails for a file that is no picture. */
+  pixelSize(uri: string): Promise<{ width: number; height: number }>;
+  /** A local copy of the sample picture that is packaged with the app. */
+  samplePhoto(): Promise<string>;
+  /** The address under which a screen can draw a picture: a browser draws no "file://". */
+  drawable(uri: string): Promise<string>;
 }
 
 /** How the phone is locked, from weakest to strongest. */
@@ -88,10 +108,15 @@ export interface Dialogs {
 export interface Links {
   /** Opens a web, mail or authenticator address outside the app; fails when nothing on the device can. */
   open(address: string): Promise<void>;
+  /** Opens the app's own page in the system's settings, where its permissions are. */
+  openAppSettings(): Promise<void>;
 }
 
 export interface UncaughtErrors {
-  /** Wraps the handler that is there: the new one is given it, to call it after its own work. */
+  /**
+   * Wraps the handler that is there: the new one is given it, to call it after its own work.
+   * False when the platform has no such handler.
+   */
   wrapHandler(wrap: (previous: UncaughtErrorHandler) => UncaughtErrorHandler): boolean;
 }
 export type UncaughtErrorHandler = (error: unknown, isFatal?: boolean) => void;

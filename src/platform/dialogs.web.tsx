@@ -1,0 +1,101 @@
+import { useId, useSyncExternalStore, type CSSProperties, type KeyboardEvent } from "react";
+import { Button, Text, useTheme } from "react-native-paper";
+import { createObservable } from "../basics/observable";
+import type { DialogButton, Dialogs } from "./ports";
+
+interface ShownDialog {
+  title: string;
+  text: string;
+  buttons: readonly DialogButton[];
+}
+
+const shown = createObservable<readonly ShownDialog[]>([]);
+
+export const dialogs: Dialogs = {
+  show(title, text, buttons = []) {
+    const dialog = { title, text, buttons: buttons.length > 0 ? buttons : [{ label: "OK" }] };
+    shown.set([...shown.get(), dialog]);
+  },
+};
+
+/** Draws the dialogs of this module, the newest on top. The root layout mounts one. */
+export function DialogHost() {
+  const open = useSyncExternalStore(shown.subscribe, shown.get, shown.get);
+  return open.map((dialog, place) => <OpenDialog key={place} dialog={dialog} />);
+}
+
+function OpenDialog({ dialog }: { dialog: ShownDialog }) {
+  const { colors } = useTheme();
+  const id = useId();
+  const { title, text, buttons } = dialog;
+
+  function close() {
+    shown.set(shown.get().filter((other) => other !== dialog));
+  }
+  function press(button: DialogButton) {
+    close();
+    button.onPress?.();
+  }
+  /** Escape takes the button that changes nothing, if there is one, and goes no further. */
+  function pressEscape(event: KeyboardEvent) {
+    if (event.key !== "Escape") return;
+    event.stopPropagation();
+    const harmless = buttons.find((button) => !button.onPress);
+    if (harmless) press(harmless);
+  }
+
+  return (
+    <dialog
+      ref={showAsModal}
+      role="alertdialog"
+      aria-labelledby={`${id}-title`}
+      aria-describedby={`${id}-text`}
+      onCancel={(event) => event.preventDefault()}
+      onClose={close}
+      onKeyUp={pressEscape}
+      style={{ ...styles.screen, background: colors.backdrop }}
+    >
+      <div style={{ ...styles.box, background: colors.elevation.level3 }}>
+        <Text variant="headlineSmall" id={`${id}-title`}>
+          {title}
+        </Text>
+        <Text variant="bodyMedium" id={`${id}-text`}>
+          {text}
+        </Text>
+        <div style={styles.buttons}>
+          {buttons.map((button) => (
+            <Button
+              key={button.label}
+              onPress={() => press(button)}
+              {...(button.destructive && { textColor: colors.error })}
+            >
+              {button.label}
+            </Button>
+          ))}
+        </div>
+      </div>
+    </dialog>
+  );
+}
+
+/** Above everything else on the page, which can be neither reached nor read meanwhile. */
+function showAsModal(element: HTMLDialogElement | null) {
+  if (element && !element.open) element.showModal();
+}
+
+const styles = {
+  screen: {
+    display: "flex",
+    alignItems: "center",
+    justifyContent: "center",
+    boxSizing: "border-box",
+    width: "100%",
+    height: "100%",
+    maxWidth: "none",
+    maxHeight: "none",
+    padding: 24,
+    border: 0,
+  },
+  box: { display: "flex", flexDirection: "column", gap: 16, maxWidth: 400, padding: 24, borderRadius: 28 },
+  buttons: { display: "flex", flexWrap: "wrap", justifyContent: "flex-end", gap: 8 },
+} satisfies Record<string, CSSProperties>;

@@ -1,0 +1,39 @@
+import { Directory, File, Paths } from "expo-file-system";
+import type { Files } from "./ports";
+
+export const files: Files = {
+  get documentsDirectory() {
+    return Paths.document.uri;
+  },
+  exists: async (uri) => new File(uri).exists,
+  size: async (uri) => existing(uri).size,
+  async md5(uri) {
+    const digest = existing(uri).md5;
+    if (!digest) throw new Error("This file cannot be read.");
+    return digest;
+  },
+  readBytes: (uri) => existing(uri).bytes(),
+  async createFolder(uri) {
+    new Directory(uri).create({ intermediates: true, idempotent: true });
+  },
+  async createFile(uri, bytes) {
+    const file = new File(uri);
+    file.create();
+    try {
+      file.write(bytes);
+    } catch (failure) {
+      // Half a file would take the name of the whole one.
+      file.delete();
+      throw failure;
+    }
+  },
+  copy: (from, to) => existing(from).copy(new File(to)),
+  move: (from, to) => existing(from).move(new File(to)),
+  delete: async (uri) => existing(uri).delete(),
+};
+
+function existing(uri: string): File {
+  const file = new File(uri);
+  if (!file.exists) throw new Error("There is no such file.");
+  return file;
+}

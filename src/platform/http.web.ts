@@ -1,0 +1,1 @@
+export const fetcher: typeof fetch = (address, init) => fetch(address, init);

@@ -1,0 +1,50 @@
+import { isRecord } from "../money-book/records";
+import {
+  AccessError,
+  MOST_COMPANIES,
+  parseCompanies,
+  type AccessGateway,
+  type CompanyMembershipRow,
+} from "./access";
+import { apiUrl, requireApiBase } from "./api-address";
+import { asksForAuthenticator, bearer, sendRequest, type Fetcher } from "./http-request";
+
+const TIMEOUT_MS = 10_000;
+
+export interface AccessGatewayOptions {
+  origin: string;
+  getToken(): Promise<string | null | undefined>;
+  fetcher: Fetcher;
+}
+
+/** The user's companies, as the app API lists them. */
+export function createHttpAccessGateway({ origin, getToken, fetcher }: AccessGatewayOptions): AccessGateway {
+  const address = apiUrl(requireApiBase(origin), "/v1/companies");
+
+  return {
+    async listCompanies() {
+      try {
+        const headers = { Authorization: bearer(await getToken()) };
+        return await sendRequest(fetcher, address, { headers, timeoutMs: TIMEOUT_MS }, readRows);
+      } catch (failure) {
+        throw failure instanceof AccessError ? failure : new AccessError("unavailable");
+      }
+    },
+  };
+}
+
+async function readRows(reply: Response): Promise<CompanyMembershipRow[]> {
+  if (reply.status === 401) throw new AccessError("signed_out");
+  if (reply.status === 403 && (await asksForAuthenticator(reply))) throw new AccessError("mfa_required");
+  if (!reply.ok) throw new AccessError("unavailable");
+
+  const body: unknown = await reply.json();
+  const listed = isRecord(body) ? body["companies"] : undefined;
+  if (!Array.isArray(listed) || listed.length > MOST_COMPANIES) throw new AccessError("unavailable");
+  const rows = listed.map((company: unknown) => {
+    if (!isRecord(company)) throw new AccessError("unavailable");
+    return { company_id: company["companyId"], company_name: company["companyName"], role: company["role"] };
+  });
+  parseCompanies(rows);
+  return rows;
+}
