@@ -9,6 +9,8 @@ const noIcon = {
   find: /^(@expo\/vector-icons|@?react-native-vector-icons)(\/.*)?$/,
   replacement: at("./test-support/no-icon.ts"),
 };
+// The bundler gives a file's address, where Vite would run it.
+const wasmAddress = { find: /^(.+\.wasm)$/, replacement: "$1?url" };
 const slowToLoad = ["react-native-paper", "react-native-web", "react-dom", "@testing-library/react"];
 
 const plain = {
@@ -19,7 +21,7 @@ const screens = {
   extends: true as const,
   define: { __DEV__: "true" },
   resolve: {
-    alias: [{ find: /^react-native$/, replacement: "react-native-web" }, noIcon],
+    alias: [{ find: /^react-native$/, replacement: "react-native-web" }, noIcon, wasmAddress],
     mainFields: ["browser", "module", "main"],
     extensions: webFirst,
   },

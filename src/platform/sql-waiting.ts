@@ -1,0 +1,142 @@
+import { systemTimers, type TimerPorts } from "../basics/expiry-timer";
+import { createTurns, type InTurn } from "../basics/turns";
+import type { SqlConnection, SqlFiles } from "./ports";
+
+/** A lock may also be freed where nobody tells us: in another window of the browser. */
+const RETRY_DELAY_MS = 50;
+
+const BUSY_TIMEOUT = /PRAGMA\s+busy_timeout\s*=\s*(\d+)/gi;
+const ENDS_TRANSACTION = /\b(COMMIT|ROLLBACK|END)\b/i;
+
+/** An engine's databases. It never waits for a lock: it refuses, as busy, what it can't do at once. */
+export type SqlEngine = Omit<SqlFiles, "exclusively">;
+
+/** What the connections to one file have to know of each other. */
+interface SharedFile {
+  connections: number;
+  /** Counts the ends of transactions, so that none is missed between a refusal and the wait for it. */
+  locksFreed: number;
+  waiting: Set<() => void>;
+  exclusively: InTurn;
+}
+
+/**
+ * Gives an engine's connections their patience. An engine that waits for a lock by itself blocks the
+ * thread, or the pool, that the holder of the lock needs to finish. So the engine is never told of
+ * `PRAGMA busy_timeout`: the time is kept here, and the waiting is done on a promise. A connection
+ * without that pragma doesn't wait.
+ *
+ * The engine gets one call at a time. A batch that is refused as busy is repeated whole: it begins
+ * with BEGIN IMMEDIATE, or can be repeated.
+ */
+export function waitForLocks(engine: SqlEngine, timers: TimerPorts = systemTimers): SqlFiles {
+  const inTurn = createTurns();
+  const files = new Map<string, SharedFile>();
+
+  function fileNamed(name: string) {
+    let file = files.get(name);
+    if (!file) {
+      file = { connections: 0, locksFreed: 0, waiting: new Set(), exclusively: createTurns() };
+      files.set(name, file);
+    }
+    return file;
+  }
+
+  return {
+    exists: (name) => inTurn(() => engine.exists(name)),
+    remove: (name) =>
+      inTurn(async () => {
+        if (fileNamed(name).connections > 0) throw new Error(`Close every connection to ${name} first.`);
+        await engine.remove(name);
+      }),
+    async open(name) {
+      const file = fileNamed(name);
+      const connection = await inTurn(async () => {
+        const opened = await engine.open(name);
+        file.connections += 1;
+        return opened;
+      });
+      return patientConnection(connection, file, inTurn, timers);
+    },
+    exclusively: (name, work) => fileNamed(name).exclusively(work),
+  };
+}
+
+function patientConnection(
+  connection: SqlConnection,
+  file: SharedFile,
+  inTurn: InTurn,
+  timers: TimerPorts,
+): SqlConnection {
+  let patienceMs = 0;
+  let closed = false;
+
+  async function call<Result>(sql: string, run: () => Promise<Result>): Promise<Result> {
+    const deadline = timers.now() + patienceMs;
+    for (;;) {
+      const freedBefore = file.locksFreed;
+      try {
+        const result = await inTurn(async () => {
+          if (closed) throw new Error("This connection was closed.");
+          return run();
+        });
+        if (ENDS_TRANSACTION.test(sql)) lockFreed(file);
+        return result;
+      } catch (error) {
+        const leftMs = deadline - timers.now();
+        if (!isBusy(error) || leftMs <= 0) throw error;
+        if (file.locksFreed === freedBefore) await nextChance(file, Math.min(leftMs, RETRY_DELAY_MS), timers);
+      }
+    }
+  }
+
+  return {
+    exec(batch) {
+      const impatient = batch.replace(BUSY_TIMEOUT, (_pragma, milliseconds: string) => {
+        patienceMs = Number(milliseconds);
+        return "PRAGMA busy_timeout = 0";
+      });
+      return call(batch, () => connection.exec(impatient));
+    },
+    execute: (statement, parameters) => call(statement, () => connection.execute(statement, parameters)),
+    queryFirst: <Row>(statement: string, parameters?: Parameters<SqlConnection["queryFirst"]>[1]) =>
+      call(statement, () => connection.queryFirst<Row>(statement, parameters)),
+    queryAll: <Row>(statement: string, parameters?: Parameters<SqlConnection["queryAll"]>[1]) =>
+      call(statement, () => connection.queryAll<Row>(statement, parameters)),
+    cipherVersion: () => call("", () => connection.cipherVersion()),
+    close: () =>
+      inTurn(async () => {
+        if (closed) return;
+        await connection.close();
+        closed = true;
+        file.connections -= 1;
+        lockFreed(file);
+      }),
+  };
+}
+
+function lockFreed(file: SharedFile) {
+  file.locksFreed += 1;
+  // In the order they came: the first to ask is the first to try again.
+  const waiting = Array.from(file.waiting);
+  file.waiting.clear();
+  for (const tryAgain of waiting) tryAgain();
+}
+
+function nextChance(file: SharedFile, delayMs: number, timers: TimerPorts) {
+  return new Promise<void>((resolve) => {
+    const timer = timers.setTimer(tryAgain, delayMs);
+    function tryAgain() {
+      timers.clearTimer(timer);
+      file.waiting.delete(tryAgain);
+      resolve();
+    }
+    file.waiting.add(tryAgain);
+  });
+}
+
+/** The WebAssembly engine gives SQLite's own code, the phone's only its message. */
+function isBusy(error: unknown) {
+  if (!(error instanceof Error)) return false;
+  return ("code" in error && error.code === 5) || /database is locked|SQLITE_BUSY/i.test(error.message);
+}

@@ -1,0 +1,75 @@
+import type { Crypto, SecureStore, SqlConnection, SqlFiles } from "../platform/ports";
+
+/** What an encrypted database stands on. */
+export interface StoragePorts {
+  files: SqlFiles;
+  secureStore: Pick<SecureStore, "get" | "set">;
+  crypto: Pick<Crypto, "randomBytes">;
+}
+
+/** Where one database and its key are kept. */
+export interface KeyedFile {
+  name: string;
+  /** The secure store's item. */
+  keyItem: string;
+}
+
+/** Makes the key of a new database and keeps it. It is never shown, logged or derived from anything. */
+export async function storeNewKey(item: string, { secureStore, crypto }: StoragePorts): Promise<string> {
+  const key = Array.from(crypto.randomBytes(32), (byte) => byte.toString(16).padStart(2, "0")).join("");
+  await secureStore.set(item, key);
+  return key;
+}
+
+export const isKey = (text: string | null): text is string => text !== null && /^[0-9a-f]{64}$/.test(text);
+
+/** The raw key itself, not a pass phrase to derive one from. */
+export const keyPragma = (key: string) => `PRAGMA key = "x'${key}'";`;
+
+/** A connection of its own that waits for a lock. Without a sound key it is refused in the given words. */
+export async function connect(file: KeyedFile, refusal: string, ports: StoragePorts): Promise<SqlConnection> {
+  const key = await ports.secureStore.get(file.keyItem);
+  if (!isKey(key)) throw new Error(refusal);
+  const connection = await ports.files.open(file.name);
+  await orClose(connection, () =>
+    connection.exec(`${keyPragma(key)} PRAGMA synchronous = FULL; PRAGMA busy_timeout = 5000;`),
+  );
+  return connection;
+}
+
+/** Runs the work in one immediate transaction, then closes the connection. */
+export async function transactAndClose<Result>(
+  connection: SqlConnection,
+  work: (connection: SqlConnection) => Promise<Result>,
+): Promise<Result> {
+  try {
+    await connection.exec("BEGIN IMMEDIATE");
+    try {
+      const result = await work(connection);
+      await connection.exec("COMMIT");
+      return result;
+    } catch (failure) {
+      // The engine may have rolled back by itself. The first failure is the one that says why.
+      await connection.exec("ROLLBACK").catch(() => {});
+      throw failure;
+    }
+  } finally {
+    await closeQuietly(connection);
+  }
+}
+
+/** Closes the connection when the work fails, and passes the failure on. */
+export async function orClose<Result>(
+  connection: SqlConnection,
+  work: () => Promise<Result>,
+): Promise<Result> {
+  try {
+    return await work();
+  } catch (failure) {
+    await closeQuietly(connection);
+    throw failure;
+  }
+}
+
+/** What was committed stays committed, and what failed has failed, however the closing goes. */
+export const closeQuietly = (connection: SqlConnection) => connection.close().catch(() => {});
