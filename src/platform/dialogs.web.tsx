@@ -50,7 +50,10 @@ function OpenDialog({ dialog }: { dialog: ShownDialog }) {
       role="alertdialog"
       aria-labelledby={`${id}-title`}
       aria-describedby={`${id}-text`}
-      onCancel={(event) => event.preventDefault()}
+      // Otherwise a second Escape would close it unanswered.
+      closedby="none"
+      // A press beside the buttons must not give the keyboard back to the page below.
+      tabIndex={-1}
       onClose={close}
       onKeyUp={pressEscape}
       style={{ ...styles.screen, background: colors.backdrop }}

@@ -7,7 +7,7 @@ type Table = IDBObjectStore;
 /** Files by their address; a folder is an empty one whose address ends with "/". */
 export const files: Files = {
   documentsDirectory: "file:///documents/",
-  exists: (uri) => inBrowserTable("files", "readonly", (table) => has(table, uri)),
+  exists: (uri) => inBrowserTable("files", "readonly", async (table) => !isFolder(uri) && has(table, uri)),
   size: async (uri) => (await files.readBytes(uri)).length,
   md5: async (uri) => md5(await files.readBytes(uri)),
   readBytes: (uri) => inBrowserTable("files", "readonly", (table) => read(table, uri)),
@@ -30,13 +30,15 @@ export const files: Files = {
     }),
 };
 
+const isFolder = (uri: string) => uri.endsWith("/");
+
 async function has(table: Table, uri: string): Promise<boolean> {
   return (await done(table.getKey(uri))) !== undefined;
 }
 
 async function read(table: Table, uri: string): Promise<Uint8Array> {
   const bytes: Uint8Array | undefined = await done(table.get(uri));
-  if (!bytes || uri.endsWith("/")) throw new Error("There is no such file.");
+  if (!bytes || isFolder(uri)) throw new Error("There is no such file.");
   return bytes;
 }
 
