@@ -11,7 +11,24 @@ const noIcon = {
 };
 // The bundler gives a file's address, where Vite would run it.
 const wasmAddress = { find: /^(.+\.wasm)$/, replacement: "$1?url" };
-const slowToLoad = ["react-native-paper", "react-native-web", "react-dom", "@testing-library/react"];
+const slowToLoad = [
+  "react-native-paper",
+  "react-native-web",
+  "react-native-safe-area-context",
+  "react-dom",
+  "expo-router",
+  "expo-router/react-navigation",
+  "@testing-library/react",
+];
+// The router is written for the app's own bundler: it requires React and images, and re-exports types.
+const asTheAppIsBundled = {
+  resolve: { extensions: webFirst },
+  shimMissingExports: true,
+  moduleTypes: { ".png": "dataurl" as const },
+  output: {
+    banner: `import { createRequire } from "node:module"; const require = createRequire(import.meta.url);`,
+  },
+};
 
 const plain = {
   extends: true as const,
@@ -36,7 +53,7 @@ const screens = {
         client: {
           enabled: true,
           include: slowToLoad,
-          rolldownOptions: { resolve: { extensions: webFirst } },
+          rolldownOptions: asTheAppIsBundled,
         },
       },
     },
@@ -53,5 +70,10 @@ const browser = {
     hookTimeout: 60_000,
   },
 };
+// The tests' database engine against the phone's own. Its program is built by `npm test`.
+const sqlcipher = {
+  extends: true as const,
+  test: { name: "sqlcipher", include: ["sqlcipher-tests/**/*.test.ts"], environment: "node" },
+};
 
-export default defineConfig({ test: { isolate: false, projects: [plain, screens, browser] } });
+export default defineConfig({ test: { isolate: false, projects: [plain, screens, browser, sqlcipher] } });

@@ -1,5 +1,1 @@
-import { Text } from "react-native";
-
-export default function Access() {
-  return <Text>Company access</Text>;
-}
+export { AccessPreview as default } from "../src/ui/account/access-preview";

@@ -100,6 +100,8 @@ const MemoryFiles = MemoryVFS as unknown as new (
 
 /** The package's memory file system, with SQLite's locks, which it lacks: a second writer is refused. */
 class LockingMemoryFiles extends MemoryFiles {
+  /** Room for the folder of each place before the app's longest name. */
+  override mxPathname = 256;
   private readonly levels = new Map<number, number>();
 
   jLock(openFile: number, level: number) {

@@ -1,0 +1,11 @@
+import { installErrorReporting } from "../src/session/error-reporting";
+import { installAnimationDriver } from "../src/ui/shell/animation-driver";
+
+export { Layout as default } from "../src/ui/shell/layout";
+
+/** A screen that was opened by a link has this one below it, so that Back leads into the app. */
+export const unstable_settings = { anchor: "access" };
+
+// Before anything is drawn: the first screen may fail, and may move.
+installErrorReporting();
+installAnimationDriver();

@@ -1,0 +1,1 @@
+export { Checks as default } from "../src/ui/device-checks/checks";

@@ -1,0 +1,45 @@
+import { cleanup, render, screen } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { afterEach, expect, test } from "vitest";
+import { AccessPreview } from "./access-preview";
+
+afterEach(cleanup);
+
+const press = async (name: string) => userEvent.click(await screen.findByRole("button", { name }));
+const heading = (name: string) => screen.findByRole("heading", { name });
+
+test.for([
+  ["Needs authenticator", "Authenticator needed"],
+  ["No invitation yet", "No company access"],
+  ["Access removed", "No company access"],
+  ["Connection unavailable", "Unable to check access"],
+] as const)("%s: %s", async ([situation, title]) => {
+  render(<AccessPreview />);
+  await press(situation);
+  await heading(title);
+  expect(screen.getByRole("button", { pressed: true }).textContent).toBe(situation);
+  // Only a lost connection may be better a moment later.
+  expect(screen.queryByRole("button", { name: "Check again" }) !== null).toBe(
+    situation === "Connection unavailable",
+  );
+
+  await press("Clear preview");
+  await heading("Choose a sample");
+  expect(screen.queryByRole("button", { pressed: true })).toBeNull();
+});
+
+test("a company is opened in the role the user has there, and never by itself", async () => {
+  render(<AccessPreview />);
+  await press("Driver sample");
+  await screen.findByRole("button", { name: "Open North Hauling · Sample as Driver" });
+
+  await press("Owner sample");
+  await screen.findByRole("button", { name: "Open North Hauling · Sample as Owner" });
+  await press("Open South Materials · Sample as Office");
+  await heading("South Materials · Sample");
+  screen.getByText("Office access · Preview");
+  screen.getByText("Assigned office work, delivery review and reconciliation.");
+
+  await press("Choose another company");
+  await heading("Choose your company");
+});

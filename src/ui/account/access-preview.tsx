@@ -1,0 +1,82 @@
+import { useEffect, useState } from "react";
+import { View } from "react-native";
+import { Button, Divider, Text } from "react-native-paper";
+import { createAccessController } from "../../session/access";
+import { officeStyles } from "../frames/office-styles";
+import { ReceiptAction } from "../frames/receipt-action";
+import { Screen, styles } from "../frames/screen";
+import { useScheme } from "../theme/scheme";
+import { useSnapshot } from "../use-snapshot";
+import { AccessResult } from "./access-result";
+import { previewCompanies, samples, type SampleId } from "./access-samples";
+import { SchemeChoice } from "./scheme-choice";
+
+/** Every outcome of company access, to be seen without an account. */
+export function AccessPreview() {
+  useScheme();
+  const [{ access, show }] = useState(createPreview);
+  const snapshot = useSnapshot(access);
+  const [selected, setSelected] = useState<SampleId>();
+
+  useEffect(() => () => access.reset(), [access]);
+
+  return (
+    <Screen title="Company access">
+      <Text variant="bodyLarge">
+        Preview only · No account is signed in. Use these sample situations to explore access.
+      </Text>
+      <AccessResult
+        access={snapshot}
+        select={(companyId) => void access.select(companyId)}
+        refresh={() => void access.refresh()}
+      />
+      <Divider />
+      <Text role="heading" style={officeStyles.section}>
+        Sample situations
+      </Text>
+      <View style={officeStyles.row}>
+        {samples.map(({ id, label }) => (
+          <ReceiptAction
+            key={id}
+            selected={id === selected}
+            onPress={() => {
+              setSelected(id);
+              show(id);
+            }}
+          >
+            {label}
+          </ReceiptAction>
+        ))}
+      </View>
+      <Button
+        contentStyle={styles.button}
+        onPress={() => {
+          setSelected(undefined);
+          access.reset();
+        }}
+      >
+        Clear preview
+      </Button>
+      <Text variant="bodyMedium">
+        This preview does not change the delivery reports saved in the field lab.
+      </Text>
+      {/* The look is chosen here until there is an account screen. */}
+      <Divider />
+      <SchemeChoice />
+    </Screen>
+  );
+}
+
+function createPreview() {
+  let situation: SampleId = "owner";
+  const access = createAccessController({ listCompanies: () => previewCompanies(situation) });
+  return {
+    access,
+    show(id: SampleId) {
+      // The answer for the situation before is nobody's any more.
+      access.reset();
+      situation = id;
+      void access.refresh();
+    },
+  };
+}

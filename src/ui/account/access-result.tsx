@@ -1,0 +1,113 @@
+import { View } from "react-native";
+import { Button, Text } from "react-native-paper";
+import type { AccessSnapshot, CompanyMembership, CompanyRole } from "../../session/access";
+import { officeStyles } from "../frames/office-styles";
+import { styles } from "../frames/screen";
+
+export interface AccessResultProps {
+  access: AccessSnapshot;
+  select(companyId: string): void;
+  refresh(): void;
+}
+
+/** What the user may open, or why nothing can be opened. */
+export function AccessResult({ access, select, refresh }: AccessResultProps) {
+  switch (access.kind) {
+    case "choose_company":
+      return (
+        <>
+          <Heading>Choose your company</Heading>
+          <Text variant="bodyMedium">Your role can be different in each company.</Text>
+          {access.companies.map((company) => (
+            <CompanyCard key={company.companyId} company={company} select={select} />
+          ))}
+        </>
+      );
+    case "ready":
+      return <OpenCompany company={access.company} refresh={refresh} />;
+    default:
+      return <NoCompany kind={access.kind} refresh={refresh} />;
+  }
+}
+
+function CompanyCard({ company, select }: { company: CompanyMembership; select(companyId: string): void }) {
+  const role = ROLES[company.role].label;
+  return (
+    <View style={officeStyles.card}>
+      <Text variant="titleLarge">{company.companyName}</Text>
+      <Text variant="bodyMedium">{role}</Text>
+      <Button
+        mode="contained"
+        contentStyle={styles.button}
+        accessibilityLabel={`Open ${company.companyName} as ${role}`}
+        onPress={() => select(company.companyId)}
+      >
+        Open company preview
+      </Button>
+    </View>
+  );
+}
+
+function OpenCompany({ company, refresh }: { company: CompanyMembership; refresh(): void }) {
+  const { label, description } = ROLES[company.role];
+  return (
+    <>
+      <Heading>{company.companyName}</Heading>
+      <Text variant="bodyLarge">{label} access · Preview</Text>
+      <Text variant="bodyMedium">{description}</Text>
+      <Text variant="bodyMedium">Business records and team changes are not connected in this preview.</Text>
+      <Button mode="outlined" contentStyle={styles.button} onPress={refresh}>
+        Choose another company
+      </Button>
+    </>
+  );
+}
+
+function NoCompany({ kind, refresh }: { kind: keyof typeof WITHOUT_COMPANY; refresh(): void }) {
+  const { title, text } = WITHOUT_COMPANY[kind];
+  return (
+    <>
+      <Heading announced>{title}</Heading>
+      <Text variant="bodyMedium">{text}</Text>
+      {kind === "unavailable" && (
+        <Button mode="outlined" contentStyle={styles.button} onPress={refresh}>
+          Check again
+        </Button>
+      )}
+    </>
+  );
+}
+
+function Heading({ children, announced = false }: { children: string; announced?: boolean }) {
+  return (
+    <Text role="heading" aria-live={announced ? "polite" : "off"} style={officeStyles.section}>
+      {children}
+    </Text>
+  );
+}
+
+const ROLES: Record<CompanyRole, { label: string; description: string }> = {
+  owner: { label: "Owner", description: "Company setup, team access and business review." },
+  office: { label: "Office", description: "Assigned office work, delivery review and reconciliation." },
+  driver: { label: "Driver", description: "Your assigned deliveries, your reports and your cash records." },
+};
+
+const WITHOUT_COMPANY = {
+  signed_out: {
+    title: "Choose a sample",
+    text: "See how company access will look. No password or code is needed in this preview.",
+  },
+  checking: { title: "Checking access…", text: "Please wait while access is checked." },
+  mfa_required: {
+    title: "Authenticator needed",
+    text: "In the connected app, complete your authenticator check before opening company records. If you lose access, use assisted recovery.",
+  },
+  unavailable: {
+    title: "Unable to check access",
+    text: "Company records stay hidden. Check your connection and try again.",
+  },
+  no_access: {
+    title: "No company access",
+    text: "Ask your company owner to check your invitation or membership. Signing in alone does not grant company access.",
+  },
+} satisfies Partial<Record<AccessSnapshot["kind"], { title: string; text: string }>>;

@@ -1,0 +1,31 @@
+import { StyleSheet, Text, View } from "react-native";
+import { officeColors } from "../frames/office-styles";
+import { SegmentedChoice } from "../frames/segmented-choice";
+import type { SchemePreference } from "../theme/colour-scheme";
+import { schemePreference, setSchemePreference, subscribeScheme } from "../theme/scheme";
+import { space, type } from "../theme/tokens";
+import { useSnapshot } from "../use-snapshot";
+
+const LOOKS: readonly { value: SchemePreference; label: string; icon: string }[] = [
+  { value: "auto", label: "Auto", icon: "theme-light-dark" },
+  { value: "dark", label: "Dark", icon: "weather-night" },
+  { value: "light", label: "Light", icon: "white-balance-sunny" },
+];
+
+const preference = { getSnapshot: schemePreference, subscribe: subscribeScheme };
+
+/** How the app looks. A choice is applied and kept at once. */
+export function SchemeChoice() {
+  const chosen = useSnapshot(preference);
+  return (
+    <View style={styles.choice}>
+      <Text style={[type.label, { color: officeColors.muted }]}>Look</Text>
+      <SegmentedChoice label="Look" options={LOOKS} value={chosen} onChange={setSchemePreference} />
+      <Text style={[type.small, { color: officeColors.muted }]}>
+        Auto is dark for Owner and Office, light for Drivers outdoors.
+      </Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ choice: { gap: space.sm } });

@@ -1,0 +1,50 @@
+import { createContext, use, type ReactNode } from "react";
+import { StyleSheet, Text, View } from "react-native";
+import { isSessionPreview } from "../../session/settings";
+import { space, type } from "../theme/tokens";
+import { fieldCopy } from "../wording";
+import { officeColors, officeStyles } from "./office-styles";
+import { ScrollingPage } from "./scrolling-page";
+
+/** What a workspace gives every detail screen beneath it: its account button and its tab bar. */
+export const HomeChrome = createContext<{ action?: ReactNode; footer?: ReactNode }>({});
+
+export interface DetailScreenProps {
+  title: string;
+  subtitle?: string;
+  /** Beside the title, in place of the workspace's own. */
+  action?: ReactNode;
+  /** Below the scrolling content, in place of the workspace's own. */
+  footer?: ReactNode;
+  children: ReactNode;
+}
+
+/** The frame of every workspace, field and walkthrough screen. */
+export function DetailScreen({ title, subtitle, action, footer, children }: DetailScreenProps) {
+  const chrome = use(HomeChrome);
+  const { banner } = fieldCopy(!isSessionPreview);
+  return (
+    <ScrollingPage padding={styles.scroll} footer={footer ?? chrome.footer}>
+      <View style={styles.head}>
+        <View style={styles.words}>
+          {banner !== "" && <Text style={[type.label, { color: officeColors.amberInk }]}>{banner}</Text>}
+          {subtitle !== undefined && (
+            <Text style={[type.label, styles.subtitle, { color: officeColors.muted }]}>{subtitle}</Text>
+          )}
+          <Text role="heading" style={officeStyles.title}>
+            {title}
+          </Text>
+        </View>
+        {action ?? chrome.action}
+      </View>
+      {children}
+    </ScrollingPage>
+  );
+}
+
+const styles = StyleSheet.create({
+  scroll: { flexGrow: 1, paddingHorizontal: 16, paddingTop: 12, paddingBottom: 40 },
+  head: { flexDirection: "row", alignItems: "center", gap: space.md },
+  words: { flex: 1, gap: space.xs },
+  subtitle: { letterSpacing: 1 },
+});

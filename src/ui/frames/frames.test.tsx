@@ -1,0 +1,107 @@
+import { cleanup, render, screen } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import type { ComponentProps } from "react";
+import { Text, View } from "react-native";
+import { afterEach, expect, test, vi } from "vitest";
+import { setSchemePreference } from "../theme/scheme";
+import { roles } from "../theme/tokens";
+import { DetailScreen, HomeChrome } from "./detail-screen";
+import { officeColors, officeStyles } from "./office-styles";
+import { ReceiptAction } from "./receipt-action";
+import { Screen } from "./screen";
+import { SegmentedChoice } from "./segmented-choice";
+
+afterEach(() => {
+  cleanup();
+  setSchemePreference("auto");
+});
+
+test("office colours and styles are those of the scheme at the moment they are read", () => {
+  const read = () => [officeColors.amberInk, officeStyles.card.backgroundColor, { ...officeColors }.ink];
+  expect(read()).toEqual([roles.dark.liveText, roles.dark.surface, roles.dark.ink]);
+  setSchemePreference("light");
+  expect(read()).toEqual([roles.light.liveText, roles.light.surface, roles.light.ink]);
+});
+
+test.for([
+  [{}, "Pantrova · Sample data on this phone"],
+  [{ account: true }, "Pantrova account"],
+  [{ account: true, subtitle: "North Hauling" }, "North Hauling"],
+] as const)("a screen with %j is captioned %s", ([props, caption]) => {
+  render(
+    <Screen title="Company access" {...props}>
+      {null}
+    </Screen>,
+  );
+  expect(screen.getByRole("heading").textContent).toBe("Company access");
+  expect(screen.getByText(caption)).toBeTruthy();
+});
+
+test("a detail screen has the workspace's chrome, unless it brings its own", () => {
+  const chrome = { action: <Text>account</Text>, footer: <Text>tabs</Text> };
+  const show = (props: Partial<ComponentProps<typeof DetailScreen>>, inside = true) => {
+    const detail = (
+      <DetailScreen title="Trip details" {...props}>
+        <Text>content</Text>
+      </DetailScreen>
+    );
+    const { container } = render(inside ? <HomeChrome value={chrome}>{detail}</HomeChrome> : detail);
+    const { textContent } = container;
+    cleanup();
+    return textContent;
+  };
+  const head = "LOCAL PREVIEW · SAMPLE DATATrip details";
+  expect(show({})).toBe(`${head}accountcontenttabs`);
+  expect(show({ action: null, footer: <Text>save</Text> })).toBe(`${head}accountcontentsave`);
+  expect(show({ subtitle: "Trip 7" }, false)).toBe("LOCAL PREVIEW · SAMPLE DATATrip 7Trip detailscontent");
+});
+
+test.for([
+  ["plain", {}, roles.dark.surface, "1px"],
+  ["primary", { primary: true }, roles.dark.live, "0px"],
+  ["selected", { selected: true }, roles.dark.liveSoft, "2px"],
+  ["primary and selected", { primary: true, selected: true }, roles.dark.live, "0px"],
+  ["disabled and selected", { disabled: true, selected: true }, roles.dark.surface2, "2px"],
+  ["disabled and primary", { disabled: true, primary: true }, roles.dark.surface2, "1px"],
+] as const)("a %s action looks it", ([, props, background, border]) => {
+  render(
+    <>
+      <ReceiptAction onPress={() => {}} {...props}>
+        Record receipt
+      </ReceiptAction>
+      <View testID="expected" style={{ backgroundColor: background }} />
+    </>,
+  );
+  const look = getComputedStyle(screen.getByRole("button", { name: "Record receipt" }));
+  expect(look.borderTopWidth).toBe(border);
+  expect(look.backgroundColor).toBe(getComputedStyle(screen.getByTestId("expected")).backgroundColor);
+});
+
+test("an action is pressed once a press, never while disabled, and says whether it is the chosen one", async () => {
+  const onPress = vi.fn();
+  const { rerender } = render(
+    <ReceiptAction selected accessibilityLabel="Pay in cash" onPress={onPress}>
+      Cash
+    </ReceiptAction>,
+  );
+  await userEvent.click(screen.getByRole("button", { name: "Pay in cash", pressed: true }));
+  rerender(
+    <ReceiptAction disabled onPress={onPress}>
+      Cash
+    </ReceiptAction>,
+  );
+  await userEvent.click(screen.getByRole("button", { name: "Cash" }), { pointerEventsCheck: 0 });
+  expect(onPress).toHaveBeenCalledTimes(1);
+});
+
+test("a segmented choice tells which one holds, and what is chosen instead", async () => {
+  const onChange = vi.fn();
+  const options = [
+    { value: "email", label: "Owner / office" },
+    { value: "phone", label: "Driver" },
+  ] as const;
+  render(<SegmentedChoice label="Who signs in" options={options} value="email" onChange={onChange} />);
+  expect(screen.getByRole("radio", { checked: true }).textContent).toBe("Owner / office");
+  await userEvent.click(screen.getByRole("radio", { name: "Driver" }));
+  expect(onChange).toHaveBeenCalledExactlyOnceWith("phone");
+});

@@ -1,0 +1,14 @@
+import type { ReactNode } from "react";
+import { Text, View } from "react-native";
+import { type } from "../theme/tokens";
+import { officeColors, officeStyles } from "./office-styles";
+
+/** A quiet card that explains what the user is looking at. The children are its text. */
+export function LocalNotice({ title, children }: { title: string; children: ReactNode }) {
+  return (
+    <View style={[officeStyles.card, { backgroundColor: officeColors.gray, borderColor: officeColors.line }]}>
+      <Text style={[type.bodyStrong, { color: officeColors.ink }]}>{title}</Text>
+      <Text style={[type.small, { color: officeColors.muted }]}>{children}</Text>
+    </View>
+  );
+}

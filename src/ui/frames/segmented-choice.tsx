@@ -1,0 +1,56 @@
+import { StyleSheet, Text, View } from "react-native";
+import { Icon, TouchableRipple } from "react-native-paper";
+import { radius, space, touch, type } from "../theme/tokens";
+import { officeColors } from "./office-styles";
+
+export interface SegmentedChoiceProps<Value extends string> {
+  /** What is being chosen, for screen readers. */
+  label: string;
+  options: readonly { value: Value; label: string; icon?: string }[];
+  value: Value;
+  onChange(value: Value): void;
+  disabled?: boolean;
+}
+
+/**
+ * Two or three choices side by side, one of which holds. The component kit's own segmented buttons are
+ * lower than a thumb needs, and in a browser they tell nobody which one is chosen.
+ */
+export function SegmentedChoice<Value extends string>(props: SegmentedChoiceProps<Value>) {
+  const { label, options, value, onChange, disabled = false } = props;
+  return (
+    <View
+      role="radiogroup"
+      aria-label={label}
+      style={[styles.group, { borderColor: officeColors.line, backgroundColor: officeColors.surface }]}
+    >
+      {options.map((option) => {
+        const checked = option.value === value;
+        const color = checked ? officeColors.amberInk : officeColors.muted;
+        return (
+          <TouchableRipple
+            key={option.value}
+            borderless
+            role="radio"
+            aria-checked={checked}
+            accessibilityLabel={option.label}
+            disabled={disabled}
+            onPress={() => onChange(option.value)}
+            style={[styles.segment, checked && { backgroundColor: officeColors.amberSoft }]}
+          >
+            <View style={styles.words}>
+              {option.icon !== undefined && <Icon source={option.icon} size={20} color={color} />}
+              <Text style={[checked ? type.bodyStrong : type.body, { color }]}>{option.label}</Text>
+            </View>
+          </TouchableRipple>
+        );
+      })}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  group: { flexDirection: "row", borderWidth: 1, borderRadius: radius.control, padding: 3, gap: 3 },
+  segment: { flex: 1, minHeight: touch, borderRadius: radius.control - 3, justifyContent: "center" },
+  words: { flexDirection: "row", alignItems: "center", justifyContent: "center", gap: space.sm },
+});

@@ -1,0 +1,52 @@
+import { act, cleanup, screen } from "@testing-library/react";
+import { router } from "expo-router";
+import { Text } from "react-native";
+import { afterEach, expect, test } from "vitest";
+import { renderRoutes } from "../../../test-support/router";
+import { errorReport } from "../../session/error-reporting";
+import { createLabDatabase, type LabDatabase } from "../../storage/create-lab-database";
+import { ReportsProvider } from "../../storage/reports";
+import { createMemoryStorage } from "../../../test-support/storage";
+import { AppStack } from "./app-stack";
+
+afterEach(cleanup);
+
+function openApp(path: string, lab: LabDatabase) {
+  const Layout = () => (
+    <ReportsProvider lab={lab}>
+      <AppStack />
+    </ReportsProvider>
+  );
+  const Content = () => <Text>content</Text>;
+  renderRoutes({ _layout: Layout, index: Content, access: Content, checks: Content }, path);
+}
+
+const title = () => screen.queryByRole("heading")?.textContent;
+const banner = () => screen.queryByText(/saved locally|Storage unavailable/)?.textContent;
+const screenInErrorReports = () => errorReport(new Error("lost"))?.screen;
+
+test("the header, the lab's line and error reports follow the route", async () => {
+  const lab = createLabDatabase(createMemoryStorage());
+  const report = { id: "1", trip_id: "1", payload: "{}", payload_hash: "", photo_uri: "", created_at: "" };
+  await lab.insertReport({ ...report, status: "local_only" });
+
+  openApp("/checks", lab);
+  expect(banner()).toBe("0 saved locally · Upload unavailable in this lab");
+  await screen.findByText("1 saved locally · Upload unavailable in this lab");
+  expect([title(), screenInErrorReports()]).toEqual(["Device checks", "/checks"]);
+
+  act(() => router.replace("/access"));
+  expect([title(), screenInErrorReports()]).toEqual(["Company access preview", "/access"]);
+
+  act(() => router.replace("/"));
+  expect([title(), banner(), screenInErrorReports()]).toEqual([undefined, undefined, "/"]);
+});
+
+test("a database that can't be opened is told on every screen, and closes none", async () => {
+  const storage = createMemoryStorage();
+  storage.items.set("pantrova.lab.database-key.v1", "not a key");
+  openApp("/access", createLabDatabase(storage));
+  await screen.findByText("Storage unavailable · Saving blocked");
+  expect(title()).toBe("Company access preview");
+  screen.getByText("content");
+});

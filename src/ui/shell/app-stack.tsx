@@ -1,0 +1,64 @@
+import {
+  DefaultTheme,
+  Stack,
+  ThemeProvider,
+  usePathname,
+  type NativeStackNavigationOptions,
+} from "expo-router";
+import { useEffect } from "react";
+import { StyleSheet } from "react-native";
+import { SafeAreaView } from "react-native-safe-area-context";
+import { setErrorScreen } from "../../session/error-reporting";
+import { isSessionPreview } from "../../session/settings";
+import { themes } from "../theme/material-themes";
+import { useScheme } from "../theme/scheme";
+import { type } from "../theme/tokens";
+import { LabBanner } from "./lab-banner";
+import { frameOfPath, frameOfRoute } from "./route-frames";
+
+/** The route stack, below the line that preview builds show. */
+export function AppStack() {
+  const path = usePathname();
+  const { colors, dark } = themes[useScheme()];
+
+  // An error report names the screen on which it happened.
+  useEffect(() => setErrorScreen(path), [path]);
+
+  const { background, onSurface, outlineVariant, primary, error } = colors;
+  const routerColors = {
+    background,
+    card: background,
+    text: onSurface,
+    border: outlineVariant,
+    primary,
+    notification: error,
+  };
+  return (
+    <SafeAreaView edges={["top", "bottom"]} style={[styles.frame, { backgroundColor: background }]}>
+      {isSessionPreview && frameOfPath(path).labBanner && <LabBanner />}
+      <ThemeProvider value={{ ...DefaultTheme, dark, colors: routerColors }}>
+        {/* Titles by route name, not one Stack.Screen each: a route gets its title as soon as its file is there. */}
+        <Stack screenOptions={({ route }) => ({ ...HEADER, ...headerOf(route.name) })} />
+      </ThemeProvider>
+    </SafeAreaView>
+  );
+}
+
+const HEADER: NativeStackNavigationOptions = {
+  headerShadowVisible: false,
+  headerTitleStyle: {
+    fontFamily: type.heading.fontFamily,
+    fontSize: type.heading.fontSize,
+    // The weight is in the family.
+    fontWeight: "400",
+  },
+  // The frame around the stack keeps clear of the status bar; the phone's header would do it once more.
+  unstable_nativeProps: { headerConfig: { disableTopInsetApplication: true } },
+};
+
+function headerOf(routeName: string): NativeStackNavigationOptions {
+  const { title } = frameOfRoute(routeName);
+  return title === null ? { headerShown: false } : { title };
+}
+
+const styles = StyleSheet.create({ frame: { flex: 1 } });

@@ -1,0 +1,34 @@
+import { useEffect } from "react";
+import { StatusBar, StyleSheet, View } from "react-native";
+import { PaperProvider } from "react-native-paper";
+import { SafeAreaProvider } from "react-native-safe-area-context";
+import { DialogHost } from "../../platform/dialogs";
+import { ReportsProvider } from "../../storage/reports";
+import { themes } from "../theme/material-themes";
+import { loadSchemePreference, useScheme } from "../theme/scheme";
+import { useAppFonts } from "../theme/use-app-fonts";
+import { AppStack } from "./app-stack";
+
+/** What stands around every screen. */
+export function Layout() {
+  const scheme = useScheme();
+  const canDrawText = useAppFonts();
+
+  useEffect(() => void loadSchemePreference(), []);
+
+  return (
+    <SafeAreaProvider>
+      <PaperProvider theme={themes[scheme]}>
+        <ReportsProvider>
+          <StatusBar barStyle={scheme === "light" ? "dark-content" : "light-content"} />
+          <View style={[styles.ground, { backgroundColor: themes[scheme].colors.background }]}>
+            {canDrawText && <AppStack />}
+          </View>
+          <DialogHost />
+        </ReportsProvider>
+      </PaperProvider>
+    </SafeAreaProvider>
+  );
+}
+
+const styles = StyleSheet.create({ ground: { flex: 1 } });

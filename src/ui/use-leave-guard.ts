@@ -1,0 +1,64 @@
+import { useNavigation } from "expo-router";
+import { usePreventRemove } from "expo-router/react-navigation";
+import { useEffect, useRef } from "react";
+import { dialogs } from "../platform/dialogs";
+
+export interface LeaveGuard {
+  /** There are entries that leaving would lose: the user is asked first. */
+  unsaved: boolean;
+  title: string;
+  text: string;
+  keepLabel?: string;
+  leaveLabel?: string;
+  /** Something runs that must end first: nobody leaves. */
+  busy?: boolean;
+  /** Tells what to wait for while busy; without it the screen just stays. */
+  busyText?: string;
+}
+
+/**
+ * Holds every attempt to leave the screen while it has something to lose: the header's Back, the
+ * phone's, and a move to another route. What it returns does the same for a button of the screen's own:
+ * `leave(action)` runs the action at once, or when the user agrees.
+ */
+export function useLeaveGuard(guard: LeaveGuard): (action: () => void) => void {
+  const { unsaved, busy = false } = guard;
+  const navigation = useNavigation();
+  const hasAgreed = useRef(false);
+
+  // Whoever agreed to lose these entries hasn't agreed to lose the next ones.
+  useEffect(() => {
+    if (!unsaved) hasAgreed.current = false;
+  }, [unsaved]);
+
+  usePreventRemove(unsaved || busy, ({ data }) => {
+    // A held action that is dispatched again passes: the router knows that it asked this screen.
+    const leave = () => navigation.dispatch(data.action);
+    if (hasAgreed.current) leave();
+    else ask(guard, leave);
+  });
+
+  return (action) => {
+    if (!unsaved && !busy) {
+      action();
+      return;
+    }
+    ask(guard, () => {
+      // The action may leave the route, and must not be held once more.
+      hasAgreed.current = true;
+      action();
+    });
+  };
+}
+
+function ask(guard: LeaveGuard, leave: () => void) {
+  const { title, text, keepLabel = "Keep editing", leaveLabel = "Leave workspace", busy, busyText } = guard;
+  if (!busy) {
+    dialogs.show(title, text, [
+      { label: keepLabel },
+      { label: leaveLabel, onPress: leave, destructive: true },
+    ]);
+  } else if (busyText !== undefined) {
+    dialogs.show("Please wait", busyText);
+  }
+}
