@@ -2,11 +2,12 @@
 // `--quick` leaves out the exports and the browser.
 import { existsSync } from "node:fs";
 import { spawnSync } from "node:child_process";
+import { buildSqlCipher } from "../sqlcipher-tests/build.mjs";
 import { installPackages, quietEnv, run } from "./install.mjs";
 
 const quick = process.argv.includes("--quick");
 const expo = (...parameters) => run("npx", ["expo", ...parameters], { ...quietEnv, CI: "1" });
-const SOURCES = ["src", "routes", "test-support", "browser-tests", "scripts"];
+const SOURCES = ["src", "routes", "test-support", "browser-tests", "sqlcipher-tests", "scripts"];
 
 const checks = {
   "types of the phone's files": () => {
@@ -19,12 +20,18 @@ const checks = {
   tests: () => run("npx", ["vitest", "run", "--project", "plain", "--project", "screens"]),
 };
 const slowChecks = {
+  "database files and the phone's SQLCipher": () => {
+    const SQLCIPHER = buildSqlCipher();
+    if (SQLCIPHER) run("npx", ["vitest", "run", "--project", "sqlcipher"], { ...quietEnv, SQLCIPHER });
+    else leaveOut("gcc or OpenSSL's headers (libssl-dev) are not installed");
+  },
   "browser build": () => expo("export", "--platform", "web", "--output-dir", "dist/web"),
   "journeys in Chromium": () =>
     run("npx", ["vitest", "run", "--project", "browser"], { ...quietEnv, CHROMIUM: findChromium() }),
   "Android bundle": () => expo("export", "--platform", "android", "--output-dir", "dist/android"),
 };
 
+let leftOut = 0;
 installPackages();
 const wanted = Object.entries(quick ? checks : { ...checks, ...slowChecks });
 for (const [name, check] of wanted) {
@@ -33,7 +40,12 @@ for (const [name, check] of wanted) {
   check();
   console.log(`--- ${name}: ${((Date.now() - startedAt) / 1000).toFixed(1)} s`);
 }
-console.log(`\nChecks: ${wanted.length} passed, 0 failed`);
+console.log(`\nChecks: ${wanted.length - leftOut} passed, 0 failed`);
+
+function leaveOut(why) {
+  leftOut += 1;
+  console.log(`Left out: ${why}.`);
+}
 
 /** The setting CHROMIUM, a browser on the PATH, or one that is installed now where that is allowed. */
 function findChromium() {

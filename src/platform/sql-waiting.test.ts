@@ -1,6 +1,7 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { createMemorySqlFiles } from "../../test-support/sql-engine";
-import type { SqlFiles } from "./ports";
+import type { SqlConnection, SqlFiles } from "./ports";
+import { waitForLocks } from "./sql-waiting";
 
 async function openBook(files: SqlFiles, batch = "") {
   const connection = await files.open("book.db");
@@ -56,6 +57,22 @@ test("a connection waits as long as it was told, and not at all when it wasn't",
   await writer.exec("ROLLBACK");
   await patient.exec("BEGIN IMMEDIATE");
   expect(now).toBe(5000);
+});
+
+test("the phone's refusal, which has its own code, is waited for too", async () => {
+  const refusal = Object.assign(new Error("→ Caused by: Error code \u0005: database is locked"), {
+    code: "ERR_INTERNAL_SQLITE_ERROR",
+  });
+  const exec = vi.fn<SqlConnection["exec"]>().mockRejectedValueOnce(refusal).mockResolvedValue();
+  const phone = waitForLocks({
+    exists: async () => true,
+    open: async () => ({ exec }) as unknown as SqlConnection,
+    remove: async () => {},
+  });
+  const connection = await phone.open("book.db");
+  await connection.exec("PRAGMA busy_timeout = 5000; BEGIN IMMEDIATE;");
+  const batch = ["PRAGMA busy_timeout = 0; BEGIN IMMEDIATE;"];
+  expect(exec.mock.calls).toEqual([batch, batch]);
 });
 
 test("a file with open connections isn't removed, and a closed connection is of no use", async () => {

@@ -1,6 +1,6 @@
 import { systemTimers, type TimerPorts } from "../basics/expiry-timer";
 import { createTurns, type InTurn } from "../basics/turns";
-import type { SqlConnection, SqlFiles } from "./ports";
+import type { SqlConnection, SqlFiles, SqlValue } from "./ports";
 
 /** A lock may also be freed where nobody tells us: in another window of the browser. */
 const RETRY_DELAY_MS = 50;
@@ -99,9 +99,9 @@ function patientConnection(
       return call(batch, () => connection.exec(impatient));
     },
     execute: (statement, parameters) => call(statement, () => connection.execute(statement, parameters)),
-    queryFirst: <Row>(statement: string, parameters?: Parameters<SqlConnection["queryFirst"]>[1]) =>
+    queryFirst: <Row>(statement: string, parameters?: readonly SqlValue[]) =>
       call(statement, () => connection.queryFirst<Row>(statement, parameters)),
-    queryAll: <Row>(statement: string, parameters?: Parameters<SqlConnection["queryAll"]>[1]) =>
+    queryAll: <Row>(statement: string, parameters?: readonly SqlValue[]) =>
       call(statement, () => connection.queryAll<Row>(statement, parameters)),
     cipherVersion: () => call("", () => connection.cipherVersion()),
     close: () =>

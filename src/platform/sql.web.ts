@@ -15,6 +15,8 @@ const IndexedDbFiles = IDBBatchAtomicVFS as unknown as {
   create(name: string, module: WasmModule, options: object): Promise<IndexedDbFiles>;
 };
 
+const INDEXED_DB = "pantrova-databases";
+
 let started: ReturnType<typeof startEngine> | undefined;
 const fileSystemsByName = new Map<string, ReturnType<typeof addFileSystem>>();
 
@@ -32,7 +34,7 @@ async function addFileSystem(name: string) {
   const engine = await (started ??= startEngine());
   // Locks are waited for without end, but held for one commit only. A writer's lock is never waited for.
   const locks = { lockPolicy: "shared", lockTimeout: Infinity };
-  const fileSystem = await IndexedDbFiles.create(name, engine.module, locks);
+  const fileSystem = await IndexedDbFiles.create(name, engine.module, { idbName: INDEXED_DB, ...locks });
   engine.addFileSystem(fileSystem);
   return { engine, fileSystem };
 }

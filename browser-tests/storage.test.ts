@@ -1,0 +1,50 @@
+import { spawnSync } from "node:child_process";
+import type { BrowserContext } from "playwright-core";
+import { beforeAll, expect, test } from "vitest";
+import { openApp } from "../test-support/browser";
+import type { StoragePage } from "./storage-page";
+
+declare const storagePage: StoragePage;
+const BUNDLE = "dist/storage-page.js";
+
+beforeAll(() => {
+  // The app's own bundler, so that the page runs what the app runs.
+  const options = ["--platform", "web", "--dev", "false", "--bundle-output", BUNDLE];
+  const entry = ["--entry-file", "browser-tests/storage-page.ts"];
+  const { status, stderr } = spawnSync("npx", ["expo", "export:embed", ...entry, ...options], {
+    encoding: "utf8",
+    env: { ...process.env, CI: "1" },
+  });
+  if (status !== 0) throw new Error(stderr);
+});
+
+/** A tab of the app, with its storage in reach. */
+async function openTab(inContext?: BrowserContext) {
+  const tab = await openApp("/", inContext);
+  await tab.page.addScriptTag({ path: BUNDLE });
+  return tab;
+}
+
+test("two tabs write at once and lose nothing, a reload keeps it, and nothing lies open", async () => {
+  const first = await openTab();
+  const second = await openTab(first.context);
+  await Promise.all([
+    first.page.evaluate(() => storagePage.addJobs("first", 10)),
+    second.page.evaluate(() => storagePage.addJobs("second", 10)),
+  ]);
+
+  await first.page.reload();
+  await first.page.addScriptTag({ path: BUNDLE });
+  const whole = { held: 20, counted: 20, sound: "ok" };
+  expect(await first.page.evaluate(() => storagePage.report())).toEqual([whole, whole]);
+
+  const { keys, kept } = await first.page.evaluate(() => storagePage.secrets());
+  expect(kept.length).toBeGreaterThan(50_000);
+  for (const key of keys) {
+    expect(key).toMatch(/^[0-9a-f]{64}$/);
+    expect(kept).not.toContain(key);
+    expect(kept).not.toContain(Buffer.from(key ?? "", "hex").toString("latin1"));
+  }
+  expect(kept).not.toMatch(/SQLite format|Gravel|CREATE TABLE/);
+  expect([...first.consoleMessages, ...second.consoleMessages]).toEqual([]);
+});
