@@ -90,3 +90,11 @@ export function chargeSourceSignature(source: ChargeSource): string {
     ]),
   ]);
 }
+
+/**
+ * Whether a delivery is still what it was when it was charged. Its trip's version may have moved on:
+ * planning a trip for the remainder raises it, and changes nothing of what the customer owes.
+ */
+export function isSameChargedDelivery(now: ChargeSource, charged: ChargeSource): boolean {
+  return chargeSourceSignature({ ...now, version: charged.version }) === chargeSourceSignature(charged);
+}
