@@ -9,6 +9,10 @@ export interface SessionSettings {
   driverSetupUrl: string;
   /** Google sign-in is offered when this is set. */
   googleWebClientId?: string;
+  /** The mailbox of the maker's support, which users are told to write to. */
+  supportEmail?: string;
+  /** The maker's page that tells of the newest version. No build looks for updates without it. */
+  latestVersionUrl?: string;
 }
 
 /** The settings as the build was given them; undefined when it was given none. */

@@ -1,0 +1,22 @@
+import { buildConfiguration } from "../../platform/build-configuration";
+import { fetcher } from "../../platform/http";
+import { sessionSettings } from "../../session/settings";
+import { createUpdateCheck } from "./update-check";
+
+/** Where the newest version is told. A build without this setting asks nobody. */
+export const LATEST_URL = sessionSettings?.latestVersionUrl;
+
+const { versionName = "unknown", versionCode } = buildConfiguration;
+
+/** The version code is 0 in a build that was given none. */
+export const installedVersion = {
+  versionName,
+  versionCode: versionCode !== undefined && Number.isInteger(versionCode) ? versionCode : 0,
+};
+
+/** The release that is newer than this build, if there is one. It is asked for once in an app run. */
+export const updateOncePerSession = createUpdateCheck({
+  latestUrl: LATEST_URL,
+  versionCode: installedVersion.versionCode,
+  fetcher,
+});

@@ -1,0 +1,68 @@
+import { isRecord } from "../../money-book/records";
+import { isWhole } from "../../money-book/whole-numbers";
+import { sendRequest, type Fetcher } from "../../session/http-request";
+
+/** A build that can be downloaded, as the maker's web site tells of it. */
+export interface LatestRelease {
+  versionCode: number;
+  versionName: string;
+  /** Where it is downloaded: always on the web site itself. */
+  url: string;
+  /** May be empty. */
+  notes: string;
+}
+
+export interface UpdateCheckPorts {
+  /** Where the newest version is told; undefined for a build that asks nobody. */
+  latestUrl: string | undefined;
+  /** Of the installed build; 0 when it has none to compare. */
+  versionCode: number;
+  fetcher: Fetcher;
+  timeoutMs?: number;
+}
+
+/** Asks once in an app run. Every later call gives the same answer. */
+export function createUpdateCheck(ports: UpdateCheckPorts): () => Promise<LatestRelease | undefined> {
+  let answer: Promise<LatestRelease | undefined> | undefined;
+  return () => (answer ??= checkForUpdate(ports));
+}
+
+/** The release that is newer than the installed build. Without an answer there is none: nobody's work waits for one. */
+export async function checkForUpdate(ports: UpdateCheckPorts): Promise<LatestRelease | undefined> {
+  const { latestUrl, versionCode, fetcher, timeoutMs = 5000 } = ports;
+  if (latestUrl === undefined || versionCode < 1) return undefined;
+  try {
+    const request = { headers: { accept: "application/json" }, timeoutMs };
+    const latest = await sendRequest(fetcher, latestUrl, request, async (reply) =>
+      reply.ok ? parseLatest(await reply.json(), latestUrl) : undefined,
+    );
+    return latest && latest.versionCode > versionCode ? latest : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+export function parseLatest(manifest: unknown, latestUrl: string): LatestRelease | undefined {
+  if (!isRecord(manifest)) return undefined;
+  const { versionCode, versionName, notes } = manifest;
+  const url = downloadAddress(manifest["url"], new URL(latestUrl).hostname);
+  const isValid =
+    isWhole(versionCode, 1) &&
+    isText(versionName) &&
+    versionName.length >= 1 &&
+    versionName.length <= 32 &&
+    isText(notes) &&
+    url !== undefined;
+  return isValid ? { versionCode, versionName, url, notes } : undefined;
+}
+
+const isText = (value: unknown) => typeof value === "string";
+
+/** As it was understood here, so that nothing else is opened than what was checked. */
+function downloadAddress(url: unknown, host: string): string | undefined {
+  if (typeof url !== "string" || !URL.canParse(url)) return undefined;
+  const address = new URL(url);
+  const isOurs =
+    address.protocol === "https:" && address.host === host && !address.username && !address.password;
+  return isOurs ? address.href : undefined;
+}
