@@ -1,7 +1,7 @@
 import { requireCost } from "./cost-error";
 import { hasDateForm, isCalendarDate } from "./dates";
 import { expenseId } from "./identifier";
-import type { PaymentClaim } from "./model/commands";
+import type { PaymentClaim, PaymentMethod } from "./model/commands";
 import type { ActorFacts } from "./model/snapshots";
 import { COST_CATEGORIES, parsePesos, type Centavos, type CostCategory } from "./money";
 import { validateExpenseAttachments } from "./photos";
@@ -9,6 +9,7 @@ import { isRecord } from "./records";
 
 const LONGEST_TEXT = 240;
 const PAYMENT_CLAIMS: readonly PaymentClaim[] = ["company_funds", "personal_funds", "unpaid"];
+const PAYMENT_METHODS: readonly unknown[] = ["cash", "bank_transfer"] satisfies PaymentMethod[];
 
 /** A text that says something: not blank, and up to 240 characters as it is stored. */
 export function expenseText(value: unknown, label: string): asserts value is string {
@@ -22,6 +23,11 @@ export function expenseText(value: unknown, label: string): asserts value is str
 export function expenseDate(value: unknown): asserts value is string {
   requireCost(hasDateForm(value), "Use an incurred date in YYYY-MM-DD format.");
   requireCost(isCalendarDate(value), "Enter a real incurred date.");
+}
+
+/** How money changed hands; each family refuses anything else in its own words. */
+export function isPaymentMethod(value: unknown): value is PaymentMethod {
+  return PAYMENT_METHODS.includes(value);
 }
 
 /** Drivers act at either assurance level, office staff and owners only after their authenticator. */

@@ -1,7 +1,7 @@
 import { expenseText } from "./checks";
 import { requireCost } from "./cost-error";
 import { expenseId } from "./identifier";
-import type { CustomerFacts, DriverFacts } from "./model/snapshots";
+import type { CustomerFacts, DriverFacts, TripFacts } from "./model/snapshots";
 import { isRecord } from "./records";
 
 export function validateReceiptCustomer(
@@ -28,5 +28,19 @@ export function validateCashDriver(driver: unknown, companyId: string): asserts 
   requireCost(
     driver["companyId"] === companyId && driver["active"] === true && driver["role"] === "driver",
     "Active company driver required",
+  );
+}
+
+export function cashDriverSignature({ id, companyId, label, active, role }: DriverFacts): string {
+  return JSON.stringify([id, companyId, label, active, role]);
+}
+
+/** Whether this is the snapshot of that trip in the company. The trip may be over: costs still change then. */
+export function isTripOf(trip: unknown, tripId: string, companyId: string): trip is TripFacts {
+  return (
+    isRecord(trip) &&
+    trip["id"] === tripId &&
+    trip["companyId"] === companyId &&
+    typeof trip["active"] === "boolean"
   );
 }

@@ -1,4 +1,4 @@
-import type { MoneyCommand } from "./commands";
+import type { CommandKind, CommandTypes, MoneyCommand } from "./commands";
 import type {
   ActorFacts,
   ChargeSource,
@@ -20,6 +20,13 @@ export interface MoneyEvent<Command extends MoneyCommand = MoneyCommand> {
   receiptCustomer?: CustomerFacts;
   cashDriver?: DriverFacts;
   chargeTrip?: ChargeSource;
+}
+
+export function isEventOf<Kind extends CommandKind>(
+  event: MoneyEvent,
+  kind: Kind,
+): event is MoneyEvent<CommandTypes[Kind]> {
+  return event.command.kind === kind;
 }
 
 /** An event in its place in the book. */

@@ -1,0 +1,142 @@
+import { companyOf, notBefore, type BookState } from "../book-state";
+import { collectionSource, validateClaim } from "../collection-source";
+import { requireCost } from "../cost-error";
+import { addCustomerReceipt } from "../customer-receipt";
+import type { ReviewCollection, SubmitCollection } from "../model/commands";
+import type { MoneyEvent } from "../model/events";
+import type { CollectionRecord } from "../model/records";
+import { receiptSourceEvent } from "../receipt-source";
+import { frozenCopy } from "../records";
+import { receiptReferenceKey } from "../references";
+import { cashDriverSignature, receiptCustomerSignature } from "../subjects";
+import { signatureOf, type CommandRule } from "./command-rule";
+
+type CollectionEvent = MoneyEvent<SubmitCollection | ReviewCollection>;
+
+const countedAs = () => ["submit-collection", "review-collection"] as const;
+
+export const submitCollection: CommandRule<SubmitCollection> = {
+  openToDrivers: true,
+  capacity: "collectionEvents",
+  countedAs,
+  needs: ["C"],
+
+  check(state, event) {
+    validateClaim(event, companyOf(state));
+  },
+
+  apply(state, event, limits) {
+    const { actor, command, at, receiptCustomer } = event;
+    const head = state.head();
+    requireCurrent(state, event);
+    requireCost(
+      head.collections < limits.collectionClaims,
+      "Local collection capacity reached. Existing claims can still be reviewed",
+    );
+    const reference = receiptReferenceKey(command.reference);
+    requireCost(
+      !state.key("collection-ref", reference) && !state.key("receipt-ref", reference),
+      "Collection reference already recorded. Review the original report or receipt",
+    );
+
+    const collection: CollectionRecord = {
+      id: command.requestId,
+      companyId: head.companyId,
+      driverId: actor.userId,
+      tripId: command.tripId,
+      customer: frozenCopy(receiptCustomer!),
+      command: frozenCopy(command),
+      amountCentavos: validateClaim(event, head.companyId),
+      submittedAt: at,
+      status: "pending",
+      version: 1,
+      decision: null,
+    };
+    state.put("collection", collection.id, collection);
+    state.setKey("collection-ref", reference, { id: collection.id, index: head.size });
+    return { collections: head.collections + 1 };
+  },
+
+  signature(event) {
+    const { command } = event;
+    return signatureOf([
+      ...sharedDetails(event),
+      command.tripId,
+      command.customerId,
+      command.amountPesos,
+      command.receivedDate,
+      command.method,
+      command.reference,
+      command.note,
+    ]);
+  },
+
+  transactionDate: (_state, { command }) => command.receivedDate,
+};
+
+/** Approving a claim makes it real money: a customer receipt, and cash in the driver's hands when it was cash. */
+export const reviewCollection: CommandRule<ReviewCollection> = {
+  capacity: "collectionEvents",
+  countedAs,
+  needs: ["C"],
+
+  check(state, event) {
+    collectionSource(state, event);
+  },
+
+  apply(state, event) {
+    const { actor, command, at } = event;
+    requireCurrent(state, event);
+    const collection = state.entity("collection", command.collectionId);
+    requireCost(
+      collection?.status === "pending" && collection.version === command.expectedVersion,
+      "Collection already reviewed or changed",
+    );
+    const { decision: status, note } = command;
+    state.put("collection", collection.id, {
+      ...collection,
+      status,
+      version: collection.version + 1,
+      decision: { id: command.requestId, by: actor.userId, at, note, status },
+    });
+    const receipt = receiptSourceEvent(state, event);
+    return receipt ? addCustomerReceipt(state, receipt, collection.id) : {};
+  },
+
+  signature(event) {
+    const { command } = event;
+    return signatureOf([
+      ...sharedDetails(event),
+      command.collectionId,
+      command.expectedVersion,
+      command.decision,
+      command.note,
+      command.verified,
+    ]);
+  },
+
+  transactionDate: (state, { command }) =>
+    state.entity("collection", command.collectionId)?.command.receivedDate,
+};
+
+function requireCurrent(state: BookState, { command, at }: CollectionEvent): void {
+  const { revision, maxAt } = state.head();
+  requireCost(command.expectedRevision === revision, "Collection records changed. Read local records first");
+  requireCost(notBefore(maxAt, at), "Collection cannot precede recorded evidence");
+}
+
+/** What both kinds are told apart by: who, when, and the trip, customer and driver as they stood. */
+function sharedDetails({ actor, command, at, collectionTrip, receiptCustomer, cashDriver }: CollectionEvent) {
+  const trip = collectionTrip!;
+  return [
+    actor.userId,
+    actor.companyId,
+    at,
+    command.kind,
+    command.requestId,
+    command.expectedRevision,
+    [trip.id, trip.companyId, trip.active, trip.driverId, trip.customerId],
+    receiptCustomerSignature(receiptCustomer!),
+    cashDriverSignature(cashDriver!),
+  ];
+}
