@@ -23,6 +23,8 @@ export interface BookLimits {
 
 export const MAX_FUEL_TARGETS = 20;
 export const MAX_ALLOCATION_EVENTS = 200;
+/** The most allocation lines in the history of one expense. */
+export const MAX_REVERSAL_EVENTS = MAX_ALLOCATION_EVENTS * MAX_FUEL_TARGETS;
 export const MAX_COVERAGE_EVENTS = 200;
 export const MAX_CHARGE_EVENTS = 100;
 export const MAX_CHARGE_CORRECTIONS = 200;

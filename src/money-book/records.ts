@@ -52,3 +52,20 @@ export function frozenCopy<Value>(value: Value): Value {
   }
   return deepFreeze(root.copy as Value);
 }
+
+/**
+ * Remembers what was worked out for a frozen record, for as long as the record lives. One that can
+ * still change is worked out each time.
+ */
+export function rememberFrozen<Source extends object, Result>(
+  workOut: (source: Source) => Result,
+): (source: Source) => Result {
+  const known = new WeakMap<Source, { result: Result }>();
+  return (source) => {
+    const earlier = known.get(source);
+    if (earlier) return earlier.result;
+    const result = workOut(source);
+    if (Object.isFrozen(source)) known.set(source, { result });
+    return result;
+  };
+}

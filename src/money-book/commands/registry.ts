@@ -1,6 +1,8 @@
 import type { CommandKind, CommandTypes } from "../model/commands";
 import type { CommandRule } from "./command-rule";
+import { setCoverage } from "./coverage";
 import { reviewExpense, submitExpense } from "./expenses";
+import { allocateFuel, reverseFuel } from "./fuel";
 
 type CommandRules = { readonly [Kind in CommandKind]: CommandRule<CommandTypes[Kind]> };
 
@@ -8,6 +10,9 @@ type CommandRules = { readonly [Kind in CommandKind]: CommandRule<CommandTypes[K
 export const COMMANDS = Object.freeze({
   submit: submitExpense,
   review: reviewExpense,
+  "allocate-fuel": allocateFuel,
+  "reverse-fuel": reverseFuel,
+  "set-coverage": setCoverage,
 }) satisfies Partial<CommandRules>;
 
 export const COMMAND_KINDS = Object.freeze(Object.keys(COMMANDS) as CommandKind[]);
