@@ -6,7 +6,7 @@ import type { CorrectCharges, HaulingMode, RateSheet, RecordCharges } from "./mo
 import type { ChargeCalculation, ChargeLine } from "./model/records";
 import type { ChargeSource, ChargeSourceLine } from "./model/snapshots";
 import { parsePesos, roundedLineCentavos, sumCentavos, type Centavos } from "./money";
-import { isRecord } from "./records";
+import { deepFreeze, isRecord } from "./records";
 import { isWhole } from "./whole-numbers";
 
 const HAULING_MODES: readonly HaulingMode[] = ["included", "separate", "none"];
@@ -33,7 +33,7 @@ export function calculateTripCharges(command: RecordCharges, source: ChargeSourc
   const lines = source.lines.map((line) => chargeLine(line, ratesByLine.get(line.id)!));
   const haulingCentavos = readHauling(command);
   const totalCentavos = sumCentavos([...lines.map((line) => line.amountCentavos), haulingCentavos]);
-  return { lines, haulingCentavos, totalCentavos };
+  return deepFreeze({ lines, haulingCentavos, totalCentavos });
 }
 
 /** The review that a correction's sheet would be, had it been the first one for this delivery. */

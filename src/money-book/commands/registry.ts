@@ -1,4 +1,6 @@
 import type { CommandKind, CommandTypes } from "../model/commands";
+import { correctCharges } from "./charge-corrections";
+import { recordCharges } from "./charges";
 import type { CommandRule } from "./command-rule";
 import { setCoverage } from "./coverage";
 import { reviewExpense, submitExpense } from "./expenses";
@@ -13,6 +15,8 @@ export const COMMANDS = Object.freeze({
   "allocate-fuel": allocateFuel,
   "reverse-fuel": reverseFuel,
   "set-coverage": setCoverage,
+  "record-charges": recordCharges,
+  "correct-charges": correctCharges,
 }) satisfies Partial<CommandRules>;
 
 export const COMMAND_KINDS = Object.freeze(Object.keys(COMMANDS) as CommandKind[]);
