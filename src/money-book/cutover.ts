@@ -1,3 +1,4 @@
+import { cutoverSubjects, ownerBefore, placeOf } from "./activity";
 import type { BookState } from "./book-state";
 import { ruleOf } from "./commands/registry";
 import { requireCost } from "./cost-error";
@@ -10,18 +11,13 @@ import type { MoneyEvent } from "./model/events";
  */
 export function validateAfterCutoverOn(state: BookState, event: MoneyEvent): void {
   const { cutover } = state.head();
-  if (!cutover || event.command.kind === "record-opening") return;
-  const customers = [
-    event.receiptCustomer?.id,
-    event.chargeTrip?.customer?.id,
-    event.collectionTrip?.customerId,
-  ];
-  const opened =
-    customers.some((id) => state.key("opening-of", `customer/${id}`)) ||
-    state.key("opening-of", `driver/${event.cashDriver?.id}`);
-  if (!opened) return;
+  const { kind, requestId } = event.command;
+  if (!cutover || kind === "record-opening") return;
+  // A driver may be reimbursed before their opening is approved. Asked for again, that payment stands.
+  const { index } = placeOf(state, requestId);
+  if (!cutoverSubjects(event).some((subject) => ownerBefore(state, "opening-of", subject, index))) return;
 
-  const rule = ruleOf(event.command.kind);
+  const rule = ruleOf(kind);
   const date = rule?.transactionDate ? rule.transactionDate(state, event) : manilaDate(event.at);
   requireCost(
     typeof date === "string" && date >= cutover.date,

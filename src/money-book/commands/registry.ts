@@ -1,10 +1,13 @@
 import type { CommandKind, CommandTypes } from "../model/commands";
 import { correctCharges } from "./charge-corrections";
 import { recordCharges } from "./charges";
+import { reviewCollection, submitCollection } from "./collections";
 import type { CommandRule } from "./command-rule";
 import { setCoverage } from "./coverage";
 import { reviewExpense, submitExpense } from "./expenses";
 import { allocateFuel, reverseFuel } from "./fuel";
+import { recordOpening } from "./openings";
+import { recordCustomerReceipt } from "./receipts";
 
 type CommandRules = { readonly [Kind in CommandKind]: CommandRule<CommandTypes[Kind]> };
 
@@ -17,6 +20,10 @@ export const COMMANDS = Object.freeze({
   "set-coverage": setCoverage,
   "record-charges": recordCharges,
   "correct-charges": correctCharges,
+  "record-customer-receipt": recordCustomerReceipt,
+  "submit-collection": submitCollection,
+  "review-collection": reviewCollection,
+  "record-opening": recordOpening,
 }) satisfies Partial<CommandRules>;
 
 export const COMMAND_KINDS = Object.freeze(Object.keys(COMMANDS) as CommandKind[]);
