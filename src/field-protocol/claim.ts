@@ -1,0 +1,159 @@
+import { canonicalCopy } from "../money-book/canonical-json";
+import { parseOperationRequest } from "../money-book/messages/operation-request";
+import type { PaymentClaim, PaymentMethod } from "../money-book/model/commands";
+import type { CostCategory } from "../money-book/money";
+import { validateExpenseAttachments, type ExpenseAttachment } from "../money-book/photos";
+import { deepFreeze } from "../money-book/records";
+import { id, quantity } from "../trips/checks";
+import { exact, fingerprint, iso, json, nameText, protocolVersion, type Digest } from "./checks";
+import type { FieldDownload } from "./download";
+import { ensure } from "./field-error";
+
+export interface DeliveryPayload {
+  outcome: "delivered" | "failed";
+  receiver: string;
+  /** Why the delivery failed; free text otherwise. */
+  reason: string;
+  actual: readonly { lineId: string; quantity: string }[];
+}
+
+export interface ExpensePayload {
+  category: CostCategory;
+  amountPesos: string;
+  incurredDate: string;
+  description: string;
+  paymentClaim: PaymentClaim;
+}
+
+export interface CollectionPayload {
+  amountPesos: string;
+  receivedDate: string;
+  method: PaymentMethod;
+  reference: string;
+  note: string;
+}
+
+interface PayloadsByKind {
+  delivery: DeliveryPayload;
+  expense: ExpensePayload;
+  collection: CollectionPayload;
+}
+export type FieldClaimKind = keyof PayloadsByKind;
+export type FieldClaimPayload = PayloadsByKind[FieldClaimKind];
+
+interface ClaimOf<Kind extends FieldClaimKind> {
+  protocol: 1;
+  companyId: string;
+  /** The report's own id; a delivery becomes the trip's report under it. */
+  sourceId: string;
+  requestId: string;
+  downloadId: string;
+  /** SHA-256 of the download that this report answers. */
+  snapshotHash: string;
+  capturedAt: string;
+  kind: Kind;
+  payload: PayloadsByKind[Kind];
+  evidence: readonly ExpenseAttachment[];
+}
+
+/** One report of a driver, captured against one download. */
+export type FieldClaim = { [Kind in FieldClaimKind]: ClaimOf<Kind> }[FieldClaimKind];
+
+/** A claim's exact bytes on their way to the server, with their hash. */
+export interface FieldWire {
+  protocol: 1;
+  companyId: string;
+  bytes: string;
+  sha256: string;
+}
+
+const CLAIM = [
+  "protocol",
+  "companyId",
+  "sourceId",
+  "requestId",
+  "downloadId",
+  "snapshotHash",
+  "capturedAt",
+  "kind",
+  "payload",
+  "evidence",
+] as const;
+const MOST_PHOTOS = new Map<unknown, number>([
+  ["delivery", 8],
+  ["expense", 3],
+]);
+export const LONGEST_WIRE = 64_000;
+
+/** Checks a claim against the download it answers. */
+export function parseClaim(claim: unknown, download: FieldDownload): FieldClaim {
+  protocolVersion(claim);
+  exact(claim, CLAIM);
+  const { kind, payload, evidence } = claim;
+  ensure(claim.companyId === download.companyId && claim.downloadId === download.receiptId);
+  id(claim.sourceId);
+  id(claim.requestId);
+  fingerprint(claim.snapshotHash);
+  iso(claim.capturedAt);
+  ensure(Array.isArray(evidence) && evidence.length <= (MOST_PHOTOS.get(kind) ?? 0));
+  for (const photo of evidence as unknown[]) validateExpenseAttachments([photo]);
+  const photos = evidence as readonly ExpenseAttachment[];
+  ensure(new Set(photos.map((photo) => photo.id)).size === photos.length);
+
+  if (kind === "delivery") requireDelivery(payload, download);
+  else requireMoneyClaim(claim, download);
+  return deepFreeze(canonicalCopy(claim)) as unknown as FieldClaim;
+}
+
+/** Opens an upload: its bytes must be those that were sealed, and answer this very download. */
+export async function parseWire(
+  wire: unknown,
+  download: FieldDownload,
+  digest: Digest,
+): Promise<{ wire: FieldWire; claim: FieldClaim }> {
+  protocolVersion(wire);
+  exact(wire, ["protocol", "companyId", "bytes", "sha256"]);
+  const { bytes, sha256 } = wire;
+  ensure(wire.companyId === download.companyId);
+  ensure(typeof bytes === "string" && bytes.length <= LONGEST_WIRE);
+  fingerprint(sha256);
+  ensure((await digest(bytes)) === sha256, "conflict");
+  const claim = parseClaim(JSON.parse(bytes), download);
+  ensure(claim.snapshotHash === (await digest(json(download))), "conflict");
+  return { wire: wire as unknown as FieldWire, claim };
+}
+
+function requireDelivery(payload: unknown, download: FieldDownload): void {
+  exact(payload, ["outcome", "receiver", "reason", "actual"]);
+  const { outcome, receiver, reason, actual } = payload;
+  ensure(outcome === "delivered" || outcome === "failed");
+  ensure(typeof receiver === "string" && receiver.length <= 160);
+  ensure(typeof reason === "string" && reason.length <= 500);
+  if (outcome === "failed") nameText(reason, 500);
+  ensure(Array.isArray(actual) && actual.length === download.lines.length);
+  const open = new Map<unknown, string>(download.lines.map((line) => [line.id, line.unit]));
+  for (const line of actual as unknown[]) {
+    exact(line, ["lineId", "quantity"]);
+    const unit = open.get(line.lineId);
+    ensure(unit);
+    open.delete(line.lineId);
+    quantity(line.quantity, unit, true);
+  }
+}
+
+/** The money book's own check of the command that this claim will become. */
+function requireMoneyClaim(
+  { companyId, requestId, kind, payload, evidence }: Record<(typeof CLAIM)[number], unknown>,
+  { tripId, customerId }: FieldDownload,
+): void {
+  ensure(kind === "expense" || kind === "collection");
+  let command: object;
+  if (kind === "expense") {
+    exact(payload, ["category", "amountPesos", "incurredDate", "description", "paymentClaim"]);
+    command = { ...payload, kind: "submit", requestId, tripId, attachments: evidence };
+  } else {
+    exact(payload, ["amountPesos", "receivedDate", "method", "reference", "note"]);
+    command = { ...payload, kind: "submit-collection", requestId, tripId, customerId };
+  }
+  parseOperationRequest({ protocol: 1, companyId, command });
+}

@@ -1,0 +1,120 @@
+import { canonicalCopy } from "../money-book/canonical-json";
+import type { ActorFacts, MaterialUnit } from "../money-book/model/snapshots";
+import { deepFreeze, isRecord } from "../money-book/records";
+import { id } from "../trips/checks";
+import type { Trip } from "../trips/trip";
+import { authorize, exact, iso, isWhole, nameText, protocolIn } from "./checks";
+import { ensure } from "./field-error";
+import { workDate } from "./work-dates";
+
+/** Whose field work a message belongs to: the driver, as a member, a lease, a grant or a queue record. */
+export interface FieldOwner {
+  companyId: string;
+  userId: string;
+}
+
+export interface FieldDownloadLine {
+  id: string;
+  label: string;
+  unit: MaterialUnit;
+  /** Thousandths of the unit. */
+  quantityMilli: number;
+}
+
+/** One assigned trip as its driver takes it along. */
+export interface FieldDownload extends FieldOwner {
+  protocol: 1 | 2;
+  receiptId: string;
+  tripId: string;
+  /** Says whether a report still answers the current assignment. */
+  assignmentVersion: number;
+  customerId: string;
+  customerName: string;
+  siteName: string;
+  truckName: string;
+  downloadedAt: string;
+  lines: readonly FieldDownloadLine[];
+  /** Protocol 2: the trip's business day, or null. */
+  workDate?: string | null;
+}
+
+const MEMBERS = [
+  "protocol",
+  "companyId",
+  "userId",
+  "receiptId",
+  "tripId",
+  "assignmentVersion",
+  "customerId",
+  "customerName",
+  "siteName",
+  "truckName",
+  "downloadedAt",
+  "lines",
+] as const;
+const UNITS: readonly unknown[] = ["load", "m3", "tonne", "piece"] satisfies MaterialUnit[];
+const MOST_LINES = 50;
+const LARGEST_QUANTITY_MILLI = 999_999_999;
+
+export function parseDownload(download: unknown, owner: FieldOwner): FieldDownload {
+  protocolIn(download, [1, 2]);
+  const isSecond = isRecord(download) && download["protocol"] === 2;
+  exact(download, isSecond ? [...MEMBERS, "workDate"] : MEMBERS);
+  const { workDate: day, lines } = download as Record<string, unknown>;
+  if (isSecond && day !== null) workDate(day);
+  ensure(download.companyId === owner.companyId && download.userId === owner.userId);
+  for (const name of ["companyId", "userId", "receiptId", "tripId", "customerId"] as const)
+    id(download[name]);
+  for (const name of ["customerName", "siteName", "truckName"] as const) nameText(download[name]);
+  iso(download.downloadedAt);
+  ensure(isWhole(download.assignmentVersion, 1));
+  ensure(Array.isArray(lines) && lines.length >= 1 && lines.length <= MOST_LINES);
+
+  const seen = new Set<string>();
+  for (const line of lines as unknown[]) {
+    exact(line, ["id", "label", "unit", "quantityMilli"]);
+    id(line.id);
+    nameText(line.label);
+    ensure(!seen.has(line.id));
+    seen.add(line.id);
+    const { unit, quantityMilli } = line;
+    ensure(UNITS.includes(unit));
+    ensure(isWhole(quantityMilli, 1) && quantityMilli <= LARGEST_QUANTITY_MILLI);
+    ensure(unit !== "piece" || quantityMilli % 1000 === 0);
+  }
+  return deepFreeze(canonicalCopy(download)) as unknown as FieldDownload;
+}
+
+/** Hands a trip to the driver it is assigned to, and to nobody else. */
+export function downloadFromTrip(
+  trip: Trip,
+  actor: ActorFacts,
+  receiptId: string,
+  downloadedAt: string,
+  assignmentVersion: number,
+  day: string | null,
+): FieldDownload {
+  authorize(actor, trip.companyId);
+  ensure(trip.state === "assigned" && trip.driverId === actor.userId, "forbidden");
+  const download: FieldDownload = {
+    protocol: 2,
+    workDate: day,
+    companyId: trip.companyId,
+    userId: actor.userId,
+    receiptId,
+    tripId: trip.id,
+    assignmentVersion,
+    customerId: trip.customer.id,
+    customerName: trip.customer.label,
+    siteName: trip.site.label,
+    truckName: trip.truck.label,
+    downloadedAt,
+    lines: trip.lines.map((line) => ({
+      id: line.id,
+      label: line.label,
+      unit: line.unit,
+      quantityMilli: line.quantity,
+    })),
+  };
+  return parseDownload(download, actor);
+}

@@ -1,0 +1,392 @@
+import type { ActorFacts } from "../money-book/model/snapshots";
+import { canonicalCopy } from "../money-book/canonical-json";
+import { deepFreeze, isRecord } from "../money-book/records";
+import { approveMissingProof, confirm, reportDelivery } from "../trips/rules";
+import type { Trip } from "../trips/trip";
+import { authorize, json, sendMode, type AccessMode, type Digest, type SendMode } from "./checks";
+import { LONGEST_WIRE, parseWire, type FieldClaim } from "./claim";
+import { downloadFromTrip, parseDownload, type FieldDownload } from "./download";
+import { ensure } from "./field-error";
+import { createHostedProofReads, verifiedEvidence } from "./hosted-proof-reads";
+import { SAMPLE_FIELD_LIMITS, type FieldLimits } from "./limits";
+import { createProofReads, type ProofLink, type ProofReads } from "./proof-reads";
+import { parseReceipt, type FieldReceipt, type IntakeReply } from "./receipt";
+import { parseReview, parseReviewResult, type DeliveryReview, type ReviewResult } from "./review-messages";
+import type {
+  EvidenceCheck,
+  FieldServer,
+  FieldServerTransaction,
+  ReadProof,
+  StorageEvidence,
+  VerifyEvidence,
+} from "./server-ports";
+import type { FieldClaimRow, FieldState } from "./state";
+import { parseSchedules, scheduleOf } from "./work-dates";
+
+/** A stored report as the office reads it. */
+export interface FieldInboxRow extends FieldClaimRow {
+  download: FieldDownload;
+  currentWorkDate: string | null;
+}
+
+/** The server's side of a driver's day: trips go out, reports come in, the office approves them. */
+export interface FieldIntake {
+  openProof(companyId: string, token: string, sourceId: string, photoId: string): Promise<ProofLink>;
+  clearProofReads(): void;
+  download(companyId: string, token: string): Promise<readonly FieldDownload[]>;
+  intake(companyId: string, token: string, body: unknown, mode: SendMode): Promise<IntakeReply>;
+  inbox(companyId: string, token: string): Promise<readonly FieldInboxRow[]>;
+  review(token: string, review: DeliveryReview, mode: SendMode): Promise<ReviewResult>;
+}
+
+export interface IntakePorts {
+  server: FieldServer;
+  digest: Digest;
+  verify: VerifyEvidence;
+  newId(): string;
+  readProof: ReadProof;
+  /** Photos in hosted storage; without it they are files that `verify` and `readProof` know. */
+  hosted?: StorageEvidence;
+  limits?: FieldLimits;
+}
+
+/** The caller as first seen. They must still be the same user in the same role at every later look. */
+interface Caller {
+  actor: ActorFacts;
+  recheck(): Promise<void>;
+}
+
+export function createFieldIntake({
+  server,
+  digest,
+  verify,
+  newId,
+  readProof,
+  hosted,
+  limits = SAMPLE_FIELD_LIMITS,
+}: IntakePorts): FieldIntake {
+  const proofReads: ProofReads = hosted
+    ? createHostedProofReads(server, hosted)
+    : createProofReads(server, readProof);
+
+  async function locate(transaction: FieldServerTransaction, companyId: string, body: unknown) {
+    const caller = await callerOf(transaction, companyId, "driver");
+    ensure(isRecord(body));
+    const { bytes } = body;
+    ensure(typeof bytes === "string" && bytes.length <= LONGEST_WIRE);
+    const content: unknown = JSON.parse(bytes);
+    ensure(isRecord(content) && Object.hasOwn(content, "downloadId"));
+    const { userId } = caller.actor;
+    const stored = transaction.state.downloads.find(
+      (download) => download.receiptId === content["downloadId"] && download.userId === userId,
+    );
+    ensure(stored, "forbidden");
+    const download = parseDownload(stored, caller.actor);
+    const { wire, claim } = await parseWire(body, download, digest);
+    const first = transaction.state.claims.find((row) => row.claim.requestId === claim.requestId);
+    return { caller, download, wire, claim, first };
+  }
+
+  /** Hosted photos are tested before the report is taken in, and outside every transaction. */
+  async function checkHostedPhotos(companyId: string, token: string, body: unknown) {
+    if (!proofReads.check) return undefined;
+    const found = await server.transaction(companyId, token, async (transaction) => {
+      const { caller, download, wire, claim, first } = await locate(transaction, companyId, body);
+      if (first || claim.evidence.length === 0) return null;
+      requireNewReport(transaction.state, claim, download);
+      await caller.recheck();
+      return { actor: caller.actor, claim, wire };
+    });
+    return found ? proofReads.check(found.actor, found.claim, found.wire) : undefined;
+  }
+
+  async function takeIn(
+    transaction: FieldServerTransaction,
+    { caller, download, wire, claim }: Awaited<ReturnType<typeof locate>>,
+    check: EvidenceCheck | undefined,
+  ): Promise<FieldReceipt> {
+    const { state } = transaction;
+    const { actor } = caller;
+    requireNewReport(state, claim, download);
+    if (proofReads.record) await proofReads.record(transaction, actor, claim, wire, check);
+    else await verify(actor, claim.sourceId, claim.evidence);
+    await caller.recheck();
+
+    const trip = currentTrip(state, actor, claim, download);
+    const receivedAt = transaction.now();
+    const receipt = parseReceipt(
+      {
+        protocol: 1,
+        companyId: claim.companyId,
+        userId: actor.userId,
+        requestId: claim.requestId,
+        sourceId: claim.sourceId,
+        kind: claim.kind,
+        sha256: wire.sha256,
+        receivedAt,
+        review: trip ? "needs_review" : "assignment_changed",
+        reviewVersion: 1,
+      },
+      claim,
+      wire,
+      actor,
+    );
+    ensure(state.claims.length < limits.claims, "unavailable");
+    await caller.recheck();
+    await transaction.save({
+      ...state,
+      revision: state.revision + 1,
+      trips: trip && claim.kind === "delivery" ? withTrip(state, reported(trip, actor, claim)) : state.trips,
+      claims: [...state.claims, { wire, claim, receipt, authorId: actor.userId }],
+      audit: [
+        ...state.audit,
+        { actorId: actor.userId, kind: "field-intake", sourceId: claim.sourceId, at: receivedAt },
+      ],
+    });
+    await caller.recheck();
+    return receipt;
+  }
+
+  async function requireProof(transaction: FieldServerTransaction, reviewer: ActorFacts, row: FieldClaimRow) {
+    const { claim, wire, authorId } = row;
+    const author = { companyId: claim.companyId, userId: authorId };
+    const context = { rows: transaction.evidence, wireSha256: wire.sha256 };
+    await (hosted ? verifiedEvidence : verify)(author, claim.sourceId, claim.evidence, context);
+    await proofReads.requireViewed(reviewer, row, transaction.evidence, transaction.now());
+  }
+
+  return {
+    openProof: proofReads.open,
+    clearProofReads: proofReads.clear,
+
+    download: (companyId, token) =>
+      server.transaction(companyId, token, async (transaction) => {
+        const { state } = transaction;
+        const { actor, recheck } = await callerOf(transaction, companyId, "driver");
+        const trips = state.trips.filter(
+          (trip) => trip.state === "assigned" && trip.driverId === actor.userId,
+        );
+        ensure(trips.length <= limits.downloadsPerDriver, "unavailable");
+        const schedules = schedulesOf(state);
+        const downloads = trips.map((trip) => {
+          const version = assignmentVersion(state, trip.id);
+          ensure(version, "unavailable");
+          const { workDate } = scheduleOf(schedules, trip.id);
+          return downloadFromTrip(trip, actor, newId(), transaction.now(), version, workDate);
+        });
+        ensure(state.downloads.length + downloads.length <= limits.downloads, "unavailable");
+        await recheck();
+        await transaction.save({
+          ...state,
+          revision: state.revision + 1,
+          downloads: [...state.downloads, ...downloads],
+        });
+        await recheck();
+        return downloads;
+      }),
+
+    async intake(companyId, token, body, mode) {
+      sendMode(mode);
+      const check = mode === "post" ? await checkHostedPhotos(companyId, token, body) : undefined;
+      return server.transaction<IntakeReply>(companyId, token, async (transaction) => {
+        const located = await locate(transaction, companyId, body);
+        const { caller, wire, claim, first } = located;
+        if (first) {
+          ensure(
+            first.authorId === caller.actor.userId &&
+              first.wire.bytes === wire.bytes &&
+              first.wire.sha256 === wire.sha256,
+            "conflict",
+          );
+          await caller.recheck();
+          return { status: "received", receipt: parseReceipt(first.receipt, claim, wire, caller.actor) };
+        }
+        if (mode === "result") {
+          await caller.recheck();
+          return { status: "not_found" };
+        }
+        return { status: "received", receipt: await takeIn(transaction, located, check) };
+      });
+    },
+
+    inbox: (companyId, token) =>
+      server.transaction(companyId, token, async (transaction) => {
+        const { state } = transaction;
+        const { actor, recheck } = await callerOf(transaction, companyId, "field");
+        ensure(state.claims.length <= limits.claims, "unavailable");
+        const schedules = schedulesOf(state);
+        const downloadsById = new Map(state.downloads.map((download) => [download.receiptId, download]));
+        const rows = state.claims
+          .filter((row) => actor.aal === "aal2" || row.claim.kind === "delivery")
+          .map((row): FieldInboxRow => {
+            const download = downloadsById.get(row.claim.downloadId);
+            ensure(download, "unavailable");
+            return { ...row, download, currentWorkDate: scheduleOf(schedules, download.tripId).workDate };
+          });
+        await recheck();
+        return deepFreeze(canonicalCopy(rows));
+      }),
+
+    async review(token, wanted, mode) {
+      const review = parseReview(wanted);
+      const bytes = json(review);
+      sendMode(mode);
+      const { companyId, requestId, claimId } = review;
+      return server.transaction(companyId, token, async (transaction) => {
+        const { state } = transaction;
+        const { actor, recheck } = await callerOf(transaction, companyId, "field");
+        const earlier = state.reviews.find((row) => row.requestId === requestId);
+        if (earlier) {
+          ensure(earlier.actorId === actor.userId && earlier.bytes === bytes, "conflict");
+          await recheck();
+          return parseReviewResult({ status: "reviewed", receipt: earlier.receipt }, review, actor.userId);
+        }
+        if (mode === "result") {
+          await recheck();
+          return parseReviewResult({ status: "not_found" }, review, actor.userId);
+        }
+
+        const { row, trip } = awaitingReview(state, review);
+        const viewed = new Set(review.viewedPhotoIds);
+        const photos = row.claim.evidence;
+        ensure(viewed.size === photos.length && photos.every((photo) => viewed.has(photo.id)), "forbidden");
+        await requireProof(transaction, actor, row);
+        await recheck();
+
+        const reviewedAt = transaction.now();
+        const reviewVersion = row.receipt.reviewVersion + 1;
+        const receipt = {
+          protocol: 1,
+          companyId,
+          userId: actor.userId,
+          requestId,
+          claimId,
+          reviewVersion,
+          reviewedAt,
+        };
+        const result = parseReviewResult({ status: "reviewed", receipt }, review, actor.userId);
+        ensure(result.status === "reviewed");
+        const approved = { ...row, receipt: { ...row.receipt, review: "approved" as const, reviewVersion } };
+        await transaction.save({
+          ...state,
+          revision: state.revision + 1,
+          trips: withTrip(state, confirmed(trip, actor, review)),
+          claims: state.claims.map((other) => (other === row ? approved : other)),
+          reviews: [...state.reviews, { requestId, actorId: actor.userId, bytes, receipt: result.receipt }],
+          audit: [
+            ...state.audit,
+            { actorId: actor.userId, kind: "delivery-approved", sourceId: claimId, at: reviewedAt },
+          ],
+        });
+        await recheck();
+        return result;
+      });
+    },
+  };
+}
+
+async function callerOf(
+  transaction: FieldServerTransaction,
+  companyId: string,
+  mode: AccessMode,
+): Promise<Caller> {
+  const actor = await transaction.authorize();
+  authorize(actor, companyId, mode);
+  return {
+    actor,
+    async recheck() {
+      const now = await transaction.authorize();
+      authorize(now, companyId, mode);
+      ensure(now.userId === actor.userId && now.role === actor.role, "forbidden");
+    },
+  };
+}
+
+/** One report per source id, and one delivery report per trip and assignment, from whichever driver. */
+function requireNewReport(state: FieldState, claim: FieldClaim, download: FieldDownload): void {
+  ensure(!state.claims.some((row) => row.claim.sourceId === claim.sourceId), "conflict");
+  if (claim.kind !== "delivery") return;
+  const sameAssignment = new Set(
+    state.downloads
+      .filter(
+        (other) => other.tripId === download.tripId && other.assignmentVersion === download.assignmentVersion,
+      )
+      .map((other) => other.receiptId),
+  );
+  ensure(
+    !state.claims.some((row) => row.claim.kind === "delivery" && sameAssignment.has(row.claim.downloadId)),
+    "conflict",
+  );
+}
+
+/** The trip, while the report still answers its current assignment. */
+function currentTrip(
+  state: FieldState,
+  actor: ActorFacts,
+  claim: FieldClaim,
+  download: FieldDownload,
+): Trip | undefined {
+  const trip = state.trips.find(({ id }) => id === download.tripId);
+  const isCurrent =
+    trip &&
+    assignmentVersion(state, trip.id) === download.assignmentVersion &&
+    trip.driverId === actor.userId &&
+    trip.state !== "draft" &&
+    trip.state !== "cancelled" &&
+    (claim.kind !== "delivery" || trip.state === "assigned");
+  return isCurrent ? trip : undefined;
+}
+
+function reported(trip: Trip, actor: ActorFacts, claim: FieldClaim & { kind: "delivery" }): Trip {
+  const { companyId, sourceId, payload, evidence } = claim;
+  return reportDelivery(trip, actor, trip.version, {
+    id: sourceId,
+    ...payload,
+    photos: evidence.map(({ id }) => ({
+      id,
+      companyId,
+      tripId: trip.id,
+      reportId: sourceId,
+      verified: true,
+    })),
+  });
+}
+
+/** The delivery report that the review names, and its trip, both still waiting for this very review. */
+function awaitingReview(state: FieldState, { claimId, expectedVersion }: DeliveryReview) {
+  const row = state.claims.find(({ claim }) => claim.sourceId === claimId);
+  ensure(
+    row?.claim.kind === "delivery" &&
+      row.receipt.review === "needs_review" &&
+      row.receipt.reviewVersion === expectedVersion,
+    "conflict",
+  );
+  const download = state.downloads.find(({ receiptId }) => receiptId === row.claim.downloadId);
+  const trip = state.trips.find(({ id }) => id === download?.tripId);
+  ensure(
+    trip?.state === "reported" && trip.report?.id === claimId && trip.report.authorId === row.authorId,
+    "conflict",
+  );
+  return { row, trip };
+}
+
+function confirmed(trip: Trip, actor: ActorFacts, { claimId, exceptionReason }: DeliveryReview): Trip {
+  const accepted =
+    exceptionReason === "" ? trip : approveMissingProof(trip, actor, trip.version, claimId, exceptionReason);
+  return confirm(accepted, actor, accepted.version);
+}
+
+function withTrip(state: FieldState, changed: Trip): readonly Trip[] {
+  return state.trips.map((trip) => (trip.id === changed.id ? changed : trip));
+}
+
+function assignmentVersion(state: FieldState, tripId: string): number | undefined {
+  return state.assignments.find((assignment) => assignment.tripId === tripId)?.version;
+}
+
+function schedulesOf(state: FieldState) {
+  return parseSchedules(
+    state.schedules,
+    state.trips.map((trip) => trip.id),
+  );
+}

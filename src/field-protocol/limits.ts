@@ -1,0 +1,41 @@
+import { PILOT_BOOK_LIMITS, SAMPLE_BOOK_LIMITS, type BookLimits } from "../money-book/limits";
+import { deepFreeze } from "../money-book/records";
+
+/** How much one field server holds for a company. */
+export interface FieldLimits {
+  trips: number;
+  claims: number;
+  /** Drivers' money claims taken into the money book. */
+  admissions: number;
+  downloads: number;
+  /** Entries after which dispatch refuses; reports and their reviews go on. */
+  audit: number;
+  downloadsPerDriver: number;
+  book: BookLimits;
+  /** What one customer's billing context loads. */
+  settlement: { receipts: number; charges: number; writeOffs: number };
+}
+
+/** The in-process server of preview builds. */
+export const SAMPLE_FIELD_LIMITS: Readonly<FieldLimits> = deepFreeze({
+  trips: 50,
+  claims: 1000,
+  admissions: 1000,
+  downloads: 2000,
+  audit: 4000,
+  downloadsPerDriver: 50,
+  book: SAMPLE_BOOK_LIMITS,
+  settlement: { receipts: 50, charges: 50, writeOffs: 100 },
+});
+
+/** The hosted server. */
+export const PILOT_FIELD_LIMITS: Readonly<FieldLimits> = deepFreeze({
+  trips: 500,
+  claims: 1400,
+  admissions: 1400,
+  downloads: 4000,
+  audit: 10_000,
+  downloadsPerDriver: 50,
+  book: PILOT_BOOK_LIMITS,
+  settlement: { receipts: 750, charges: 250, writeOffs: 1000 },
+});

@@ -1,0 +1,181 @@
+import type { ExpenseAttachment } from "../money-book/photos";
+import { deepFreeze } from "../money-book/records";
+import { isWhole, json, type Digest } from "./checks";
+import { parseClaim, parseWire, type FieldClaim, type FieldWire } from "./claim";
+import { parseDownload, type FieldDownload, type FieldOwner } from "./download";
+import { ensure, FieldError } from "./field-error";
+import { parseReceipt, type FieldReceipt } from "./receipt";
+
+export type BlockedReason = "unsupported" | "conflict" | "invalid";
+
+/** One report on its way to the server. It never leaves the phone's storage. */
+export interface FieldQueueRecord extends FieldOwner {
+  wire: FieldWire;
+  download: FieldDownload;
+  /**
+   * "saved": never sent. "uncertain": a post may have reached the server. "uploaded": the server's
+   * receipt is stored. "blocked": refused for good.
+   */
+  transfer: "saved" | "uncertain" | "uploaded" | "blocked";
+  receipt: FieldReceipt | null;
+  attempts: number;
+  /** Raised by one with every stored change. */
+  version: number;
+  blockedReason?: BlockedReason;
+}
+
+/** Where the records are kept. A check that throws undoes the write it runs with. */
+export interface FieldQueueRows {
+  list(owner: FieldOwner): Promise<readonly FieldQueueRecord[]>;
+  /** "conflict" when the request or the report is stored already. */
+  insert(record: FieldQueueRecord, check: () => void): Promise<void>;
+  /** Replaces the record only while it is still exactly `current`; answers whether it did. */
+  update(current: FieldQueueRecord, next: FieldQueueRecord, check: () => void): Promise<boolean>;
+}
+
+/** A driver's leave to work with what was downloaded, also without signal. */
+export interface UnlockedGrant extends FieldOwner {
+  unlocked: boolean;
+  id: string;
+  leaseId: string;
+  expiresAt: number;
+}
+
+export interface FieldQueue {
+  capture(
+    owner: FieldOwner,
+    download: FieldDownload,
+    claim: FieldClaim,
+    getGrant: () => UnlockedGrant | null,
+  ): Promise<FieldQueueRecord>;
+  list(owner: FieldOwner, getGrant: () => UnlockedGrant | null): Promise<readonly FieldQueueRecord[]>;
+}
+
+export interface QueuePorts {
+  rows: FieldQueueRows;
+  digest: Digest;
+  /** Requires every photo of a report to be on the phone and to match its record. */
+  verify(owner: FieldOwner, sourceId: string, photos: readonly ExpenseAttachment[]): Promise<unknown>;
+  now?(): number;
+}
+
+export const MOST_QUEUED = 1000;
+const TRANSFERS: readonly unknown[] = ["saved", "uncertain", "uploaded", "blocked"];
+const BLOCKED_REASONS: readonly unknown[] = ["unsupported", "conflict", "invalid"] satisfies BlockedReason[];
+
+export function validGrant(
+  grant: UnlockedGrant | null,
+  owner: FieldOwner,
+  now: number,
+): asserts grant is UnlockedGrant {
+  ensure(
+    grant?.unlocked === true &&
+      grant.companyId === owner.companyId &&
+      grant.userId === owner.userId &&
+      grant.id &&
+      grant.leaseId &&
+      Number.isFinite(grant.expiresAt) &&
+      Number.isFinite(now) &&
+      grant.expiresAt > now,
+    "forbidden",
+  );
+}
+
+/** Checks a stored record, and returns the report it carries. */
+export async function validateQueue(
+  record: FieldQueueRecord,
+  owner: FieldOwner,
+  digest: Digest,
+): Promise<FieldClaim> {
+  ensure(
+    record &&
+      record.companyId === owner.companyId &&
+      record.userId === owner.userId &&
+      TRANSFERS.includes(record.transfer) &&
+      isWhole(record.version, 1) &&
+      isWhole(record.attempts, 0),
+    "unavailable",
+  );
+  const download = parseDownload(record.download, owner);
+  const { wire, claim } = await parseWire(record.wire, download, digest);
+  ensure(
+    record.transfer === "blocked"
+      ? BLOCKED_REASONS.includes(record.blockedReason)
+      : (record.transfer === "uploaded") === (record.receipt !== null),
+    "unavailable",
+  );
+  if (record.receipt !== null) parseReceipt(record.receipt, claim, wire, owner);
+  return claim;
+}
+
+export function createFieldQueue({ rows, digest, verify, now = Date.now }: QueuePorts): FieldQueue {
+  /** Holds the grant found now: every later step requires that very one, still valid. */
+  function holdGrant(owner: FieldOwner, getGrant: () => UnlockedGrant | null): () => void {
+    const held = getGrant();
+    validGrant(held, owner, now());
+    return () => {
+      const grant = getGrant();
+      validGrant(grant, owner, now());
+      ensure(grant === held, "forbidden");
+    };
+  }
+
+  async function asShown(record: FieldQueueRecord, owner: FieldOwner): Promise<FieldQueueRecord> {
+    try {
+      await validateQueue(record, owner, digest);
+      return record;
+    } catch (error) {
+      // Written by a later version of the app: shown as it is, and left alone in storage.
+      if (!(error instanceof FieldError && error.reason === "unsupported")) throw error;
+      return deepFreeze({ ...record, transfer: "blocked", blockedReason: "unsupported", receipt: null });
+    }
+  }
+
+  return {
+    async capture(owner, wantedDownload, wantedClaim, getGrant) {
+      const requireGrant = holdGrant(owner, getGrant);
+      const download = parseDownload(wantedDownload, owner);
+      const claim = parseClaim(wantedClaim, download);
+      ensure(claim.snapshotHash === (await digest(json(download))), "conflict");
+      requireGrant();
+      await verify(owner, claim.sourceId, claim.evidence);
+      requireGrant();
+      const bytes = json(claim);
+      const sha256 = await digest(bytes);
+      requireGrant();
+
+      const stored = await rows.list(owner);
+      requireGrant();
+      const same = stored.find(({ wire }) => wire.bytes === bytes && wire.sha256 === sha256);
+      if (same) {
+        await validateQueue(same, owner, digest);
+        requireGrant();
+        return same;
+      }
+      const { companyId, userId } = owner;
+      const record: FieldQueueRecord = deepFreeze({
+        companyId,
+        userId,
+        wire: { protocol: 1, companyId, bytes, sha256 },
+        download,
+        transfer: "saved",
+        receipt: null,
+        attempts: 0,
+        version: 1,
+      });
+      await rows.insert(record, requireGrant);
+      requireGrant();
+      return record;
+    },
+
+    async list(owner, getGrant) {
+      const requireGrant = holdGrant(owner, getGrant);
+      const records = await rows.list(owner);
+      ensure(records.length <= MOST_QUEUED, "unavailable");
+      const shown: FieldQueueRecord[] = [];
+      for (const record of records) shown.push(await asShown(record, owner));
+      requireGrant();
+      return shown;
+    },
+  };
+}

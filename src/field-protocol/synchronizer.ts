@@ -1,0 +1,193 @@
+import { deepFreeze, isRecord } from "../money-book/records";
+import { createSingleFlight } from "../basics/single-flight";
+import { exact, isWhole, type Digest, type SendMode } from "./checks";
+import type { FieldWire } from "./claim";
+import type { FieldOwner } from "./download";
+import { ensure, FieldError } from "./field-error";
+import {
+  MOST_QUEUED,
+  validateQueue,
+  type BlockedReason,
+  type FieldQueueRecord,
+  type FieldQueueRows,
+  type UnlockedGrant,
+} from "./queue";
+import { parseReceipt } from "./receipt";
+
+/** Carries a report to the server, or asks for its result. What comes back is not checked yet. */
+export interface FieldTransport {
+  send(wire: FieldWire, token: string, mode: SendMode): Promise<unknown>;
+}
+
+/** Who may act now, as far as an upload asks. */
+export interface DriverLease extends FieldOwner {
+  role: string;
+  active: boolean;
+  aal: string;
+  online: boolean;
+  expiresAt: number;
+  token: string;
+  leaseId: string;
+}
+
+export interface FieldSynchronizer {
+  /** One drain of the queue, of at most `limit` reports. While one runs, another is refused as busy. */
+  sync(limit?: number): Promise<{ processed: number; busy: boolean }>;
+  /** Stops it for good, also a drain under way. */
+  dispose(): void;
+}
+
+export interface SynchronizerPorts {
+  grant: UnlockedGrant;
+  rows: FieldQueueRows;
+  transport: FieldTransport;
+  digest: Digest;
+  getLease(): DriverLease | null;
+  now?(): number;
+}
+
+const USUAL_LIMIT = 10;
+const GREATEST_LIMIT = 20;
+/** What may have been sent comes first: it is settled before anything new is sent. */
+const TURN = { uncertain: 0, saved: 1, uploaded: 2, blocked: 3 };
+
+export function createFieldSynchronizer({
+  grant,
+  rows,
+  transport,
+  digest,
+  getLease,
+  now = Date.now,
+}: SynchronizerPorts): FieldSynchronizer {
+  const flight = createSingleFlight();
+  let disposed = false;
+
+  function captureLease(): DriverLease {
+    const lease = getLease();
+    const time = now();
+    ensure(
+      !disposed &&
+        lease?.companyId === grant.companyId &&
+        lease.userId === grant.userId &&
+        lease.role === "driver" &&
+        lease.active === true &&
+        (lease.aal === "aal1" || lease.aal === "aal2") &&
+        lease.online === true &&
+        lease.token &&
+        lease.leaseId &&
+        Number.isFinite(time) &&
+        lease.expiresAt > time,
+      "forbidden",
+    );
+    return lease;
+  }
+
+  async function drain(limit: number): Promise<number> {
+    const lease = captureLease();
+    /** After every wait: nothing more is sent or stored under another lease than the drain began with. */
+    const requireLease = () => ensure(captureLease() === lease, "forbidden");
+
+    async function replace(current: FieldQueueRecord, changes: Partial<FieldQueueRecord>) {
+      const next = deepFreeze({ ...current, ...changes, version: current.version + 1 });
+      ensure(await rows.update(current, next, requireLease), "conflict");
+      return next;
+    }
+
+    /** Asks or posts, and stores the receipt that comes back; false when the server has none. */
+    async function exchange(record: FieldQueueRecord, mode: SendMode): Promise<boolean> {
+      const reply = await transport.send(record.wire, lease.token, mode);
+      requireLease();
+      ensure(isRecord(reply), "unavailable");
+      ensure(reply["status"] === "received" || reply["status"] === "not_found", "unavailable");
+      if (reply["status"] === "not_found") {
+        exact(reply, ["status"]);
+        return false;
+      }
+      exact(reply, ["status", "receipt"]);
+      const claim = await validateQueue(record, grant, digest);
+      requireLease();
+      const receipt = parseReceipt(reply.receipt, claim, record.wire, grant);
+      const { receipt: held } = record;
+      ensure(
+        !held || (receipt.receivedAt === held.receivedAt && receipt.reviewVersion >= held.reviewVersion),
+        "conflict",
+      );
+      await replace(record, { transfer: "uploaded", receipt });
+      requireLease();
+      return true;
+    }
+
+    /** Settles one report: done, or refused for good. Any other failure ends the drain. */
+    async function settle(record: FieldQueueRecord): Promise<void> {
+      let current = record;
+      try {
+        if (record.transfer !== "saved") {
+          if (await exchange(record, "result")) return;
+          ensure(record.transfer === "uncertain", "unavailable");
+        }
+        // Written before sent: if the answer is lost, the next drain asks before it posts again.
+        current = await replace(record, {
+          transfer: "uncertain",
+          attempts: record.attempts + 1,
+          receipt: null,
+        });
+        requireLease();
+        ensure(await exchange(current, "post"), "unavailable");
+      } catch (error) {
+        requireLease();
+        const reason = refusalOf(error);
+        if (!reason) throw error;
+        await replace(current, { transfer: "blocked", blockedReason: reason });
+      }
+    }
+
+    const records = await rows.list(grant);
+    requireLease();
+    ensure(records.length <= MOST_QUEUED, "unavailable");
+    let processed = 0;
+    for (const record of inTurn(records)) {
+      if (processed === limit) break;
+      if (!(await isSupported(record))) continue;
+      requireLease();
+      await settle(record);
+      processed += 1;
+    }
+    return processed;
+  }
+
+  /** A record of a later version of the app is left for that version. */
+  async function isSupported(record: FieldQueueRecord): Promise<boolean> {
+    try {
+      await validateQueue(record, grant, digest);
+      return true;
+    } catch (error) {
+      if (error instanceof FieldError && error.reason === "unsupported") return false;
+      throw error;
+    }
+  }
+
+  return {
+    async sync(limit = USUAL_LIMIT) {
+      if (disposed || flight.busy()) return { processed: 0, busy: flight.busy() };
+      ensure(isWhole(limit, 1) && limit <= GREATEST_LIMIT);
+      const processed = await flight.run(() => drain(limit));
+      return { processed: processed ?? 0, busy: false };
+    },
+    dispose() {
+      disposed = true;
+    },
+  };
+}
+
+/** The oldest versions first: whatever one drain does not reach comes before what it handled. */
+function inTurn(records: readonly FieldQueueRecord[]): FieldQueueRecord[] {
+  return records
+    .filter((record) => record.transfer !== "blocked")
+    .sort((a, b) => TURN[a.transfer] - TURN[b.transfer] || a.version - b.version);
+}
+
+function refusalOf(error: unknown): BlockedReason | undefined {
+  if (!(error instanceof FieldError)) return undefined;
+  const { reason } = error;
+  return reason === "conflict" || reason === "invalid" || reason === "unsupported" ? reason : undefined;
+}

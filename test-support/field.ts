@@ -1,0 +1,187 @@
+import { createHash } from "node:crypto";
+import type { ActorFacts } from "../src/money-book/model/snapshots";
+import type { ExpenseAttachment } from "../src/money-book/photos";
+import { json, type Digest } from "../src/field-protocol/checks";
+import type { FieldClaim } from "../src/field-protocol/claim";
+import type { FieldDownload, FieldOwner } from "../src/field-protocol/download";
+import { ensure } from "../src/field-protocol/field-error";
+import { createFieldIntake, type IntakePorts } from "../src/field-protocol/intake";
+import type { FieldQueueRecord, FieldQueueRows, UnlockedGrant } from "../src/field-protocol/queue";
+import type { FieldServer } from "../src/field-protocol/server-ports";
+import { emptyFieldState, type FieldState } from "../src/field-protocol/state";
+import type { DriverLease } from "../src/field-protocol/synchronizer";
+import type { Trip } from "../src/trips/trip";
+import { at, COMPANY, driver } from "./money";
+import { assignedTrip } from "./trips";
+
+export const sha256 = (text: string) => createHash("sha256").update(text).digest("hex");
+export const digest: Digest = async (text) => sha256(text);
+
+/** The n-th made-up id, as a lower-case UUID. */
+export const uuid = (n: number) => `00000000-0000-4000-8000-${n.toString(16).padStart(12, "0")}`;
+
+export function photo(n: number): ExpenseAttachment {
+  return { id: uuid(n), sha256: sha256(`photo ${n}`), bytes: 1000 + n, mime: "image/jpeg" };
+}
+
+/** A company's document with these trips, each assigned once. */
+export function fieldState(trips: readonly Trip[] = [assignedTrip()]): FieldState {
+  return {
+    ...emptyFieldState(COMPANY),
+    trips,
+    assignments: trips.map((trip) => ({ tripId: trip.id, version: 1 })),
+  };
+}
+
+export interface MemoryFieldServer extends FieldServer {
+  state: FieldState;
+  /** Members by their token. */
+  members: Map<string, ActorFacts>;
+  /** Moves by one second with every look. */
+  seconds: number;
+}
+
+/** One company's field document in memory, with one transaction at a time. */
+export function createMemoryFieldServer(
+  state: FieldState,
+  members: readonly ActorFacts[],
+): MemoryFieldServer {
+  let line: Promise<unknown> = Promise.resolve();
+  const server: MemoryFieldServer = {
+    state,
+    members: new Map(members.map((member) => [member.userId, member])),
+    seconds: 0,
+    transaction(companyId, token, body) {
+      const turn = line.then(async () => {
+        ensure(companyId === server.state.companyId, "forbidden");
+        let next: FieldState | null = null;
+        const result = await body({
+          state: server.state,
+          async authorize() {
+            const member = server.members.get(token);
+            ensure(member, "forbidden");
+            return member;
+          },
+          now: () => at((server.seconds += 1)),
+          async save(wanted) {
+            ensure(next === null && wanted.revision === server.state.revision + 1, "conflict");
+            next = wanted;
+          },
+        });
+        if (next) server.state = next;
+        return result;
+      });
+      line = turn.catch(() => {});
+      return turn;
+    },
+  };
+  return server;
+}
+
+/** The intake rules over a server in memory, with photos that are always there. */
+export function memoryIntake(server: FieldServer, ports: Partial<IntakePorts> = {}) {
+  let ids = 0;
+  return createFieldIntake({
+    server,
+    digest,
+    verify: async () => {},
+    newId: () => uuid((ids += 1)),
+    readProof: async (_owner, _sourceId, { id }) => `file:///${id}`,
+    ...ports,
+  });
+}
+
+/** A delivery report that answers the download in full. */
+export function deliveryClaim(
+  download: FieldDownload,
+  n = 1,
+  overrides: Partial<FieldClaim> = {},
+): FieldClaim {
+  return {
+    protocol: 1,
+    companyId: download.companyId,
+    sourceId: `report-${n}`,
+    requestId: `request-${n}`,
+    downloadId: download.receiptId,
+    snapshotHash: sha256(json(download)),
+    capturedAt: at(n),
+    kind: "delivery",
+    payload: {
+      outcome: "delivered",
+      receiver: "J. Santos",
+      reason: "",
+      actual: download.lines.map((line) => ({
+        lineId: line.id,
+        quantity: String(line.quantityMilli / 1000),
+      })),
+    },
+    evidence: [photo(n)],
+    ...overrides,
+  } as FieldClaim;
+}
+
+export function expenseClaim(download: FieldDownload, n: number): FieldClaim {
+  const payload = {
+    category: "fuel",
+    amountPesos: String(n),
+    incurredDate: "2027-03-01",
+    description: "Diesel",
+    paymentClaim: "company_funds",
+  };
+  return deliveryClaim(download, n, { kind: "expense", payload } as Partial<FieldClaim>);
+}
+
+export const grant: UnlockedGrant = {
+  companyId: COMPANY,
+  userId: driver.userId,
+  unlocked: true,
+  id: "grant-1",
+  leaseId: "lease-1",
+  expiresAt: Date.parse(at(28_800)),
+};
+
+export const driverLease: DriverLease = {
+  companyId: COMPANY,
+  userId: driver.userId,
+  role: "driver",
+  active: true,
+  aal: "aal1",
+  online: true,
+  expiresAt: Date.parse(at(3600)),
+  token: driver.userId,
+  leaseId: "lease-1",
+};
+
+export interface MemoryQueue extends FieldQueueRows {
+  records: FieldQueueRecord[];
+  /** How often the whole queue was read. */
+  reads: number;
+}
+
+/** The phone's queue table in memory: compare-and-set on the whole record. */
+export function createMemoryQueue(records: FieldQueueRecord[] = []): MemoryQueue {
+  const requestIdOf = (record: FieldQueueRecord) => (JSON.parse(record.wire.bytes) as FieldClaim).requestId;
+  const isOf = (owner: FieldOwner) => (record: FieldQueueRecord) =>
+    record.companyId === owner.companyId && record.userId === owner.userId;
+  const queue: MemoryQueue = {
+    records,
+    reads: 0,
+    async list(owner) {
+      queue.reads += 1;
+      return queue.records.filter(isOf(owner));
+    },
+    async insert(record, check) {
+      ensure(!queue.records.some((other) => requestIdOf(other) === requestIdOf(record)), "conflict");
+      check();
+      queue.records.push(record);
+    },
+    async update(current, next, check) {
+      const index = queue.records.findIndex((record) => json(record) === json(current));
+      if (index === -1) return false;
+      check();
+      queue.records[index] = next;
+      return true;
+    },
+  };
+  return queue;
+}
