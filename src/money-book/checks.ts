@@ -8,7 +8,7 @@ import { validateExpenseAttachments } from "./photos";
 import { isRecord } from "./records";
 
 const LONGEST_TEXT = 240;
-const PAYMENT_CLAIMS: readonly PaymentClaim[] = ["company_funds", "personal_funds", "unpaid"];
+export const PAYMENT_CLAIMS: readonly PaymentClaim[] = ["company_funds", "personal_funds", "unpaid"];
 const PAYMENT_METHODS: readonly unknown[] = ["cash", "bank_transfer"] satisfies PaymentMethod[];
 
 /** A text that says something: not blank, and up to 240 characters as it is stored. */

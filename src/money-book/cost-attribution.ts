@@ -70,7 +70,7 @@ export function categoryCostBasis(
 /** What the costs say against a checklist status, or null when it can stand. "unknown" always can. */
 export function conflictWithCosts(
   state: CoverageState,
-  { approvedCentavos, pendingCount }: CategoryCostBasis,
+  { approvedCentavos, pendingCount }: Omit<CategoryCostBasis, "basis">,
 ): string | null {
   if (state === "unknown") return null;
   if (pendingCount > 0) return "Review pending claims before confirming this category.";
