@@ -1,0 +1,33 @@
+import type { AccessController } from "./access";
+import type { SessionSnapshot } from "./session-core";
+import type { SignInKind } from "./session-records";
+
+/**
+ * Says who is signed in, and takes the user there. An operation that the present state does not
+ * allow does nothing, and none ever fails to its caller: what went wrong becomes a state.
+ */
+export interface SessionController {
+  /** The companies that the user may act for. */
+  readonly access: AccessController;
+  /** Null when nobody is signed in. Fails with `AccessError` "signed_out" when the sign-in has just ended. */
+  getToken(): Promise<string | null>;
+  getSnapshot(): SessionSnapshot;
+  subscribe(listener: () => void): () => void;
+  /** Hides the companies at once. */
+  lock(): void;
+  /** Reads what is stored on the first call, and asks the service how things stand on every one. */
+  restore(): Promise<void>;
+  unlock(): Promise<void>;
+  signin(kind: SignInKind, value: string, password: string): Promise<void>;
+  signinWithGoogle(idToken: string): Promise<void>;
+  verify(code: string): Promise<void>;
+  enrol(): Promise<void>;
+  confirmEnrolment(code: string): Promise<void>;
+  issueBackupCodes(): Promise<void>;
+  finishBackupCodes(): Promise<void>;
+  useBackupCode(code: string): Promise<void>;
+  /** Asks for the authenticator, from a session that was ready without it. */
+  stepUp(): void;
+  cancelStepUp(): Promise<void>;
+  signout(): Promise<void>;
+}
