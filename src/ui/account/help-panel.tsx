@@ -1,0 +1,93 @@
+import { useState } from "react";
+import { Text, View } from "react-native";
+import { links } from "../../platform/links";
+import { LiveText } from "../frames/live-text";
+import { officeStyles } from "../frames/office-styles";
+import { ReceiptAction } from "../frames/receipt-action";
+import { replayTour } from "../guide/guide";
+import { installedVersion } from "../updates/app-update";
+import { mailLink, SUPPORT_EMAIL } from "./support";
+
+/** Whose tour is shown again. */
+type TourLease = { readonly userId: string; readonly companyId: string } | null | undefined;
+
+export interface HelpPanelProps {
+  lease?: TourLease;
+  /** The company's name, for the subject of the user's mail. */
+  company?: string | undefined;
+  supportEmail?: string | undefined;
+}
+
+/** A button that opens into answers, the way to support, and the tour once more. */
+export function HelpPanel({ lease, company, supportEmail = SUPPORT_EMAIL }: HelpPanelProps) {
+  const [isOpen, setOpen] = useState(false);
+  if (!isOpen) return <ReceiptAction onPress={() => setOpen(true)}>Help & contact</ReceiptAction>;
+
+  const { versionName, versionCode } = installedVersion;
+  return (
+    <View style={officeStyles.card}>
+      <Text role="heading" style={officeStyles.section}>
+        Help & contact
+      </Text>
+      {supportEmail !== undefined && <SupportMail mailbox={supportEmail} company={company} />}
+      {FAQ.map(({ question, answer }) => (
+        <View key={question} accessible role="group" accessibilityLabel={`${question} ${answer}`}>
+          <Text style={officeStyles.section}>{question}</Text>
+          <Text style={officeStyles.body}>{answer}</Text>
+        </View>
+      ))}
+      <TourAgain lease={lease} />
+      <Text style={officeStyles.body}>
+        Pantrova version {versionName} (build {versionCode || "unknown"})
+      </Text>
+    </View>
+  );
+}
+
+function SupportMail({ mailbox, company }: { mailbox: string; company: string | undefined }) {
+  const subject = company ? `Pantrova help — ${company}` : "Pantrova help";
+  // On a phone without a mail program the address can still be read above the button.
+  const writeMail = () => links.open(mailLink(mailbox, subject)).catch(() => {});
+  return (
+    <>
+      <Text style={officeStyles.body}>Questions or problems? Email Pantrova support at {mailbox}.</Text>
+      <ReceiptAction primary onPress={() => void writeMail()}>
+        {`Email ${mailbox}`}
+      </ReceiptAction>
+    </>
+  );
+}
+
+/** Shows the app tour once more to the user who works here now; nothing without one. */
+export function TourAgain({ lease }: { lease: TourLease }) {
+  const [isAsked, setAsked] = useState(false);
+  if (!lease) return null;
+
+  function showAgain({ userId, companyId }: NonNullable<TourLease>) {
+    replayTour(userId, companyId);
+    setAsked(true);
+  }
+  return (
+    <>
+      <ReceiptAction onPress={() => showAgain(lease)}>Show the app tour again</ReceiptAction>
+      <LiveText>{isAsked ? "The tour shows again when you open your home." : ""}</LiveText>
+    </>
+  );
+}
+
+export const FAQ = [
+  {
+    question: "What is a setup code?",
+    answer:
+      "A one-time code from your Owner (or Office) to add you to the company on your phone. It works once and expires. If it does not work, ask for a new one.",
+  },
+  {
+    question: "What if I have no signal?",
+    answer:
+      "Drivers can still see downloaded trips and report deliveries with photos. Reports are saved on the phone and send by themselves when signal returns.",
+  },
+  {
+    question: "I forgot my password.",
+    answer: "Contact Pantrova support; we will give you a one-time reset code.",
+  },
+] as const;
