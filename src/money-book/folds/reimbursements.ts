@@ -1,0 +1,52 @@
+import { ownerBefore } from "../activity";
+import { notBefore, type FoldStep } from "../book-state";
+import { validateReimbursement } from "../commands/reimbursements";
+import { requireCost } from "../cost-error";
+import { expenseVersionBefore } from "../driver-expense";
+import { isEventOf } from "../model/events";
+import { subtractCentavos, sumCentavos } from "../money";
+import { receiptReferenceKey } from "../references";
+
+/**
+ * Turns the totals that payments ask for into what each of them paid. An event is judged by its own
+ * place in the journal, so that a new event and a replay write the same.
+ */
+export const reimbursementStep: FoldStep = (state, { event, index, maxAtBefore }) => {
+  if (!isEventOf(event, "record-reimbursement")) return;
+  const { actor, command, at } = event;
+  const { target, record } = validateReimbursement(state, event);
+  requireCost(
+    ownerBefore(state, "expense-approval", record.id, index) &&
+      command.expectedExpenseVersion === expenseVersionBefore(state, record.id, index) &&
+      command.expectedRevision === index &&
+      notBefore(maxAtBefore, at),
+    "Reimbursement source version or posting order changed",
+  );
+  const reference = receiptReferenceKey(command.reference);
+  requireCost(!state.key("reimbursement-ref", reference), "Reimbursement payment reference already recorded");
+  const amountCentavos = subtractCentavos(target, state.entity("reimbursed", record.id) ?? 0);
+  requireCost(
+    amountCentavos > 0,
+    "Total reimbursed must increase. Read original payments before continuing.",
+  );
+
+  state.put("reimbursed", record.id, target);
+  state.setKey("reimbursement-ref", reference, { id: command.requestId, index });
+  state.put("reimbursement", command.requestId, {
+    id: command.requestId,
+    driverId: command.driverId,
+    expenseId: record.id,
+    tripId: record.tripId,
+    amountCentavos,
+    totalCentavos: target,
+    remainingCentavos: subtractCentavos(record.amountCentavos, target),
+    paidDate: command.paidDate,
+    method: command.method,
+    reference: command.reference,
+    note: command.note,
+    by: actor.userId,
+    at,
+  });
+  const paidBefore = state.entity("reimbursement-total", "company") ?? 0;
+  state.put("reimbursement-total", "company", sumCentavos([paidBefore, amountCentavos]));
+};

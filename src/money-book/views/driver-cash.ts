@@ -1,0 +1,110 @@
+import { authorizeExpense } from "../checks";
+import { requireCost } from "../cost-error";
+import { groupedBy } from "../grouped";
+import { expenseId } from "../identifier";
+import { memoryOf } from "../memory-book";
+import type { CashEntry, ExpenseRecord } from "../model/records";
+import type { ActorFacts, DriverFacts } from "../model/snapshots";
+import type { MoneyBook } from "../money-book";
+import { sumCentavos, type Centavos } from "../money";
+import { deepFreeze, rememberFrozen } from "../records";
+import { validateCashDriver } from "../subjects";
+import { approvedExpensesOf } from "./driver-expenses";
+
+/** The company cash that a driver holds, and how it came to that. */
+export interface DriverCashPosition {
+  opening: Centavos;
+  entries: readonly CashEntry[];
+  /** May be negative: nothing stops a driver from handing over more than was tracked. */
+  balance: Centavos;
+  collections: Centavos;
+  advances: Centavos;
+  handovers: Centavos;
+  expenses: Centavos;
+  counts: readonly CashEntry[];
+  /** The counts that differed from the tracked balance. */
+  discrepancies: readonly CashEntry[];
+  /** Approved company-funds expenses that no driver cash has paid yet. */
+  unverifiedExpenses: readonly UnverifiedExpense[];
+}
+
+export type UnverifiedExpense = Pick<
+  ExpenseRecord,
+  "id" | "tripId" | "description" | "amountCentavos" | "version"
+>;
+
+export interface DriverCashLedger {
+  /** Of all drivers, in posting order. */
+  entries: readonly CashEntry[];
+  /** By driver id. */
+  balances: ReadonlyMap<string, Centavos>;
+  paidExpenses: ReadonlySet<string>;
+}
+
+/** The cash position of a driver who works for the company now. */
+export function driverCashBalance(
+  book: MoneyBook,
+  actor: ActorFacts,
+  driver: DriverFacts,
+): DriverCashPosition {
+  authorizeExpense(actor, book.companyId);
+  validateCashDriver(driver, book.companyId);
+  return historicalDriverCashBalance(book, actor, driver);
+}
+
+/** The cash position of any driver the company ever had. Drivers read their own alone. */
+export function historicalDriverCashBalance(
+  book: MoneyBook,
+  actor: ActorFacts,
+  driver: Pick<DriverFacts, "id" | "companyId">,
+): DriverCashPosition {
+  authorizeExpense(actor, book.companyId);
+  expenseId(driver.id);
+  requireCost(driver.companyId === book.companyId, "Same company driver history required");
+  requireCost(
+    actor.role !== "driver" || actor.userId === driver.id,
+    "Only your own driver cash is available",
+  );
+
+  const { balances, paidExpenses } = driverCashLedger(book);
+  const entries = entriesByDriver(book).get(driver.id) ?? [];
+  const counts = entries.filter((entry) => entry.action === "count");
+  const total = (action: CashEntry["action"]) =>
+    sumCentavos(entries.filter((entry) => entry.action === action).map((entry) => entry.amountCentavos));
+  return deepFreeze({
+    opening: total("opening"),
+    entries,
+    balance: balances.get(driver.id) ?? 0,
+    collections: total("collection"),
+    advances: total("advance"),
+    handovers: total("handover"),
+    expenses: total("expense"),
+    counts,
+    discrepancies: counts.filter((entry) => entry.discrepancyCentavos !== 0),
+    unverifiedExpenses: approvedExpensesOf(book, driver.id, "company_funds")
+      .filter((expense) => !paidExpenses.has(expense.id))
+      .map(({ id, tripId, description, amountCentavos, version }) => ({
+        id,
+        tripId,
+        description,
+        amountCentavos,
+        version,
+      })),
+  });
+}
+
+/** Every driver's cash. It checks nobody: for callers that have admitted their reader. */
+export const driverCashLedger = rememberFrozen((book: MoneyBook): DriverCashLedger => {
+  const state = memoryOf(book);
+  const balances = new Map<string, Centavos>();
+  for (const [driverId, { balance }] of state.all("driver-cash")) balances.set(driverId, balance);
+  return Object.freeze({
+    entries: Object.freeze([...state.all("cash-entry").values()]),
+    balances,
+    paidExpenses: new Set(state.keys("cash-expense-paid")),
+  });
+});
+
+const entriesByDriver = rememberFrozen((book: MoneyBook) =>
+  groupedBy(driverCashLedger(book).entries, (entry) => entry.driverId),
+);

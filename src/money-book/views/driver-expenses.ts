@@ -1,0 +1,22 @@
+import { groupedBy } from "../grouped";
+import type { PaymentClaim } from "../model/commands";
+import type { ExpenseRecord } from "../model/records";
+import type { MoneyBook } from "../money-book";
+import { rememberFrozen } from "../records";
+
+/** The driver's approved expenses that were paid in this way, in record order. */
+export function approvedExpensesOf(
+  book: MoneyBook,
+  driverId: string,
+  paymentClaim: PaymentClaim,
+): readonly ExpenseRecord[] {
+  const approved = approvedByAuthor(book).get(driverId) ?? [];
+  return approved.filter((expense) => expense.paymentClaim === paymentClaim);
+}
+
+const approvedByAuthor = rememberFrozen((book: MoneyBook) =>
+  groupedBy(
+    book.records.filter((expense) => expense.status === "approved"),
+    (expense) => expense.authorId,
+  ),
+);
