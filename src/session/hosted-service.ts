@@ -9,3 +9,12 @@ export function isProjectHost(host: string): boolean {
   const [project = "", ...domain] = host.split(".");
   return /^[a-z0-9]+$/.test(project) && domain.join(".") === PROJECT_DOMAIN;
 }
+
+/** True for exactly this path on a project of the service, over a secure connection. */
+export function isProjectAddress({ href, hostname }: URL, path: string): boolean {
+  return isProjectHost(hostname) && href === `https://${hostname}${path}`;
+}
+
+export function isPublishableKey(key: string): boolean {
+  return key.startsWith(PUBLISHABLE_KEY_PREFIX) && /^[\w-]+$/.test(key.slice(PUBLISHABLE_KEY_PREFIX.length));
+}

@@ -201,7 +201,8 @@ export function parsedJson(text: () => string): unknown {
   }
 }
 
-function requireKnown(condition: boolean): asserts condition {
+/** What does not read as it should leaves open what was done. */
+export function requireKnown(condition: boolean): asserts condition {
   if (!condition) throw new SessionFailure("unknown");
 }
 
