@@ -2,4 +2,4 @@
 import { installPackages, run } from "./install.mjs";
 
 installPackages();
-run("npx", ["vitest", "bench", "--run"]);
+run("npx", ["vitest", "bench", "--run", "--project", "plain"]);
