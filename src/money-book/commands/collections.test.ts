@@ -10,6 +10,7 @@ import {
   driver,
   event,
   inOrder,
+  office,
   recordReceipt,
   reviewCollection,
   submitCollection,
@@ -17,6 +18,7 @@ import {
 import { applyExpenseCommand, emptyExpenseBook, parseExpenseBook } from "../book";
 import type { ReviewCollection, SubmitCollection } from "../model/commands";
 import type { MoneyEvent } from "../model/events";
+import { collectionReports } from "../views/collections";
 
 type Facts = Partial<MoneyEvent>;
 const claim = (command: Partial<SubmitCollection> = {}, facts: Facts = {}, seconds = 0): MoneyEvent =>
@@ -158,6 +160,12 @@ test("a claim is reviewed once", () => {
   expect(() => applyExpenseCommand(bookOf([claim(), review()]), reused)).toThrow(
     "Request ID reused with different expense details",
   );
+});
+
+test("drivers see their own claims, the office all of them", () => {
+  const book = bookOf([claim()]);
+  const other = actor("driver", { userId: "driver-2" });
+  expect([driver, other, office].map((reader) => collectionReports(book, reader).length)).toEqual([1, 0, 1]);
 });
 
 test("a book full of claims still takes their reviews", () => {

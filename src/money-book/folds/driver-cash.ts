@@ -1,5 +1,6 @@
 import { ownerBefore } from "../activity";
 import { notBefore, type FoldStep, type WritableBookState } from "../book-state";
+import { cashDelta } from "../cash-movements";
 import { validateCashEvent } from "../commands/driver-cash";
 import { requireCost } from "../cost-error";
 import { expenseVersionBefore } from "../driver-expense";
@@ -24,16 +25,6 @@ type CashMovement = Pick<
   | "collectionId"
   | "expenseId"
 >;
-
-/** Which way each action moves the tracked balance. A count only compares with it. */
-const DIRECTIONS: Record<CashEntry["action"], 1 | 0 | -1> = {
-  opening: 1,
-  advance: 1,
-  collection: 1,
-  handover: -1,
-  expense: -1,
-  count: 0,
-};
 
 /**
  * Keeps the company cash that each driver holds. An event is judged by its own place in the journal,
@@ -130,7 +121,7 @@ function keepEntry(
 ): void {
   const before = state.entity("driver-cash", driverId);
   const expectedBefore = before?.balance ?? 0;
-  const deltaCentavos = DIRECTIONS[action] * amountCentavos;
+  const deltaCentavos = cashDelta(action, amountCentavos);
   const balance = sumSignedCentavos(expectedBefore, deltaCentavos);
   state.put("cash-entry", command.requestId, {
     id: command.requestId,

@@ -67,7 +67,7 @@ export function historicalDriverCashBalance(
   );
 
   const { balances, paidExpenses } = driverCashLedger(book);
-  const entries = entriesByDriver(book).get(driver.id) ?? [];
+  const entries = cashEntriesOf(book, driver.id);
   const counts = entries.filter((entry) => entry.action === "count");
   const total = (action: CashEntry["action"]) =>
     sumCentavos(entries.filter((entry) => entry.action === action).map((entry) => entry.amountCentavos));
@@ -91,6 +91,11 @@ export function historicalDriverCashBalance(
         version,
       })),
   });
+}
+
+/** The driver's cash history, in posting order. It checks nobody. */
+export function cashEntriesOf(book: MoneyBook, driverId: string): readonly CashEntry[] {
+  return entriesByDriver(book).get(driverId) ?? [];
 }
 
 /** Every driver's cash. It checks nobody: for callers that have admitted their reader. */
