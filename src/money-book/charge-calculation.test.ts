@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { chargeSource, recordCharges } from "../../test-support/money";
 import { calculateTripCharges } from "./charge-calculation";
-import { isSameChargedDelivery } from "./charge-source";
+import { isSameChargeSource } from "./charge-source";
 import type { RecordCharges } from "./model/commands";
 import type { ChargeSource, ChargeSourceLine, MaterialUnit } from "./model/snapshots";
 
@@ -140,12 +140,12 @@ test.each<[string, ChargeSource, string]>([
 
 test("a delivery is the same charge source when only its trip's version moved on", () => {
   const charged = chargeSource();
-  expect(isSameChargedDelivery(chargeSource({ version: 7 }), charged)).toBe(true);
+  expect(isSameChargeSource(chargeSource({ version: 7 }), charged)).toBe(true);
   for (const changed of [
     chargeSource({ version: 7, customer: { ...charged.customer, label: "Santos & Sons" } }),
     chargeSource({ version: 7, lines: [sand, { ...gravel, quantityMilli: 3000 }] }),
     chargeSource({ version: 7, lines: [gravel, sand] }),
   ]) {
-    expect(isSameChargedDelivery(changed, charged)).toBe(false);
+    expect(isSameChargeSource(changed, charged)).toBe(false);
   }
 });

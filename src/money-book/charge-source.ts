@@ -60,7 +60,7 @@ export function validateChargeSource(source: unknown, companyId: unknown): asser
   }
 }
 
-/** Two snapshots are the same source exactly when these texts are equal. */
+/** Two snapshots show the same delivery at the same version of its trip exactly when these texts are equal. */
 export function chargeSourceSignature(source: ChargeSource): string {
   const { id, companyId, version, state, customer, site, report, lines } = source;
   return JSON.stringify([
@@ -95,6 +95,6 @@ export function chargeSourceSignature(source: ChargeSource): string {
  * Whether a delivery is still what it was when it was charged. Its trip's version may have moved on:
  * planning a trip for the remainder raises it, and changes nothing of what the customer owes.
  */
-export function isSameChargedDelivery(now: ChargeSource, charged: ChargeSource): boolean {
+export function isSameChargeSource(now: ChargeSource, charged: ChargeSource): boolean {
   return chargeSourceSignature({ ...now, version: charged.version }) === chargeSourceSignature(charged);
 }
