@@ -128,7 +128,7 @@ test.each([
 
 test("a request that fails tells nothing of what it carried", async () => {
   const fetcher = (address: string, init: RequestInit) =>
-    Promise.reject(new Error(`${address} ${String(init.body)} failed`));
+    Promise.reject(new Error(`${address} ${JSON.stringify(init)} failed`));
   const service = createSessionPort({ url: URL, publishableKey: KEY, fetcher });
   const failure: unknown = await service.refresh(REFRESH).catch((cause: unknown) => cause);
   expect(failure).toEqual(new SessionFailure("unknown"));

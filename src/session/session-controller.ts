@@ -1,5 +1,6 @@
 import type { AccessController } from "./access";
-import type { SessionSnapshot } from "./session-core";
+import { createSessionCore, type SessionControllerOptions, type SessionSnapshot } from "./session-core";
+import { createSessionOperations } from "./session-operations";
 import type { SignInKind } from "./session-records";
 
 /**
@@ -30,4 +31,19 @@ export interface SessionController {
   stepUp(): void;
   cancelStepUp(): Promise<void>;
   signout(): Promise<void>;
+}
+
+export function createSessionController(options: SessionControllerOptions): SessionController {
+  const core = createSessionCore(options);
+  const { access, state, getToken, lock, restore, unlock } = core;
+  return {
+    access,
+    getToken,
+    getSnapshot: state.get,
+    subscribe: state.subscribe,
+    lock,
+    restore,
+    unlock,
+    ...createSessionOperations(core),
+  };
 }

@@ -1,0 +1,89 @@
+import { createGeneration } from "../basics/generation";
+import type { InTurn } from "../basics/turns";
+import type { DeviceKeep, KeptSignIn } from "./session-records";
+
+export type PhoneKeep = ReturnType<typeof createPhoneKeep>;
+
+/**
+ * The kept sign-in as the session uses it: stored behind the phone's lock, and open in memory from
+ * an unlock to the next lock alone. Memory changes at once and storage in turn, so that a refresh
+ * which ends while a sign-out clears brings nothing back.
+ */
+export function createPhoneKeep(keep: DeviceKeep, inTurn: InTurn) {
+  let open: KeptSignIn | null = null;
+  let isLocked = true;
+  let isOnPhone = false;
+  let hasScreenLock = false;
+  const changes = createGeneration();
+  const locks = createGeneration();
+
+  async function forget() {
+    changes.next();
+    open = null;
+    isOnPhone = false;
+    try {
+      await inTurn(() => keep.clear());
+    } catch (failure) {
+      isOnPhone = true;
+      throw failure;
+    }
+  }
+
+  return {
+    /** As the phone said when it was last asked. */
+    hasScreenLock: () => hasScreenLock,
+    /** The kept sign-in, while it is open. */
+    open: () => open,
+    /** Only an unlock leads to the session now. */
+    waits: () => isLocked && isOnPhone && hasScreenLock,
+    /** Returns the question whether the same sign-in is still kept. */
+    watch: () => changes.next(),
+    forget,
+
+    /** Looks for what an earlier app run has kept. */
+    async find() {
+      if (!(await keep.exists())) return;
+      hasScreenLock = await keep.available();
+      if (hasScreenLock) isOnPhone = true;
+      else await forget();
+    },
+
+    /** Makes way for another sign-in. */
+    async beginAnew() {
+      await forget().catch(() => {});
+      isLocked = false;
+      hasScreenLock = await keep.available().catch(() => false);
+    },
+
+    /** False when the phone did not take it; then nothing is kept. */
+    async store(kept: KeptSignIn) {
+      changes.next();
+      open = isLocked ? null : kept;
+      isOnPhone = true;
+      try {
+        await inTurn(() => keep.write(kept));
+        return true;
+      } catch {
+        await forget().catch(() => {});
+        return false;
+      }
+    },
+
+    lock() {
+      locks.next();
+      isLocked = true;
+      open = null;
+    },
+
+    /** False when the user did not pass the phone's lock, or the app was locked again meanwhile. */
+    async unlock() {
+      const isSameLock = locks.next();
+      if (!(await keep.unlock())) return false;
+      const kept = (await keep.exists()) ? await keep.read() : null;
+      if (!isSameLock()) return false;
+      isLocked = false;
+      open = kept;
+      return true;
+    },
+  };
+}
