@@ -1,0 +1,105 @@
+import { AccessError } from "./access";
+import { apiUrl, requireApiBase } from "./api-address";
+import { parseUuid } from "./api-checks";
+import { asksForAuthenticator, bearer, sendRequest, type Fetcher } from "./http-request";
+import { TeamError, type TeamReason } from "./team-error";
+
+const TIMEOUT_MS = 10_000;
+
+export interface ApiClientOptions {
+  origin: string;
+  /** An `AccessError` or `TeamError` of its own reaches the caller as it is. */
+  getToken(): Promise<string | null | undefined>;
+  fetcher: Fetcher;
+}
+
+/**
+ * The statuses that say for certain that nothing was done, besides 401 and 403. "none" is for a write
+ * that no status settles, 401 and 403 included: only its stored result does.
+ */
+export type Refusals = Readonly<Record<number, TeamReason>> | "none";
+export const WRITE_REFUSALS: Refusals = { 400: "invalid_request", 409: "conflict", 413: "invalid_request" };
+
+export interface ApiCall<Result> {
+  path: string;
+  /** The JSON text to post. A call without one is a GET. */
+  body?: string;
+  refusals?: Refusals;
+  /** Judges the parsed reply. A `TeamError` "forbidden" from here is the server's own refusal. */
+  parse(reply: unknown): Result;
+  /** What the caller learns when neither a result nor a refusal came back: by default "unavailable". */
+  unproven?(): Error;
+}
+
+export interface ApiClient {
+  /** Authorises first: when that fails, nothing was sent. */
+  ask<Result>(call: ApiCall<Result>): Promise<Result>;
+}
+
+/** How every client of the app API asks: the same headers, and the same meaning of each answer. */
+export function createApiClient({ origin, getToken, fetcher }: ApiClientOptions): ApiClient {
+  const base = requireApiBase(origin);
+
+  async function authorized() {
+    try {
+      return { Authorization: bearer(await getToken()), "Content-Type": "application/json" };
+    } catch (failure) {
+      throw isRefusal(failure) ? failure : new TeamError("unavailable");
+    }
+  }
+
+  return {
+    async ask({ path, body, refusals = {}, parse, unproven = () => new TeamError("unavailable") }) {
+      const address = apiUrl(base, path);
+      const headers = await authorized();
+      const request = {
+        headers,
+        timeoutMs: TIMEOUT_MS,
+        ...(body !== undefined && { method: "POST" as const, body }),
+      };
+      const answer = await sendRequest(fetcher, address, request, async (reply) => {
+        const refusal = await refusalOf(reply, refusals);
+        if (refusal) return { refusal };
+        if (!reply.ok) throw unproven();
+        return { result: parse(await reply.json()) };
+      }).catch((failure: unknown) => ({ refusal: isForbidden(failure) ? failure : unproven() }));
+      if ("refusal" in answer) throw answer.refusal;
+      return answer.result;
+    },
+  };
+}
+
+/**
+ * A request as the text that will be sent, and as the server will read it. Checks run on what was
+ * read back, so that nothing is sent which they did not see.
+ */
+export function wireForm(request: unknown): { body: string; request: unknown } {
+  try {
+    const body = JSON.stringify(request);
+    return { body, request: JSON.parse(body) };
+  } catch {
+    throw new TeamError("invalid_request");
+  }
+}
+
+/** The path under which the app API keeps a company. */
+export function companyPath(companyId: unknown): string {
+  return `/v1/companies/${parseUuid(companyId)}`;
+}
+
+async function refusalOf(reply: Response, refusals: Refusals): Promise<AccessError | TeamError | undefined> {
+  if (refusals === "none") return undefined;
+  if (reply.status === 401) return new AccessError("signed_out");
+  if (reply.status === 403)
+    return (await asksForAuthenticator(reply)) ? new AccessError("mfa_required") : new TeamError("forbidden");
+  const reason = refusals[reply.status];
+  return reason && new TeamError(reason);
+}
+
+function isRefusal(failure: unknown): failure is AccessError | TeamError {
+  return failure instanceof AccessError || failure instanceof TeamError;
+}
+
+function isForbidden(failure: unknown): failure is TeamError {
+  return failure instanceof TeamError && failure.reason === "forbidden";
+}

@@ -1,0 +1,72 @@
+import { companyPath, createApiClient, wireForm, WRITE_REFUSALS, type ApiClientOptions } from "./api-client";
+import { parseRecord } from "./api-checks";
+import {
+  parseCataloguePage,
+  parseCatalogueQuery,
+  parseCatalogueSave,
+  parseCatalogueSaved,
+  parseCatalogueStoredResult,
+  type CatalogueListQuery,
+  type CataloguePage,
+  type CatalogueSaved,
+  type CatalogueSaveRequest,
+  type CatalogueStoredResult,
+} from "./catalogue-records";
+
+/** The save may have been applied. Only its stored result settles it: it is never sent again. */
+export class UncertainCatalogueWrite extends Error {
+  override name = "UncertainCatalogueWrite";
+
+  constructor(
+    readonly requestId: string,
+    readonly companyId: string,
+  ) {
+    super("Catalogue result uncertain. Reconcile the original request before another write.");
+  }
+}
+
+export interface CatalogueClient {
+  /** The stored result of this very save, or null when the server has none. */
+  receipt(companyId: string, request: CatalogueSaveRequest): Promise<CatalogueStoredResult | null>;
+  list(companyId: string, query: CatalogueListQuery): Promise<CataloguePage>;
+  save(companyId: string, request: CatalogueSaveRequest): Promise<CatalogueSaved>;
+}
+
+/** A company's catalogue at the app API. Fails with `AccessError`, `TeamError` or `UncertainCatalogueWrite`. */
+export function createCatalogueClient(options: ApiClientOptions): CatalogueClient {
+  const api = createApiClient(options);
+
+  return {
+    async receipt(companyId, input) {
+      const { body, request } = wireForm(input);
+      const save = parseCatalogueSave(companyId, request);
+      return api.ask({
+        path: `${companyPath(companyId)}/catalogue/result`,
+        body,
+        refusals: { 409: "conflict" },
+        parse: (reply) => parseCatalogueStoredResult(reply, save),
+      });
+    },
+    async list(companyId, query) {
+      parseRecord(query);
+      const given = Object.entries(query).filter(([, value]) => value !== undefined);
+      const parameters = new URLSearchParams(given.map(([name, value]) => [name, String(value)]));
+      const checked = parseCatalogueQuery(companyId, parameters);
+      return api.ask({
+        path: `${companyPath(companyId)}/catalogue?${parameters}`,
+        parse: (reply) => parseCataloguePage(reply, checked),
+      });
+    },
+    async save(companyId, input) {
+      const { body, request } = wireForm(input);
+      const save = parseCatalogueSave(companyId, request);
+      return api.ask({
+        path: `${companyPath(companyId)}/catalogue`,
+        body,
+        refusals: WRITE_REFUSALS,
+        parse: (reply) => parseCatalogueSaved(reply, save),
+        unproven: () => new UncertainCatalogueWrite(save.requestId, save.companyId),
+      });
+    },
+  };
+}

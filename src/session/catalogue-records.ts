@@ -1,0 +1,200 @@
+import { deepFreeze, type UnknownRecord } from "../money-book/records";
+import {
+  HIGHEST_VERSION,
+  isWhole,
+  parseOneOf,
+  parseRecord,
+  parseUuid,
+  parseVersion,
+  requireKnownKeys,
+} from "./api-checks";
+import { requireTeam } from "./team-error";
+
+export type CatalogueKind = "customer" | "site" | "truck" | "material";
+
+/** What a company's trips refer to. Every key is there; those that a kind does not use are null. */
+export interface CatalogueDefinition {
+  readonly kind: CatalogueKind;
+  readonly label: string;
+  readonly status: "active" | "archived";
+  /** In which a material is counted. */
+  readonly unit: "load" | "m3" | "tonne" | "piece" | null;
+  /** The customer of a site. */
+  readonly parentId: string | null;
+  /** Of a truck. */
+  readonly ownership: "owned" | "hired" | null;
+}
+
+export interface CatalogueRecord extends CatalogueDefinition {
+  readonly id: string;
+  readonly version: number;
+}
+
+export interface CatalogueSaveRequest {
+  readonly requestId: string;
+  /** Null makes a new record. */
+  readonly recordId: string | null;
+  /** Of the record as it was read; 0 for a new one. */
+  readonly expectedVersion: number;
+  /** What a kind does not use may be left out. */
+  readonly definition: Partial<CatalogueDefinition>;
+}
+
+/** A checked save. Two requests ask for the same save exactly when all of this is equal. */
+export interface CatalogueSave extends CatalogueSaveRequest {
+  readonly companyId: string;
+  readonly definition: CatalogueDefinition;
+}
+
+export interface CatalogueSaved {
+  readonly recordId: string;
+  readonly version: number;
+}
+
+/** What the server keeps of a save: who asked for what, and what came of it. */
+export interface CatalogueStoredResult {
+  readonly userId: string;
+  readonly companyId: string;
+  readonly input: CatalogueSaveRequest;
+  readonly result: CatalogueSaved;
+}
+
+export interface CatalogueListQuery {
+  readonly kind: CatalogueKind;
+  /** 50 when it is left out, which is also the most. */
+  readonly pageSize?: number;
+  readonly afterId?: string;
+}
+
+export interface CatalogueQuery {
+  readonly companyId: string;
+  readonly kind: CatalogueKind;
+  readonly afterId: string | null;
+  readonly pageSize: number;
+}
+
+export interface CataloguePage {
+  readonly records: readonly CatalogueRecord[];
+  /** Null on the last page. */
+  readonly nextAfterId: string | null;
+}
+
+const KINDS: readonly CatalogueKind[] = ["customer", "site", "truck", "material"];
+const DEFINITION_KEYS = ["kind", "label", "status", "unit", "parentId", "ownership"] as const;
+const LONGEST_LABEL = 160;
+const LARGEST_PAGE = 50;
+
+export function parseCatalogueDefinition(value: unknown): CatalogueDefinition {
+  const given = parseRecord(value);
+  requireKnownKeys(given, DEFINITION_KEYS);
+  const kind = parseOneOf(given["kind"], KINDS);
+  return {
+    kind,
+    label: parseLabel(given["label"]),
+    status: parseOneOf(given["status"], ["active", "archived"]),
+    unit: onlyOf(kind === "material", given["unit"], (unit) =>
+      parseOneOf(unit, ["load", "m3", "tonne", "piece"]),
+    ),
+    parentId: onlyOf(kind === "site", given["parentId"], parseUuid),
+    ownership: onlyOf(kind === "truck", given["ownership"], (ownership) =>
+      parseOneOf(ownership, ["owned", "hired"]),
+    ),
+  };
+}
+
+export function parseCatalogueSave(companyId: unknown, value: unknown): CatalogueSave {
+  const request = parseRecord(value);
+  requireKnownKeys(request, ["requestId", "recordId", "expectedVersion", "definition"]);
+  const isNew = request["recordId"] === null;
+  if (isNew) requireTeam(request["expectedVersion"] === 0);
+  return deepFreeze({
+    companyId: parseUuid(companyId),
+    requestId: parseUuid(request["requestId"]),
+    recordId: isNew ? null : parseUuid(request["recordId"]),
+    expectedVersion: isNew ? 0 : parseVersion(request["expectedVersion"]),
+    definition: parseCatalogueDefinition(request["definition"]),
+  });
+}
+
+/** The parameters of a list's address, each at most once. */
+export function parseCatalogueQuery(companyId: unknown, parameters: URLSearchParams): CatalogueQuery {
+  const given = Object.fromEntries(parameters);
+  requireKnownKeys(given, ["kind", "pageSize", "afterId"]);
+  requireTeam(Object.keys(given).length === Array.from(parameters).length);
+  const { kind, afterId, pageSize = String(LARGEST_PAGE) } = given;
+  requireTeam(/^[1-9][0-9]?$/.test(pageSize) && Number(pageSize) <= LARGEST_PAGE);
+  return {
+    companyId: parseUuid(companyId),
+    kind: parseOneOf(kind, KINDS),
+    afterId: afterId === undefined ? null : parseUuid(afterId),
+    pageSize: Number(pageSize),
+  };
+}
+
+/** A page as the app API sends it. A record that is out of place would hide or repeat others. */
+export function parseCataloguePage(
+  value: unknown,
+  { kind, afterId, pageSize }: CatalogueQuery,
+): CataloguePage {
+  const reply = parseRecord(value);
+  const rows = reply["records"];
+  requireTeam(Array.isArray(rows) && rows.length <= pageSize);
+  const records = Array.from(rows, parseCatalogueRecord);
+  let previousId = afterId ?? "";
+  for (const record of records) {
+    requireTeam(record.kind === kind && record.id > previousId);
+    previousId = record.id;
+  }
+  const nextAfterId = records.length === pageSize ? previousId : null;
+  requireTeam(reply["nextAfterId"] === nextAfterId);
+  return deepFreeze({ records, nextAfterId });
+}
+
+/** The reply of a save: it names the version that this save made, and no other. */
+export function parseCatalogueSaved(value: unknown, save: CatalogueSave): CatalogueSaved {
+  const reply = parseRecord(value);
+  const recordId = parseUuid(reply["recordId"]);
+  requireTeam(save.recordId === null || recordId === save.recordId);
+  const version = save.expectedVersion + 1;
+  requireTeam(reply["version"] === version);
+  return deepFreeze({ recordId, version });
+}
+
+/** What the server stored for this very save; null when it stored nothing. */
+export function parseCatalogueStoredResult(
+  value: unknown,
+  save: CatalogueSave,
+): CatalogueStoredResult | null {
+  if (value === null) return null;
+  const stored = parseRecord(value);
+  const userId = parseUuid(stored["userId"]);
+  requireTeam(isSameSave(parseCatalogueSave(stored["companyId"], stored["input"]), save));
+  const { companyId, ...input } = save;
+  return deepFreeze({ userId, companyId, input, result: parseCatalogueSaved(stored["result"], save) });
+}
+
+/** Checked saves write their keys in one order, so that equal ones have equal texts. */
+export function isSameSave(one: CatalogueSave, other: CatalogueSave): boolean {
+  return JSON.stringify(one) === JSON.stringify(other);
+}
+
+function parseCatalogueRecord(value: unknown): CatalogueRecord {
+  const row = parseRecord(value);
+  requireTeam(isWhole(row["version"], 1, HIGHEST_VERSION + 1));
+  const definition: UnknownRecord = {};
+  for (const key of DEFINITION_KEYS) definition[key] = row[key];
+  return { id: parseUuid(row["id"]), ...parseCatalogueDefinition(definition), version: row["version"] };
+}
+
+function parseLabel(value: unknown): string {
+  const label = typeof value === "string" ? value.trim() : "";
+  requireTeam(label !== "" && Array.from(label).length <= LONGEST_LABEL);
+  return label;
+}
+
+/** A key that belongs to one kind of record: null, or left out, in all others. */
+function onlyOf<Value>(belongs: boolean, value: unknown, parse: (value: unknown) => Value): Value | null {
+  if (belongs) return parse(value);
+  requireTeam(value === undefined || value === null);
+  return null;
+}
