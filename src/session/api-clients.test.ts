@@ -33,9 +33,10 @@ function clients(fetcher: Fetcher, getToken = async (): Promise<string | null> =
 const refusing = (failure: Error) => (): Promise<null> => Promise.reject(failure);
 const signedOut = new AccessError("signed_out");
 const mfaRequired = new AccessError("mfa_required");
-const [invalid, forbidden, conflict, unavailable] = (
-  ["invalid_request", "forbidden", "conflict", "unavailable"] as const
-).map((reason) => new TeamError(reason));
+const invalid = new TeamError("invalid_request");
+const forbidden = new TeamError("forbidden");
+const conflict = new TeamError("conflict");
+const unavailable = new TeamError("unavailable");
 const teamOpen = new UncertainTeamWrite(id);
 const saveOpen = new UncertainCatalogueWrite(id, id);
 
