@@ -20,3 +20,13 @@ export const sessionSettings = buildConfiguration.session as SessionSettings | u
 
 /** A preview build works on sample data alone, and asks no server. */
 export const isSessionPreview = !sessionSettings?.enabled;
+
+/** What opens the sample accounts. A build may bring others, as the `preview` record of its configuration. */
+export interface PreviewSettings {
+  authenticatorCode: string;
+}
+
+export const previewSettings: PreviewSettings = {
+  authenticatorCode: "482905",
+  ...(buildConfiguration.preview as Partial<PreviewSettings> | undefined),
+};
