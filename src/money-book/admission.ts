@@ -1,0 +1,260 @@
+import { isSameChargeSource } from "./charge-source";
+import { FinancialError, requireFinancial } from "./financial-error";
+import { isIdentifier } from "./identifier";
+import { maySendFinancial, type FinancialCommand } from "./messages/financial-request";
+import { maySendOperation, type OperationCommand } from "./messages/operation-request";
+import type { SubmitExpense } from "./model/commands";
+import { isEventOf, type MoneyEvent } from "./model/events";
+import type {
+  ActorFacts,
+  ChargeSource,
+  CollectionTripFacts,
+  CustomerFacts,
+  DriverFacts,
+  TripFacts,
+} from "./model/snapshots";
+import type { MoneyBook } from "./money-book";
+import type { ExpenseAttachment } from "./photos";
+import { isTripOf } from "./subjects";
+
+/** Finds a subject as it is now, or nothing. What it throws reaches the sender unchanged. */
+type Lookup<Facts> = (id: string) => Promise<Facts | null | undefined>;
+
+export interface SubjectLookup {
+  customer: Lookup<CustomerFacts>;
+  driver: Lookup<DriverFacts>;
+  chargeTrip: Lookup<ChargeSource>;
+}
+
+export interface AdmissionSources extends Pick<SubjectLookup, "customer" | "driver"> {
+  operations?: {
+    expenseTrip: Lookup<TripFacts>;
+    collectionTrip: Lookup<CollectionTripFacts>;
+    /** Exactly true when the photo may stand as this expense's evidence. */
+    evidence(check: EvidenceCheck): Promise<unknown>;
+  };
+}
+
+export interface EvidenceCheck {
+  attachment: ExpenseAttachment;
+  /** The claim that the photo came with. */
+  requestId: string;
+  tripId: string;
+  authorId: string;
+  /** Who says that they have looked at the photo. */
+  viewerId: string | null;
+}
+
+/** Copies the five facts that a book keeps, and leaves the rest of a lease behind: its token above all. */
+export function expenseActorFacts({ userId, companyId, role, active, aal }: ActorFacts): ActorFacts {
+  return { userId, companyId, role, active, aal };
+}
+
+export function authorizeFinancial(
+  actor: ActorFacts | null | undefined,
+  companyId: string,
+  { kind }: Pick<FinancialCommand, "kind">,
+): void {
+  requireMember(actor, companyId);
+  requireFinancial(actor.aal === "aal2", "mfa_required");
+  requireFinancial(maySendFinancial(actor.role, kind), "forbidden");
+}
+
+export function authorizeOperation(
+  actor: ActorFacts | null | undefined,
+  companyId: string,
+  { kind }: Pick<OperationCommand, "kind">,
+): void {
+  requireMember(actor, companyId);
+  requireFinancial(["owner", "office", "driver"].includes(actor.role), "forbidden");
+  requireFinancial(actor.aal === "aal2", "mfa_required");
+  requireFinancial(maySendOperation(actor.role, kind), "forbidden");
+}
+
+/** Turns a customer-side command into the event that the book judges, with its subjects as they are now. */
+export async function financialEvent(
+  sources: SubjectLookup,
+  book: Pick<MoneyBook, "companyId" | "charges">,
+  actor: ActorFacts,
+  command: FinancialCommand,
+  at: string,
+): Promise<MoneyEvent> {
+  const { companyId } = book;
+  const event: MoneyEvent = { actor: expenseActorFacts(actor), command, at };
+
+  const charge = book.charges?.find(({ id }) => id === chargeOf(command));
+  const tripId = "tripId" in command ? command.tripId : charge?.tripId;
+  if (tripId) {
+    const source = await sources.chargeTrip(tripId);
+    requireFinancial(source && source.id === tripId && source.companyId === companyId, "forbidden");
+    // The book holds a charge to its delivery, trip version included. The trip may have moved on since, and the delivery not.
+    event.chargeTrip = charge && isSameChargeSource(source, charge.source) ? charge.source : source;
+  }
+
+  const customerId = "customerId" in command ? command.customerId : event.chargeTrip?.customer.id;
+  if (customerId) {
+    const customer = await findCustomer(sources, customerId, companyId);
+    const isCharge = command.kind === "record-charges" || command.kind === "correct-charges";
+    // A charge keeps its customer within the delivery.
+    if (!isCharge) event.receiptCustomer = customer;
+  } else {
+    requireFinancial(command.kind === "record-opening" && command.target === "driver", "forbidden");
+    event.cashDriver = await findDriver(sources, command.driverId, companyId);
+  }
+  return event;
+}
+
+/** Turns a command about trip costs or drivers' money into the event that the book judges. */
+export async function operationEvent(
+  sources: AdmissionSources,
+  book: Pick<MoneyBook, "companyId" | "events" | "collections">,
+  actor: ActorFacts,
+  command: OperationCommand,
+  at: string,
+  expectedRevision: number,
+): Promise<MoneyEvent> {
+  const { operations } = sources;
+  requireFinancial(operations, "unavailable");
+  const { companyId } = book;
+  const event: MoneyEvent = {
+    actor: expenseActorFacts(actor),
+    command:
+      command.kind === "submit-collection"
+        ? { ...command, expectedRevision: revisionOf(command, book.events) ?? expectedRevision }
+        : command,
+    at,
+  };
+
+  const submission = submissionOf(event, book.events);
+  if (submission) {
+    // Fuel is split when the day is over, and its trip with it.
+    const mayBeOver = command.kind === "allocate-fuel" || command.kind === "reverse-fuel";
+    event.trip = await findTrip(operations.expenseTrip, submission.command.tripId, companyId, mayBeOver);
+    const isOwnTrip = event.trip.driverId === actor.userId;
+    requireFinancial(command.kind !== "submit" || actor.role !== "driver" || isOwnTrip, "forbidden");
+    await requireEvidence(operations.evidence, submission, event);
+  }
+
+  if (command.kind === "allocate-fuel") {
+    const trips: TripFacts[] = [];
+    for (const { tripId } of command.lines) {
+      trips.push(await findTrip(operations.expenseTrip, tripId, companyId));
+    }
+    event.allocationTrips = trips;
+  }
+  if (command.kind === "reverse-fuel" || command.kind === "set-coverage") {
+    event.trip = await findTrip(operations.expenseTrip, command.tripId, companyId, true);
+  }
+
+  if (command.kind === "submit-collection" || command.kind === "review-collection") {
+    const claim =
+      command.kind === "submit-collection"
+        ? command
+        : book.collections?.find(({ id }) => id === command.collectionId)?.command;
+    requireFinancial(claim, "forbidden");
+    const trip = await findTrip(operations.collectionTrip, claim.tripId, companyId);
+    requireFinancial(trip.customerId === claim.customerId, "forbidden");
+    event.collectionTrip = trip;
+    event.receiptCustomer = await findCustomer(sources, trip.customerId, companyId);
+    event.cashDriver = await findDriver(sources, trip.driverId, companyId);
+  }
+  if (command.kind === "record-driver-cash" || command.kind === "record-reimbursement") {
+    event.cashDriver = await findDriver(sources, command.driverId, companyId);
+  }
+  return event;
+}
+
+function requireMember(actor: ActorFacts | null | undefined, companyId: string): asserts actor is ActorFacts {
+  requireFinancial(
+    actor && actor.companyId === companyId && actor.active === true && isIdentifier(actor.userId),
+    "forbidden",
+  );
+}
+
+/** The charge that a command names, or the one that it made when it came before. */
+function chargeOf(command: FinancialCommand): string | undefined {
+  if (command.kind === "record-charges") return command.requestId;
+  return "chargeId" in command ? command.chargeId : undefined;
+}
+
+/** The revision that this very claim was admitted at. A repeat with another one would be another request. */
+function revisionOf({ requestId }: OperationCommand, events: readonly MoneyEvent[]): number | undefined {
+  const earlier = events.find(({ command }) => command.requestId === requestId);
+  return earlier && isEventOf(earlier, "submit-collection") ? earlier.command.expectedRevision : undefined;
+}
+
+/** The expense claim that an event makes or names, if it is about one. */
+function submissionOf(
+  event: MoneyEvent,
+  events: readonly MoneyEvent[],
+): MoneyEvent<SubmitExpense> | undefined {
+  if (isEventOf(event, "submit")) return event;
+  const expenseId = "expenseId" in event.command ? event.command.expenseId : undefined;
+  if (expenseId === undefined) return undefined;
+  for (const earlier of events) {
+    if (isEventOf(earlier, "submit") && earlier.command.requestId === expenseId) return earlier;
+  }
+  throw new FinancialError("forbidden");
+}
+
+/** Every photo of a claim is proven again each time that the claim is acted on. */
+async function requireEvidence(
+  evidence: NonNullable<AdmissionSources["operations"]>["evidence"],
+  { actor, command: { requestId, tripId, attachments = [] } }: MoneyEvent<SubmitExpense>,
+  event: MoneyEvent,
+): Promise<void> {
+  const review = isEventOf(event, "review") ? event.command : null;
+  for (const attachment of attachments) {
+    const isViewed =
+      review?.decision === "approved" || review?.viewedAttachmentIds?.includes(attachment.id) === true;
+    const isProven = await evidence({
+      attachment,
+      requestId,
+      tripId,
+      authorId: actor.userId,
+      viewerId: isViewed ? event.actor.userId : null,
+    });
+    requireFinancial(isProven === true, "forbidden");
+  }
+}
+
+async function findTrip<Trip extends TripFacts>(
+  lookup: Lookup<Trip>,
+  id: string,
+  companyId: string,
+  mayBeOver = false,
+): Promise<Trip> {
+  const trip = await lookup(id);
+  requireFinancial(trip && isTripOf(trip, id, companyId) && (mayBeOver || trip.active), "forbidden");
+  return trip;
+}
+
+async function findCustomer(
+  sources: Pick<SubjectLookup, "customer">,
+  id: string,
+  companyId: string,
+): Promise<CustomerFacts> {
+  const customer = await sources.customer(id);
+  requireFinancial(
+    customer && customer.id === id && customer.companyId === companyId && customer.active === true,
+    "forbidden",
+  );
+  return customer;
+}
+
+async function findDriver(
+  sources: Pick<SubjectLookup, "driver">,
+  id: string,
+  companyId: string,
+): Promise<DriverFacts> {
+  const driver = await sources.driver(id);
+  requireFinancial(
+    driver &&
+      driver.id === id &&
+      driver.companyId === companyId &&
+      driver.active === true &&
+      driver.role === "driver",
+    "forbidden",
+  );
+  return driver;
+}
