@@ -30,7 +30,7 @@ function clients(fetcher: Fetcher, getToken = async (): Promise<string | null> =
   };
 }
 
-const refusing = (failure: Error) => (): Promise<null> => Promise.reject(failure);
+const refusing = (failure: Error) => () => Promise.reject<string>(failure);
 const signedOut = new AccessError("signed_out");
 const mfaRequired = new AccessError("mfa_required");
 const invalid = new TeamError("invalid_request");
@@ -64,13 +64,13 @@ test.each([
   }
 });
 
-test.each([
+test.each<[string, () => Promise<string | null>, Error]>([
   ["no token", async () => null, signedOut],
   ["a token of another form", async () => "a+b", signedOut],
   ["a refusal", refusing(mfaRequired), mfaRequired],
   ["a refusal of the company", refusing(forbidden), forbidden],
   ["a store that is locked", refusing(new Error("Locked")), unavailable],
-] as const)("with %s nothing is sent", async (_, getToken, outcome) => {
+])("with %s nothing is sent", async (_, getToken, outcome) => {
   const fetcher = vi.fn<Fetcher>();
   for (const call of Object.values(clients(fetcher, getToken)))
     await expect(call()).rejects.toStrictEqual(outcome);
