@@ -4,10 +4,15 @@ import { recordCharges } from "./charges";
 import { reviewCollection, submitCollection } from "./collections";
 import type { CommandRule } from "./command-rule";
 import { setCoverage } from "./coverage";
+import { recordDriverCash } from "./driver-cash";
 import { reviewExpense, submitExpense } from "./expenses";
 import { allocateFuel, reverseFuel } from "./fuel";
 import { recordOpening } from "./openings";
+import { allocateReceipt } from "./receipt-applications";
 import { recordCustomerReceipt } from "./receipts";
+import { recordRefund } from "./refunds";
+import { recordReimbursement } from "./reimbursements";
+import { recordWriteOff, reverseWriteOff } from "./write-offs";
 
 type CommandRules = { readonly [Kind in CommandKind]: CommandRule<CommandTypes[Kind]> };
 
@@ -21,10 +26,16 @@ export const COMMANDS = Object.freeze({
   "record-charges": recordCharges,
   "correct-charges": correctCharges,
   "record-customer-receipt": recordCustomerReceipt,
+  "allocate-receipt": allocateReceipt,
+  "record-driver-cash": recordDriverCash,
   "submit-collection": submitCollection,
   "review-collection": reviewCollection,
+  "record-reimbursement": recordReimbursement,
+  "record-refund": recordRefund,
   "record-opening": recordOpening,
-}) satisfies Partial<CommandRules>;
+  "record-writeoff": recordWriteOff,
+  "reverse-writeoff": reverseWriteOff,
+}) satisfies CommandRules;
 
 export const COMMAND_KINDS = Object.freeze(Object.keys(COMMANDS) as CommandKind[]);
 

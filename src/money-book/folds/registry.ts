@@ -1,11 +1,12 @@
 import type { FoldLetter, FoldStep } from "../book-state";
+import { cashStep } from "./driver-cash";
 import { openingStep } from "./openings";
-
-const notYet: FoldStep = () => {};
+import { reimbursementStep } from "./reimbursements";
+import { settlementStep } from "./settlement";
 
 export const FOLDS: Readonly<Record<FoldLetter, FoldStep>> = Object.freeze({
   O: openingStep,
-  S: notYet,
-  C: notYet,
-  M: notYet,
+  S: settlementStep,
+  C: cashStep,
+  M: reimbursementStep,
 });

@@ -1,0 +1,115 @@
+import { companyOf, notBefore, type BookState } from "../book-state";
+import { authorizeExpense, expenseDate, expenseText, isPaymentMethod } from "../checks";
+import { requireCost } from "../cost-error";
+import { validateCustomerReceipt } from "../customer-receipt";
+import { isCanonicalTime, manilaDate } from "../dates";
+import { expenseId } from "../identifier";
+import type { RecordRefund } from "../model/commands";
+import type { MoneyEvent } from "../model/events";
+import { parsePesos, type Centavos } from "../money";
+import { openingSourceOn } from "../opening-sources";
+import { isReceiptOf } from "../receipt-evidence";
+import { receiptSourceEvent } from "../receipt-source";
+import { isReference } from "../references";
+import { receiptCustomerSignature, validateReceiptCustomer } from "../subjects";
+import { isWhole } from "../whole-numbers";
+import { signatureOf, type CommandRule } from "./command-rule";
+
+/** Money that went back to the customer outside the system. The settlement fold takes it from its receipt. */
+export const recordRefund: CommandRule<RecordRefund> = {
+  capacity: "refunds",
+  needs: ["S"],
+
+  check(state, event) {
+    validateRefund(state, event);
+  },
+
+  apply(state, { command, at }) {
+    const { revision, maxAt } = state.head();
+    requireCost(
+      command.expectedRevision === revision,
+      "Customer balances changed. Read original records before recording refund.",
+    );
+    requireCost(notBefore(maxAt, at), "Refund cannot precede existing evidence");
+  },
+
+  signature: ({ actor, command, at, receiptCustomer }) =>
+    signatureOf([
+      actor.userId,
+      actor.companyId,
+      at,
+      command.kind,
+      command.requestId,
+      command.customerId,
+      command.receiptId,
+      command.expectedRevision,
+      command.totalRefundedPesos,
+      command.paidDate,
+      command.method,
+      command.reference,
+      command.reason,
+      command.verified,
+      receiptCustomerSignature(receiptCustomer!),
+    ]),
+
+  transactionDate: (_state, { command }) => command.paidDate,
+};
+
+/** Checks a refund against the money it gives back, and returns the new total refunded from that money. */
+export function validateRefund(state: BookState, event: MoneyEvent<RecordRefund>): Centavos {
+  const { actor, command, at, receiptCustomer } = event;
+  const companyId = companyOf(state);
+  authorizeExpense(actor, companyId, true);
+  requireCost(actor.role === "owner", "Only the owner can record customer refunds");
+  validateReceiptCustomer(receiptCustomer, companyId);
+  expenseId(command.requestId);
+  expenseId(command.customerId);
+  expenseId(command.receiptId);
+  requireCost(command.customerId === receiptCustomer.id, "Refund customer mismatch");
+  requireCost(isWhole(command.expectedRevision, 0), "Invalid refund revision");
+  requireCost(isCanonicalTime(at), "Invalid refund time");
+  const received = moneyReceived(state, command);
+  const totalRefunded = parsePesos(command.totalRefundedPesos);
+  requireCost(
+    totalRefunded > 0 && totalRefunded <= received.amount,
+    "Refund total must be positive and within original money received",
+  );
+  expenseDate(command.paidDate);
+  requireCost(
+    received.date <= command.paidDate && command.paidDate <= manilaDate(at),
+    "Refund date must be between receipt date and today",
+  );
+  requireCost(isPaymentMethod(command.method), "Choose cash or bank transfer");
+  requireCost(
+    isReference(command.reference),
+    "Use a refund reference of 1–60 letters, numbers, spaces, /, _ or -.",
+  );
+  expenseText(command.reason, "Refund verification reason");
+  requireCost(command.verified === true, "Verify the actual external refund");
+  return totalRefunded;
+}
+
+/** How much money came in, and when: from a receipt, or held for the customer when the book began. */
+function moneyReceived(
+  state: BookState,
+  { receiptId, customerId }: RecordRefund,
+): { amount: Centavos; date: string } {
+  const opening = openingSourceOn(state, receiptId);
+  if (opening) {
+    requireCost(
+      opening.part === "deposit" && opening.customerId === customerId,
+      "Only historical cash deposits can be refunded; noncash credit is not money",
+    );
+    return { amount: opening.amount, date: opening.event.command.cutoverDate };
+  }
+  const posted = state.event(receiptId)?.event;
+  const source = posted && receiptSourceEvent(state, posted);
+  const receipt = state.entity("receipt", receiptId);
+  requireCost(source && receipt, "Original verified receipt required");
+  const amount = validateCustomerReceipt(source, companyOf(state));
+  requireCost(
+    isReceiptOf(receipt, source, posted) && receipt.customer.id === customerId,
+    "Refund receipt origin or source changed",
+  );
+  return { amount, date: receipt.command.receivedDate };
+}

@@ -1,0 +1,74 @@
+import { notBefore, type WritableBookState } from "../../book-state";
+import { validateWriteOff, type WriteOffCommand } from "../../commands/write-offs";
+import { requireCost } from "../../cost-error";
+import type { RecordWriteOff, ReverseWriteOff } from "../../model/commands";
+import type { ChargeState, WriteOff } from "../../model/records";
+import { parsePesos, subtractCentavos, sumSignedCentavos, type Centavos } from "../../money";
+import { receiptReferenceKey } from "../../references";
+import { chargeUseOf, dueOn, type SettlementPart } from "./balances";
+
+/** What both kinds of adjustment keep of their event. */
+type Adjustment = Omit<WriteOff, "amountCentavos" | "targetCentavos">;
+
+/** What the owner no longer expects to be paid of a charge, or expects again after all. */
+export const adjustCharge: SettlementPart<WriteOffCommand> = (state, event, { index, maxAtBefore }) => {
+  validateWriteOff(state, event);
+  const { actor, command, at } = event;
+  const { requestId: id, customerId, chargeId, reference, reason } = command;
+  const charge = state.entity("charge-state", chargeId);
+  requireCost(
+    command.expectedRevision === index &&
+      charge?.customerId === customerId &&
+      command.expectedChargeVersion === charge.version,
+    "Write-off source or version changed",
+  );
+  requireCost(notBefore(maxAtBefore, at), "Adjustment cannot precede existing evidence");
+  const referenceKey = receiptReferenceKey(reference);
+  requireCost(!state.key("writeoff-ref", referenceKey), "Adjustment reference already recorded");
+
+  const adjustment = { id, customerId, chargeId, reference, reason, by: actor.userId, at };
+  const amount =
+    command.kind === "record-writeoff"
+      ? writeOff(state, command, adjustment, charge)
+      : -takeBack(state, command, adjustment);
+  const use = chargeUseOf(state, chargeId);
+  const total = state.entity("writeoff-total", "company") ?? 0;
+  state.put("charge-use", chargeId, { ...use, writtenOff: sumSignedCentavos(use.writtenOff, amount) });
+  state.put("writeoff-total", "company", sumSignedCentavos(total, amount));
+  state.setKey("writeoff-ref", referenceKey, { id, index });
+};
+
+function writeOff(
+  state: WritableBookState,
+  command: RecordWriteOff,
+  adjustment: Adjustment,
+  charge: ChargeState,
+): Centavos {
+  const use = chargeUseOf(state, command.chargeId);
+  const targetCentavos = parsePesos(command.totalWrittenOffPesos);
+  const amountCentavos = subtractCentavos(targetCentavos, use.writtenOff);
+  requireCost(amountCentavos > 0, "Active written-off total must increase. Read original adjustments first.");
+  requireCost(amountCentavos <= dueOn(charge, use), "Write-off exceeds outstanding charge");
+  state.put("writeoff", adjustment.id, { ...adjustment, amountCentavos, targetCentavos });
+  state.put("writeoff-active", adjustment.id, amountCentavos);
+  return amountCentavos;
+}
+
+/** A write-off is reversed whole, and once. */
+function takeBack(
+  state: WritableBookState,
+  { writeOffId, customerId, chargeId }: ReverseWriteOff,
+  adjustment: Adjustment,
+): Centavos {
+  const original = state.entity("writeoff", writeOffId);
+  requireCost(
+    original?.chargeId === chargeId &&
+      original.customerId === customerId &&
+      state.entity("writeoff-active", writeOffId) === original.amountCentavos,
+    "Write-off already reversed or original unavailable",
+  );
+  const { amountCentavos } = original;
+  state.put("writeoff-active", writeOffId, 0);
+  state.put("writeoff-reversal", adjustment.id, { ...adjustment, writeOffId, amountCentavos });
+  return amountCentavos;
+}
