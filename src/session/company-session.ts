@@ -1,0 +1,137 @@
+import { startExpiryTimer, systemTimers, type TimerPorts } from "../basics/expiry-timer";
+import { createObservable } from "../basics/observable";
+import type { CompanyRole } from "./access";
+import type { SessionController } from "./session-controller";
+import { sessionFromToken, type AssuranceLevel, type Session } from "./session-records";
+
+/**
+ * Who may act now, in which company. Whoever captured a lease compares it, as an object, with the
+ * current one: while they are the same, nothing has changed.
+ */
+export interface CompanySessionLease {
+  readonly companyId: string;
+  readonly userId: string;
+  readonly token: string;
+  /** In milliseconds since the epoch. */
+  readonly expiresAt: number;
+  readonly aal: AssuranceLevel;
+  readonly role: CompanyRole;
+  readonly active: true;
+  /** An offline workspace has a lease too; what needs the network asks for this as well. */
+  readonly online: boolean;
+  /** New with every lease. */
+  readonly leaseId: string;
+}
+
+export interface CompanySessionBridge {
+  getSnapshot(): CompanySessionLease | null;
+  subscribe(listener: () => void): () => void;
+  /** Derives the lease anew. True when the one that it made is still the current one. */
+  refresh(): Promise<boolean>;
+  dispose(): void;
+}
+
+export interface WorkspaceState {
+  readonly foreground: boolean;
+  readonly online: boolean;
+}
+
+export interface WorkspaceAvailability {
+  getSnapshot(): WorkspaceState;
+  subscribe(listener: () => void): () => void;
+  set(state: WorkspaceState): void;
+}
+
+type SessionSource = Pick<SessionController, "access" | "getSnapshot" | "subscribe" | "getToken">;
+
+let bridgesMade = 0;
+
+/** Holds the lease of one workspace. Every change of what it was made from ends it, and may give a new one. */
+export function createCompanySessionBridge(
+  session: SessionSource,
+  availability: WorkspaceAvailability,
+  clock: TimerPorts = systemTimers,
+): CompanySessionBridge {
+  bridgesMade += 1;
+  const bridgeNumber = bridgesMade;
+  const state = createObservable<CompanySessionLease | null>(null);
+  let generation = 0;
+  let isDisposed = false;
+  let stopTimer = () => {};
+
+  /** Returns the generation that begins here. Listeners that are told of it may begin the next one. */
+  function clear(): number {
+    generation += 1;
+    const begun = generation;
+    stopTimer();
+    state.set(null);
+    return begun;
+  }
+
+  async function refresh(): Promise<boolean> {
+    if (isDisposed) return false;
+    const begun = clear();
+    const access = session.access.getSnapshot();
+    const { kind, busy } = session.getSnapshot();
+    const { foreground, online } = availability.getSnapshot();
+    if (kind !== "ready" || busy || access.kind !== "ready" || !foreground) return false;
+
+    const signedIn = await currentSession();
+    if (!signedIn || begun !== generation) return false;
+    const { token, userId, aal } = signedIn;
+    const { companyId, role } = access.company;
+    const expiresAt = signedIn.expiresAt * 1000;
+    if (aal !== "aal2" && role === "owner") return false;
+    if (!Number.isSafeInteger(expiresAt) || !(clock.now() < expiresAt)) return false;
+
+    const leaseId = `company-${bridgeNumber}-${begun}`;
+    const lease = { companyId, userId, token, expiresAt, aal, role, active: true, online, leaseId } as const;
+    stopTimer = startExpiryTimer(expiresAt, clear, clock);
+    state.set(lease);
+    return state.get() === lease;
+  }
+
+  /** Null when no token can be had, or none that makes sense. */
+  async function currentSession(): Promise<Session | null> {
+    try {
+      return sessionFromToken(await session.getToken());
+    } catch {
+      return null;
+    }
+  }
+
+  const unsubscribes = [session, session.access, availability].map((source) =>
+    source.subscribe(() => void refresh()),
+  );
+
+  return {
+    getSnapshot() {
+      const lease = state.get();
+      // The timer may be late: a phone's timers stand still while it sleeps.
+      return lease && clock.now() < lease.expiresAt ? lease : null;
+    },
+    subscribe: state.subscribe,
+    refresh,
+    dispose() {
+      if (isDisposed) return;
+      isDisposed = true;
+      for (const unsubscribe of unsubscribes) unsubscribe();
+      clear();
+    },
+  };
+}
+
+/** Whether the workspace is in front of the user, and within reach of the network. */
+export function createWorkspaceAvailability(
+  initial: WorkspaceState = { foreground: false, online: false },
+): WorkspaceAvailability {
+  const state = createObservable<WorkspaceState>({ ...initial });
+  return {
+    getSnapshot: state.get,
+    subscribe: state.subscribe,
+    set({ foreground, online }) {
+      const current = state.get();
+      if (foreground !== current.foreground || online !== current.online) state.set({ foreground, online });
+    },
+  };
+}
