@@ -105,6 +105,16 @@ export interface Dialogs {
   show(title: string, text: string, buttons?: readonly DialogButton[]): void;
 }
 
+/** The Google accounts of the phone. */
+export interface GoogleSignIn {
+  configure(webClientId: string): void;
+  /** Offers to update Google's services on the phone, and fails when they cannot be used. */
+  requireServices(): Promise<void>;
+  /** The id token of the chosen account; null when none was chosen, or the choice is open already. */
+  signIn(): Promise<string | null>;
+  signOut(): Promise<void>;
+}
+
 export interface Links {
   /** Opens a web, mail or authenticator address outside the app; fails when nothing on the device can. */
   open(address: string): Promise<void>;

@@ -1,0 +1,50 @@
+import { isRecord, type UnknownRecord } from "../money-book/records";
+import { isProjectAddress, isPublishableKey } from "./hosted-service";
+import { sendRequest, type Fetcher } from "./http-request";
+
+const PATH = "/functions/v1/driver-setup";
+
+export interface SetupServiceOptions {
+  url: string;
+  publishableKey: string;
+  fetcher: Fetcher;
+  newRequestId(): string;
+}
+
+/** Judges a reply by its status and its record, which is empty when the body holds none. */
+type Judge<Answer> = (reply: Response, body: UnknownRecord) => Answer;
+
+/** Asks the endpoint that sets accounts up and helps who cannot sign in. Nobody is signed in yet. */
+export function createSetupService(
+  purpose: string,
+  timeoutMs: number,
+  { url, publishableKey, fetcher }: SetupServiceOptions,
+) {
+  if (!isSetupAddress(url) || !isPublishableKey(publishableKey))
+    throw new Error(`Invalid ${purpose} configuration`);
+  const headers = { apikey: publishableKey, "Content-Type": "application/json" };
+
+  return async <Answer>(
+    body: Record<string, string>,
+    judge: Judge<Answer>,
+  ): Promise<Answer | "refused" | "unavailable"> => {
+    try {
+      const request = { method: "POST" as const, headers, body: JSON.stringify(body), timeoutMs };
+      return await sendRequest(fetcher, url, request, async (reply) => {
+        if (reply.status === 400 || reply.status === 403) return "refused";
+        const answer: unknown = await reply.json().catch(() => null);
+        return judge(reply, isRecord(answer) ? answer : {});
+      });
+    } catch {
+      return "unavailable";
+    }
+  };
+}
+
+function isSetupAddress(url: string): boolean {
+  try {
+    return isProjectAddress(new URL(url), PATH);
+  } catch {
+    return false;
+  }
+}
