@@ -46,17 +46,29 @@ export function requireSourceReply<Member extends string>(
   userId: string,
   role: CompanyRole,
 ): asserts value is Record<Member | (typeof REPLY)[number], unknown> {
+  requireOfficeReader(userId, role);
+  requireFinancial(hasExactKeys(value, [...REPLY, ...members]), "invalid_request");
+  requireFinancial(isReplyTo(value, request, userId, role), "unavailable");
+  requireFinancial(isWhole(value.revision, 0), "invalid_request");
+}
+
+export function requireOfficeReader(userId: string, role: CompanyRole): asserts role is OfficeRole {
   financialId(userId);
   requireFinancial(role === "owner" || role === "office", "forbidden");
-  requireFinancial(hasExactKeys(value, [...REPLY, ...members]), "invalid_request");
-  requireFinancial(
-    value.protocol === 1 &&
-      value.companyId === request.companyId &&
-      value.userId === userId &&
-      value.role === role &&
-      value.view === request.view &&
-      value.sourceId === request.sourceId,
-    "unavailable",
+}
+
+export function isReplyTo(
+  reply: Readonly<Record<Exclude<(typeof REPLY)[number], "revision">, unknown>>,
+  request: SourceRequest<string>,
+  userId: string,
+  role: CompanyRole,
+): boolean {
+  return (
+    reply.protocol === 1 &&
+    reply.companyId === request.companyId &&
+    reply.userId === userId &&
+    reply.role === role &&
+    reply.view === request.view &&
+    reply.sourceId === request.sourceId
   );
-  requireFinancial(isWhole(value.revision, 0), "invalid_request");
 }
