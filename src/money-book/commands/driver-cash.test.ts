@@ -165,6 +165,13 @@ test("cash pays an approved expense of the driver once, and whole", () => {
   refused(again, paid).toThrow("Expense cash payment already recorded or approval missing");
 });
 
+test("an opening balance speaks for all the cash before it", () => {
+  const opening = event(driverOpening(), 0, { actor: owner, cashDriver: cashDriver() });
+  const earlier = cash({ expectedRevision: 1, occurredDate: "2027-02-27" });
+  expect(() => bookOf([opening, earlier])).toThrow("Transaction date precedes the approved cutover");
+  expect(() => bookOf(inOrder([cash(), opening]))).toThrow("Opening must be approved before");
+});
+
 test("a cash reference serves one record of the whole company", () => {
   const book = bookOf([cash()]);
   const second = cash(

@@ -6,8 +6,11 @@ import {
   cashDriver,
   COMPANY,
   driver,
+  driverOpening,
   event,
+  inOrder,
   office,
+  owner,
   recordReimbursement,
   reviewExpense,
   submitExpense,
@@ -147,6 +150,17 @@ test("a total that stays is no payment, and a reference serves one payment", () 
   expect(() => applyExpenseCommand(book, payment({ totalReimbursedPesos: "400" }))).toThrow(
     "Request ID reused with different expense details",
   );
+});
+
+test("a driver is opened after old payments, and none is dated before the opening from then on", () => {
+  const early = { incurredDate: "2027-02-01" };
+  const opening = event(driverOpening(), 60, { actor: owner, cashDriver: cashDriver() });
+  const old = (command: Partial<RecordReimbursement> = {}) => payment({ paidDate: "2027-02-02", ...command });
+  const events = inOrder([claimed(early), event(reviewExpense(), 0), old(), opening]);
+  const book = bookOf(events);
+  expect(applyExpenseCommand(book, old())).toBe(book);
+  const next = old({ requestId: "reimbursement-2", expectedRevision: 4, totalReimbursedPesos: "400" });
+  expect(() => applyExpenseCommand(book, next)).toThrow("Transaction date precedes the approved cutover");
 });
 
 test("drivers read their own payments, without the office's notes", () => {
