@@ -15,6 +15,8 @@ import {
   owner,
   recordCharges,
   recordReceipt,
+  recordReimbursement,
+  reviewExpense,
   submitCollection,
   submitExpense,
   trip,
@@ -145,4 +147,18 @@ test.each<[string, MoneyEvent, boolean]>([
   const post = () => bookOf(inOrder([ofCustomer(), next]));
   if (taken) expect(post().revision).toBe(2);
   else expect(post).toThrow("Transaction date precedes the approved cutover");
+});
+
+test("a driver's opening doesn't undo what was paid back before it", () => {
+  const claimed = submitExpense({ paymentClaim: "personal_funds", incurredDate: "2027-02-25" });
+  const paid = recordReimbursement({ paidDate: "2027-02-26" });
+  const reimbursed = event<MoneyCommand>(paid, 60, { cashDriver: cashDriver() });
+  const events = inOrder([
+    { ...expense, command: claimed },
+    event(reviewExpense(), 60),
+    reimbursed,
+    ofDriver(),
+  ]);
+  const book = bookOf(events);
+  expect(applyExpenseCommand(book, events[2]!)).toBe(book);
 });

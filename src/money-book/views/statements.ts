@@ -1,0 +1,217 @@
+import { validatedBook } from "../book";
+import { authorizeExpense } from "../checks";
+import { requireCost } from "../cost-error";
+import { hasDateForm, isCalendarDate } from "../dates";
+import { memoryOf } from "../memory-book";
+import type { ActorFacts, CustomerFacts, DriverFacts } from "../model/snapshots";
+import { subtractCentavos, type Centavos } from "../money";
+import type { MoneyBook } from "../money-book";
+import { pageCount, pageOf, rowsBetween } from "../posted-rows";
+import { deepFreeze } from "../records";
+import { validateCashDriver, validateReceiptCustomer } from "../subjects";
+import { isWhole } from "../whole-numbers";
+import { historicalCustomerSettlement, type CustomerSettlement } from "./customer-settlement";
+import { driverCashBalance } from "./driver-cash";
+import { customerRows, driverRow, type StatementRow } from "./statement-rows";
+
+/** Which rows to show: business dates, inclusive, and a page from 0. What is absent or empty is open. */
+export interface StatementRange {
+  from?: string;
+  to?: string;
+  page?: number;
+}
+
+export interface StatementHistory {
+  rows: readonly StatementRow[];
+  page: number;
+  pages: number;
+  /** The rows within the dates. */
+  matching: number;
+  total: number;
+  from: string | null;
+  to: string | null;
+}
+
+export interface CustomerTotals extends Pick<
+  CustomerSettlement,
+  | "writtenOff"
+  | "openingDebt"
+  | "openingDeposit"
+  | "openingCredit"
+  | "creditAvailable"
+  | "cashAvailable"
+  | "received"
+  | "applied"
+  | "outstanding"
+  | "unapplied"
+  | "refunded"
+> {
+  /** Those of trips, without the opening debt. */
+  charges: Centavos;
+}
+
+export interface DriverTotals {
+  opening: Centavos;
+  balance: Centavos;
+  advances: Centavos;
+  collections: Centavos;
+  expenses: Centavos;
+  handovers: Centavos;
+  unresolvedCounts: number;
+  unverifiedExpenses: number;
+}
+
+/** The subject's figures now, and all that led to them, oldest first. */
+export interface StatementData<Totals> {
+  current: Totals;
+  rows: readonly StatementRow[];
+}
+
+export interface Statement<Totals> {
+  current: Totals;
+  history: StatementHistory;
+}
+
+export function customerStatement(
+  book: MoneyBook,
+  actor: ActorFacts,
+  customer: CustomerFacts,
+  range: StatementRange = {},
+): Statement<CustomerTotals> {
+  const { current, rows } = customerStatementData(book, actor, customer);
+  return { current, history: statementHistory(rows, range) };
+}
+
+export function driverStatement(
+  book: MoneyBook,
+  actor: ActorFacts,
+  driver: DriverFacts,
+  range: StatementRange = {},
+): Statement<DriverTotals> {
+  const { current, rows } = driverStatementData(book, actor, driver);
+  return { current, history: statementHistory(rows, range) };
+}
+
+export function customerStatementData(
+  book: MoneyBook,
+  actor: ActorFacts,
+  customer: CustomerFacts,
+): StatementData<CustomerTotals> {
+  authorizeExpense(actor, book.companyId, true);
+  validateReceiptCustomer(customer, book.companyId);
+  return historicalCustomerStatementData(book, actor, customer);
+}
+
+/** Also for a customer who is no longer active. */
+export function historicalCustomerStatementData(
+  book: MoneyBook,
+  actor: ActorFacts,
+  customer: Pick<CustomerFacts, "id" | "companyId">,
+): StatementData<CustomerTotals> {
+  authorizeExpense(actor, book.companyId, true);
+  const valid = validatedBook(book, actor.companyId);
+  const settlement = historicalCustomerSettlement(valid, actor, customer);
+  const { openingDebt: debt, openingDeposit: deposit, openingCredit: credit } = settlement;
+  const state = memoryOf(valid);
+  const charges = (valid.charges ?? []).filter((charge) => charge.source.customer.id === customer.id);
+  const chargeIds = new Set(charges.map((charge) => charge.id));
+
+  const rows = [
+    ...charges.map(customerRows.charge),
+    ...(valid.chargeCorrections ?? [])
+      .filter((correction) => chargeIds.has(correction.chargeId))
+      .map(customerRows.correction),
+    ...(valid.customerReceipts ?? [])
+      .filter((receipt) => receipt.customer.id === customer.id)
+      .map(customerRows.receipt),
+    ...settlement.applications.map(customerRows.application),
+    ...settlement.releases.map(customerRows.release),
+    ...settlement.refunds.map(customerRows.refund),
+    ...state
+      .openings()
+      .filter(({ command }) => command.target === "customer" && command.customerId === customer.id)
+      .flatMap((opening) => customerRows.opening(opening, { debt, deposit, credit })),
+    ...settlement.writeOffs.map(customerRows.adjustment),
+    ...settlement.writeOffReversals.map(customerRows.adjustment),
+  ];
+  // The rows of one event keep this order: a correction before what it released.
+  const placeOf = (row: StatementRow) => state.event(row.sourceId)!.index;
+  return deepFreeze({
+    current: customerTotals(settlement),
+    rows: rows.sort((a, b) => placeOf(a) - placeOf(b)),
+  });
+}
+
+export function driverStatementData(
+  book: MoneyBook,
+  actor: ActorFacts,
+  driver: DriverFacts,
+): StatementData<DriverTotals> {
+  authorizeExpense(actor, book.companyId);
+  validateCashDriver(driver, book.companyId);
+  requireCost(
+    actor.role !== "driver" || actor.userId === driver.id,
+    "Only your own driver statement is available.",
+  );
+  const position = driverCashBalance(validatedBook(book, actor.companyId), actor, driver);
+  const { opening, balance, advances, collections, expenses, handovers } = position;
+  return deepFreeze({
+    current: {
+      opening,
+      balance,
+      advances,
+      collections,
+      expenses,
+      handovers,
+      unresolvedCounts: position.discrepancies.length,
+      unverifiedExpenses: position.unverifiedExpenses.length,
+    },
+    rows: position.entries.map(driverRow),
+  });
+}
+
+/** One page of a statement, newest first. A page past the end shows the last. */
+export function statementHistory(rows: readonly StatementRow[], range: StatementRange): StatementHistory {
+  validateStatementRange(range);
+  const from = range.from || null;
+  const to = range.to || null;
+  const matching = rowsBetween(rows, from, to);
+  const pages = pageCount(matching.length);
+  const page = Math.min(range.page ?? 0, pages - 1);
+  return deepFreeze({
+    rows: pageOf(matching, page),
+    page,
+    pages,
+    matching: matching.length,
+    total: rows.length,
+    from,
+    to,
+  });
+}
+
+export function validateStatementRange({ from, to, page }: StatementRange): void {
+  for (const date of [from, to]) {
+    if (date === undefined || date === "") continue;
+    requireCost(hasDateForm(date), "Use YYYY-MM-DD for statement dates.");
+    requireCost(isCalendarDate(date), "Enter a valid calendar date.");
+  }
+  requireCost(!from || !to || from <= to, "Start date must be on or before end date.");
+  requireCost(page === undefined || isWhole(page, 0), "Invalid statement page.");
+}
+
+function customerTotals(settlement: CustomerSettlement): CustomerTotals {
+  return {
+    writtenOff: settlement.writtenOff,
+    openingDebt: settlement.openingDebt,
+    openingDeposit: settlement.openingDeposit,
+    openingCredit: settlement.openingCredit,
+    creditAvailable: settlement.creditAvailable,
+    cashAvailable: settlement.cashAvailable,
+    charges: subtractCentavos(settlement.totalCharges, settlement.openingDebt),
+    received: settlement.received,
+    applied: settlement.applied,
+    outstanding: settlement.outstanding,
+    unapplied: settlement.unapplied,
+    refunded: settlement.refunded,
+  };
+}
