@@ -1,7 +1,7 @@
 import { canonicalCopy } from "../money-book/canonical-json";
 import type { ActorFacts, MaterialUnit } from "../money-book/model/snapshots";
 import { deepFreeze, isRecord } from "../money-book/records";
-import { id } from "../trips/checks";
+import { id, isMaterialUnit } from "../trips/checks";
 import type { Trip } from "../trips/trip";
 import { authorize, exact, iso, isWhole, nameText, protocolIn } from "./checks";
 import { ensure } from "./field-error";
@@ -52,7 +52,6 @@ const MEMBERS = [
   "downloadedAt",
   "lines",
 ] as const;
-const UNITS: readonly unknown[] = ["load", "m3", "tonne", "piece"] satisfies MaterialUnit[];
 const MOST_LINES = 50;
 const LARGEST_QUANTITY_MILLI = 999_999_999;
 
@@ -78,7 +77,7 @@ export function parseDownload(download: unknown, owner: FieldOwner): FieldDownlo
     ensure(!seen.has(line.id));
     seen.add(line.id);
     const { unit, quantityMilli } = line;
-    ensure(UNITS.includes(unit));
+    ensure(isMaterialUnit(unit));
     ensure(isWhole(quantityMilli, 1) && quantityMilli <= LARGEST_QUANTITY_MILLI);
     ensure(unit !== "piece" || quantityMilli % 1000 === 0);
   }

@@ -20,7 +20,7 @@ import type {
   StorageEvidence,
   VerifyEvidence,
 } from "./server-ports";
-import type { FieldClaimRow, FieldState } from "./state";
+import { assignmentVersion, withTrip, type FieldClaimRow, type FieldState } from "./state";
 import { parseSchedules, scheduleOf } from "./work-dates";
 
 /** A stored report as the office reads it. */
@@ -113,6 +113,8 @@ export function createFieldIntake({
     await caller.recheck();
 
     const trip = currentTrip(state, actor, claim, download);
+    const trips =
+      trip && claim.kind === "delivery" ? withTrip(state, reported(trip, actor, claim)) : state.trips;
     const receivedAt = transaction.now();
     const receipt = parseReceipt(
       {
@@ -136,7 +138,7 @@ export function createFieldIntake({
     await transaction.save({
       ...state,
       revision: state.revision + 1,
-      trips: trip && claim.kind === "delivery" ? withTrip(state, reported(trip, actor, claim)) : state.trips,
+      trips,
       claims: [...state.claims, { wire, claim, receipt, authorId: actor.userId }],
       audit: [
         ...state.audit,
@@ -374,14 +376,6 @@ function confirmed(trip: Trip, actor: ActorFacts, { claimId, exceptionReason }: 
   const accepted =
     exceptionReason === "" ? trip : approveMissingProof(trip, actor, trip.version, claimId, exceptionReason);
   return confirm(accepted, actor, accepted.version);
-}
-
-function withTrip(state: FieldState, changed: Trip): readonly Trip[] {
-  return state.trips.map((trip) => (trip.id === changed.id ? changed : trip));
-}
-
-function assignmentVersion(state: FieldState, tripId: string): number | undefined {
-  return state.assignments.find((assignment) => assignment.tripId === tripId)?.version;
 }
 
 function schedulesOf(state: FieldState) {

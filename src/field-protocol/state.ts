@@ -1,5 +1,6 @@
 import type { Trip } from "../trips/trip";
 import type { FieldClaim, FieldWire } from "./claim";
+import type { DispatchKind } from "./dispatch/commands";
 import type { FieldDownload } from "./download";
 import type { FieldReceipt } from "./receipt";
 import type { ReviewReceipt } from "./review-messages";
@@ -42,15 +43,7 @@ export interface FieldReviewRow {
 
 export interface FieldAuditEntry {
   actorId: string;
-  kind:
-    | "field-intake"
-    | "delivery-approved"
-    | "save-setup"
-    | "create-trip"
-    | "schedule-trip"
-    | "assign-trip"
-    | "cancel-trip"
-    | "create-remainder";
+  kind: "field-intake" | "delivery-approved" | DispatchKind;
   sourceId: string;
   at: string;
 }
@@ -66,4 +59,16 @@ export function emptyFieldState(companyId: string): FieldState {
     reviews: [],
     audit: [],
   };
+}
+
+/** The trips with this one in place of its earlier version. */
+export function withTrip({ trips }: Pick<FieldState, "trips">, changed: Trip): readonly Trip[] {
+  return trips.map((trip) => (trip.id === changed.id ? changed : trip));
+}
+
+export function assignmentVersion(
+  { assignments }: Pick<FieldState, "assignments">,
+  tripId: string,
+): number | undefined {
+  return assignments.find((assignment) => assignment.tripId === tripId)?.version;
 }

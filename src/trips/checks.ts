@@ -24,9 +24,18 @@ export function text(value: unknown, limit = 160): string {
   return trimmed;
 }
 
+export function isMaterialUnit(value: unknown): value is MaterialUnit {
+  return UNITS.includes(value);
+}
+
+/** The form of a quantity alone; whether it suits its unit is for `quantity`. */
+export function isQuantityText(value: unknown): value is string {
+  return typeof value === "string" && QUANTITY.test(value);
+}
+
 /** Reads a decimal quantity as whole thousandths of its unit. Pieces are whole. */
 export function quantity(value: unknown, unit: unknown, allowZero = false): number {
-  ensure(UNITS.includes(unit), "Invalid unit");
+  ensure(isMaterialUnit(unit), "Invalid unit");
   const match = typeof value === "string" ? QUANTITY.exec(value) : null;
   ensure(match, "Use a plain quantity with up to three decimals");
   const [, whole = "0", decimals = ""] = match;

@@ -1,0 +1,63 @@
+import type { ActorFacts } from "../money-book/model/snapshots";
+import { authorize, iso } from "./checks";
+import { parseDispatchRequest } from "./dispatch-messages";
+import type { DispatchFacts, DispatchOutcome } from "./dispatch/command-rule";
+import { dispatchRuleOf } from "./dispatch/registry";
+import { ensure } from "./field-error";
+import { SAMPLE_FIELD_LIMITS, type FieldLimits } from "./limits";
+import { parseSetupRecords, type SetupRecord } from "./setup-records";
+import type { FieldState } from "./state";
+import { parseSchedules } from "./work-dates";
+
+export interface DispatchContext {
+  actor: ActorFacts;
+  driver: DispatchFacts["driver"];
+  /** The time of the commit. */
+  at: string;
+  limits?: FieldLimits;
+}
+
+export interface DispatchChange extends DispatchOutcome {
+  records: readonly SetupRecord[];
+  state: FieldState;
+}
+
+/** Works out what a dispatch request changes. Whoever previews it drops the change; whoever commits it saves all of it. */
+export function applyFieldDispatch(
+  state: FieldState,
+  setup: readonly SetupRecord[],
+  request: unknown,
+  { actor, driver, at, limits = SAMPLE_FIELD_LIMITS }: DispatchContext,
+): DispatchChange {
+  const { companyId, command } = parseDispatchRequest(request);
+  const rule = dispatchRuleOf(command.kind)!;
+  authorize(actor, companyId, "field");
+  iso(at);
+  ensure(actor.aal === "aal2" || !rule.needsAuthenticator?.(command), "mfa_required");
+  ensure(
+    state.companyId === companyId && state.trips.length <= limits.trips && state.audit.length < limits.audit,
+    "unavailable",
+  );
+  const plan = {
+    records: parseSetupRecords(setup, companyId),
+    trips: state.trips,
+    assignments: state.assignments,
+    schedules: parseSchedules(
+      state.schedules,
+      state.trips.map((trip) => trip.id),
+    ),
+  };
+
+  const { records = plan.records, ...changed } = rule.apply(plan, command, {
+    actor,
+    driver,
+    mostTrips: limits.trips,
+  });
+  const outcome = rule.outcome(command);
+  const entry = { actorId: actor.userId, kind: command.kind, sourceId: outcome.recordId, at };
+  return {
+    ...outcome,
+    records,
+    state: { ...state, ...changed, revision: state.revision + 1, audit: [...state.audit, entry] },
+  };
+}

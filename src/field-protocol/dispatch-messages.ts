@@ -1,0 +1,72 @@
+import { canonicalCopy } from "../money-book/canonical-json";
+import { deepFreeze, isRecord } from "../money-book/records";
+import { id } from "../trips/checks";
+import { exact, iso, json, protocolIn } from "./checks";
+import { newDispatchId } from "./dispatch/checks";
+import type { DispatchOutcome, DispatchProtocol } from "./dispatch/command-rule";
+import type { DispatchCommand, DispatchKind } from "./dispatch/commands";
+import { dispatchRuleOf } from "./dispatch/registry";
+import { ensure } from "./field-error";
+
+/** One change that the office wants of its setup list or its trips. */
+export interface DispatchRequest {
+  protocol: DispatchProtocol;
+  companyId: string;
+  requestId: string;
+  command: DispatchCommand;
+}
+
+export interface DispatchReceipt extends DispatchOutcome {
+  protocol: DispatchProtocol;
+  companyId: string;
+  userId: string;
+  requestId: string;
+  kind: DispatchKind;
+  committedAt: string;
+}
+
+export type DispatchResult = { status: "committed"; receipt: DispatchReceipt } | { status: "not_found" };
+
+const LONGEST_REQUEST = 32_000;
+
+export function parseDispatchRequest(value: unknown): DispatchRequest {
+  protocolIn(value, [1, 2]);
+  exact(value, ["protocol", "companyId", "requestId", "command"]);
+  const { protocol, companyId, requestId, command } = value;
+  id(companyId);
+  newDispatchId(requestId);
+  ensure(json(value).length <= LONGEST_REQUEST && isRecord(command));
+  const rule = dispatchRuleOf(command["kind"]);
+  const members = rule?.members[protocol as DispatchProtocol];
+  ensure(rule && members);
+  exact(command, ["kind", ...members]);
+  rule.check(command);
+  return deepFreeze(canonicalCopy(value)) as unknown as DispatchRequest;
+}
+
+/** Checks the server's reply against the request and the member it must answer. */
+export function parseDispatchResult(
+  reply: unknown,
+  request: DispatchRequest,
+  userId: string,
+): DispatchResult {
+  ensure(isRecord(reply));
+  if (reply["status"] === "not_found") {
+    exact(reply, ["status"]);
+    return deepFreeze({ status: "not_found" });
+  }
+  exact(reply, ["status", "receipt"]);
+  ensure(reply.status === "committed");
+  const { protocol, companyId, requestId, command } = request;
+  const wanted = { protocol, companyId, userId, requestId, kind: command.kind, ...outcomeOf(command) };
+  const { receipt } = reply;
+  exact(receipt, [...Object.keys(wanted), "committedAt"]);
+  ensure(Object.entries(wanted).every(([name, value]) => receipt[name] === value));
+  iso(receipt["committedAt"]);
+  return deepFreeze(canonicalCopy(reply)) as unknown as DispatchResult;
+}
+
+/** What a committed command did, as its receipt says it. */
+export function outcomeOf(command: DispatchCommand): DispatchOutcome {
+  return dispatchRuleOf(command.kind)!.outcome(command);
+}

@@ -1,0 +1,35 @@
+import { id } from "../../trips/checks";
+import { assign } from "../../trips/rules";
+import { ensure } from "../field-error";
+import { assignmentVersion, withTrip } from "../state";
+import { LAST_VERSION, version } from "./checks";
+import { changedTrip, type DispatchRule } from "./command-rule";
+import type { AssignTrip } from "./commands";
+import { requireTrip } from "./plan";
+
+const MEMBERS = ["tripId", "expectedVersion", "driverId"] as const;
+
+export const assignTrip: DispatchRule<AssignTrip> = {
+  members: { 1: MEMBERS, 2: MEMBERS },
+  check({ tripId, expectedVersion, driverId }) {
+    id(tripId);
+    version(expectedVersion);
+    if (driverId !== null) id(driverId);
+  },
+  outcome: changedTrip,
+  apply(plan, { tripId, expectedVersion, driverId }, { actor, driver }) {
+    const trip = requireTrip(plan, tripId);
+    const assignee = driverId === null ? null : driver(driverId);
+    ensure(driverId === null || assignee, "forbidden");
+    const assigned = assign(trip, actor, expectedVersion, assignee);
+    // Reports made for the driver before answer the old version, and are told apart by it.
+    const current = assignmentVersion(plan, tripId);
+    ensure(current !== undefined && current < LAST_VERSION, "unavailable");
+    return {
+      trips: withTrip(plan, assigned),
+      assignments: plan.assignments.map((assignment) =>
+        assignment.tripId === tripId ? { tripId, version: current + 1 } : assignment,
+      ),
+    };
+  },
+};

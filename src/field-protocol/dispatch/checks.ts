@@ -1,0 +1,20 @@
+import { isWhole } from "../checks";
+import { ensure } from "../field-error";
+
+/** Versions that the office names must fit a 32-bit column, with room for the next one. */
+export const LAST_VERSION = 2_147_483_646;
+const RANDOM_UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/i;
+
+export function version(value: unknown, minimum = 1): asserts value is number {
+  ensure(isWhole(value, minimum) && value <= LAST_VERSION);
+}
+
+/** Whatever dispatch creates has a random id; what it only names may have an older one. */
+export function newDispatchId(value: unknown): asserts value is string {
+  ensure(typeof value === "string" && RANDOM_UUID.test(value));
+}
+
+/** A text that says something, without spaces around it. */
+export function dispatchText(value: unknown, maximum = 160): asserts value is string {
+  ensure(typeof value === "string" && value !== "" && value.length <= maximum && value === value.trim());
+}

@@ -1,0 +1,24 @@
+import { id } from "../../trips/checks";
+import { parseSetupDefinition, saveSetup } from "../setup-records";
+import { newDispatchId, version } from "./checks";
+import type { DispatchRule } from "./command-rule";
+import type { SaveSetup } from "./commands";
+
+const MEMBERS = ["recordId", "expectedVersion", "definition"] as const;
+
+export const saveSetupRecord: DispatchRule<SaveSetup> = {
+  members: { 1: MEMBERS, 2: MEMBERS },
+  check({ recordId, expectedVersion, definition }) {
+    id(recordId);
+    version(expectedVersion, 0);
+    if (expectedVersion === 0) newDispatchId(recordId);
+    parseSetupDefinition(definition);
+  },
+  // Whoever renames a customer changes what their bills and receipts say.
+  needsAuthenticator: ({ expectedVersion, definition }) =>
+    expectedVersion > 0 && definition.kind === "customer",
+  outcome: ({ recordId, expectedVersion }) => ({ recordId, version: expectedVersion + 1, childId: null }),
+  apply: ({ records }, { recordId, expectedVersion, definition }, { actor }) => ({
+    records: saveSetup(records, actor.companyId, recordId, expectedVersion, definition),
+  }),
+};

@@ -1,0 +1,30 @@
+import { id } from "../../trips/checks";
+import { ensure } from "../field-error";
+import { MAX_SCHEDULE_VERSION, scheduleOf, workDate } from "../work-dates";
+import { version } from "./checks";
+import type { DispatchRule } from "./command-rule";
+import type { ScheduleTrip } from "./commands";
+import { requireTrip } from "./plan";
+
+export const scheduleTrip: DispatchRule<ScheduleTrip> = {
+  members: { 2: ["tripId", "expectedScheduleVersion", "workDate"] },
+  check({ tripId, expectedScheduleVersion, workDate: day }) {
+    id(tripId);
+    version(expectedScheduleVersion, 0);
+    if (day !== null) workDate(day);
+  },
+  outcome: ({ tripId, expectedScheduleVersion }) => ({
+    recordId: tripId,
+    version: expectedScheduleVersion + 1,
+    childId: null,
+  }),
+  apply(plan, { tripId, expectedScheduleVersion, workDate: day }) {
+    const { state } = requireTrip(plan, tripId);
+    ensure(state === "draft" || state === "assigned", "conflict");
+    const current = scheduleOf(plan.schedules, tripId);
+    ensure(current.version === expectedScheduleVersion && current.workDate !== day, "conflict");
+    ensure(current.version < MAX_SCHEDULE_VERSION, "unavailable");
+    const others = plan.schedules.filter((entry) => entry.tripId !== tripId);
+    return { schedules: [...others, { tripId, workDate: day, version: current.version + 1 }] };
+  },
+};
