@@ -12,7 +12,7 @@ export function isReceiptOf(
   posted: MoneyEvent,
 ): boolean {
   return (
-    receipt.companyId === actor.companyId &&
+    receipt.companyId === receiptCustomer!.companyId &&
     receipt.origin === "cash" &&
     receipt.amountCentavos === parsePesos(command.amountPesos) &&
     receipt.sourceCollectionId ===

@@ -12,6 +12,7 @@ import type {
   WriteOffReversal,
 } from "../model/records";
 import type { Centavos } from "../money";
+import type { MoneyBook } from "../money-book";
 import { rememberFrozen } from "../records";
 
 /** What customers paid, owe and settled: of a whole book, or of one customer. Every list is in posting order. */
@@ -42,7 +43,7 @@ export interface SettlementRecords {
 }
 
 /** The settlement of a book as it stands in this record of it, also when the book has moved on since. */
-export const receiptSettlement = rememberFrozen((book: Parameters<typeof memoryOf>[0]): SettlementState =>
+export const receiptSettlement = rememberFrozen((book: MoneyBook): SettlementState =>
   settlementFrom(memoryOf(book)),
 );
 

@@ -29,8 +29,14 @@ export const openBalances: SettlementPart<RecordOpening> = (state, { command }) 
   const { customerId, reference, cutoverDate } = command;
   for (const { id, part, amount } of openingParts(command)) {
     if (part === "debt") {
-      const noDelivery = { tripId: "", sourceSignature: "" };
-      addCharge(state, id, { customerId, total: amount, version: 1, ...noDelivery, opening: true });
+      addCharge(state, id, {
+        customerId,
+        tripId: "",
+        total: amount,
+        version: 1,
+        sourceSignature: "",
+        opening: true,
+      });
     } else {
       addFund(state, id, {
         customerId,
