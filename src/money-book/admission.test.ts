@@ -38,7 +38,6 @@ import {
   operationEvent,
   type AdmissionSources,
   type EvidenceCheck,
-  type SubjectLookup,
 } from "./admission";
 import { applyExpenseCommand, emptyExpenseBook } from "./book";
 import { financialKinds } from "./messages/financial-request";
@@ -46,6 +45,7 @@ import { operationKinds, type OperationCommand } from "./messages/operation-requ
 import type { ActorFacts, ChargeSource, CollectionTripFacts, TripFacts } from "./model/snapshots";
 import type { MoneyBook } from "./money-book";
 import type { ExpenseAttachment } from "./photos";
+import type { SubjectLookup } from "./subject-lookup";
 
 const empty = emptyExpenseBook(COMPANY);
 const signedInDriver = actor("driver");

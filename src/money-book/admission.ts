@@ -5,26 +5,11 @@ import { maySendFinancial, type FinancialCommand } from "./messages/financial-re
 import { maySendOperation, type OperationCommand } from "./messages/operation-request";
 import type { SubmitExpense } from "./model/commands";
 import { isEventOf, type MoneyEvent } from "./model/events";
-import type {
-  ActorFacts,
-  ChargeSource,
-  CollectionTripFacts,
-  CustomerFacts,
-  DriverFacts,
-  TripFacts,
-} from "./model/snapshots";
+import type { ActorFacts, CollectionTripFacts, TripFacts } from "./model/snapshots";
 import type { MoneyBook } from "./money-book";
 import type { ExpenseAttachment } from "./photos";
+import { findCustomer, findDriver, type Lookup, type SubjectLookup } from "./subject-lookup";
 import { isTripOf } from "./subjects";
-
-/** Finds a subject as it is now, or nothing. What it throws reaches the sender unchanged. */
-type Lookup<Facts> = (id: string) => Promise<Facts | null | undefined>;
-
-export interface SubjectLookup {
-  customer: Lookup<CustomerFacts>;
-  driver: Lookup<DriverFacts>;
-  chargeTrip: Lookup<ChargeSource>;
-}
 
 export interface AdmissionSources extends Pick<SubjectLookup, "customer" | "driver"> {
   operations?: {
@@ -227,34 +212,4 @@ async function findTrip<Trip extends TripFacts>(
   const trip = await lookup(id);
   requireFinancial(trip && isTripOf(trip, id, companyId) && (mayBeOver || trip.active), "forbidden");
   return trip;
-}
-
-async function findCustomer(
-  sources: Pick<SubjectLookup, "customer">,
-  id: string,
-  companyId: string,
-): Promise<CustomerFacts> {
-  const customer = await sources.customer(id);
-  requireFinancial(
-    customer && customer.id === id && customer.companyId === companyId && customer.active === true,
-    "forbidden",
-  );
-  return customer;
-}
-
-async function findDriver(
-  sources: Pick<SubjectLookup, "driver">,
-  id: string,
-  companyId: string,
-): Promise<DriverFacts> {
-  const driver = await sources.driver(id);
-  requireFinancial(
-    driver &&
-      driver.id === id &&
-      driver.companyId === companyId &&
-      driver.active === true &&
-      driver.role === "driver",
-    "forbidden",
-  );
-  return driver;
 }
