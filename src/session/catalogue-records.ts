@@ -8,6 +8,7 @@ import {
   parseVersion,
   requireKnownKeys,
 } from "./api-checks";
+import { parsePage, parsePageQuery, parseParameters, type Page, type PageQuery } from "./api-pages";
 import { requireTeam } from "./team-error";
 
 export type CatalogueKind = "customer" | "site" | "truck" | "material";
@@ -66,23 +67,15 @@ export interface CatalogueListQuery {
   readonly afterId?: string;
 }
 
-export interface CatalogueQuery {
-  readonly companyId: string;
+export interface CatalogueQuery extends PageQuery {
   readonly kind: CatalogueKind;
-  readonly afterId: string | null;
-  readonly pageSize: number;
 }
 
-export interface CataloguePage {
-  readonly records: readonly CatalogueRecord[];
-  /** Null on the last page. */
-  readonly nextAfterId: string | null;
-}
+export type CataloguePage = Page<CatalogueRecord>;
 
 const KINDS: readonly CatalogueKind[] = ["customer", "site", "truck", "material"];
 const DEFINITION_KEYS = ["kind", "label", "status", "unit", "parentId", "ownership"] as const;
 const LONGEST_LABEL = 160;
-const LARGEST_PAGE = 50;
 
 export function parseCatalogueDefinition(value: unknown): CatalogueDefinition {
   const given = parseRecord(value);
@@ -116,38 +109,19 @@ export function parseCatalogueSave(companyId: unknown, value: unknown): Catalogu
   });
 }
 
-/** The parameters of a list's address, each at most once. */
+/** The parameters of a list's address. */
 export function parseCatalogueQuery(companyId: unknown, parameters: URLSearchParams): CatalogueQuery {
-  const given = Object.fromEntries(parameters);
-  requireKnownKeys(given, ["kind", "pageSize", "afterId"]);
-  requireTeam(Object.keys(given).length === Array.from(parameters).length);
-  const { kind, afterId, pageSize = String(LARGEST_PAGE) } = given;
-  requireTeam(/^[1-9][0-9]?$/.test(pageSize) && Number(pageSize) <= LARGEST_PAGE);
-  return {
-    companyId: parseUuid(companyId),
-    kind: parseOneOf(kind, KINDS),
-    afterId: afterId === undefined ? null : parseUuid(afterId),
-    pageSize: Number(pageSize),
-  };
+  const given = parseParameters(parameters, ["kind", "afterId", "pageSize"]);
+  return { ...parsePageQuery(companyId, given), kind: parseOneOf(given.kind, KINDS) };
 }
 
-/** A page as the app API sends it. A record that is out of place would hide or repeat others. */
-export function parseCataloguePage(
-  value: unknown,
-  { kind, afterId, pageSize }: CatalogueQuery,
-): CataloguePage {
-  const reply = parseRecord(value);
-  const rows = reply["records"];
-  requireTeam(Array.isArray(rows) && rows.length <= pageSize);
-  const records = Array.from(rows, parseCatalogueRecord);
-  let previousId = afterId ?? "";
-  for (const record of records) {
-    requireTeam(record.kind === kind && record.id > previousId);
-    previousId = record.id;
-  }
-  const nextAfterId = records.length === pageSize ? previousId : null;
-  requireTeam(reply["nextAfterId"] === nextAfterId);
-  return deepFreeze({ records, nextAfterId });
+/** A page as the app API sends it, with records of the asked kind alone. */
+export function parseCataloguePage(value: unknown, query: CatalogueQuery): CataloguePage {
+  return parsePage(value, query, (row) => {
+    const record = parseCatalogueRecord(row);
+    requireTeam(record.kind === query.kind);
+    return record;
+  });
 }
 
 /** The reply of a save: it names the version that this save made, and no other. */
