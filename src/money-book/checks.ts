@@ -9,7 +9,7 @@ import { isRecord } from "./records";
 
 const LONGEST_TEXT = 240;
 export const PAYMENT_CLAIMS: readonly PaymentClaim[] = ["company_funds", "personal_funds", "unpaid"];
-const PAYMENT_METHODS: readonly unknown[] = ["cash", "bank_transfer"] satisfies PaymentMethod[];
+export const PAYMENT_METHODS: readonly unknown[] = ["cash", "bank_transfer"] satisfies PaymentMethod[];
 
 /** A text that says something: not blank, and up to 240 characters as it is stored. */
 export function expenseText(value: unknown, label: string): asserts value is string {

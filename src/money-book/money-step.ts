@@ -12,6 +12,7 @@ import { expenseId } from "./identifier";
 import type { BookLimits } from "./limits";
 import type { MoneyCommand } from "./model/commands";
 import type { MoneyEvent } from "./model/events";
+import { isOpeningSourceId } from "./opening-sources";
 import { Overlay } from "./overlay";
 import { frozenCopy, isRecord } from "./records";
 
@@ -30,8 +31,7 @@ export function stepBook(state: BookState, event: MoneyEvent, limits: BookLimits
   const head = overlay.head();
   authorizeExpense(event.actor, head.companyId, !rule.openToDrivers);
   expenseId(command.requestId);
-  // Parts of an opening balance take such ids for themselves.
-  requireCost(!command.requestId.startsWith("opening-source-"), "Reserved opening source identifier");
+  requireCost(!isOpeningSourceId(command.requestId), "Reserved opening source identifier");
   requireCost(isCanonicalTime(event.at), "Invalid expense event time");
   validateAfterCutoverOn(overlay, event);
   rule.check(overlay, event);

@@ -4,10 +4,16 @@ import type { OpeningPart, OpeningSource } from "./model/records";
 import { parsePesos, type Centavos } from "./money";
 
 const PARTS: readonly OpeningPart[] = ["debt", "deposit", "credit"];
+const SOURCE = "opening-source-";
 
 /** The id under which a part of an opening balance stands where a charge or a receipt would. */
 export function openingSourceId(requestId: string, part: OpeningPart): string {
-  return `opening-source-${requestId}-${part}`;
+  return `${SOURCE}${requestId}-${part}`;
+}
+
+/** Such ids belong to opening balances: no request may take one. */
+export function isOpeningSourceId(id: string): boolean {
+  return id.startsWith(SOURCE);
 }
 
 export function openingSourceOn(state: BookState, id: unknown): OpeningSource | null {

@@ -1,12 +1,11 @@
 import { canonicalCopy } from "../canonical-json";
-import { expenseDate, expenseText, validateExpenseDraft } from "../checks";
+import { expenseDate, expenseText, PAYMENT_METHODS, validateExpenseDraft } from "../checks";
+import { COVERAGE_STATES } from "../cost-attribution";
 import { FinancialError, requireFinancial } from "../financial-error";
 import { financialId, isIdentifier } from "../identifier";
 import { CASH_ACTIONS, MAX_FUEL_TARGETS } from "../limits";
 import type {
   AllocateFuel,
-  CoverageState,
-  PaymentMethod,
   RecordDriverCash,
   RecordReimbursement,
   ReverseFuel,
@@ -19,6 +18,7 @@ import type {
 } from "../model/commands";
 import type { CompanyRole } from "../model/snapshots";
 import { COST_CATEGORIES, parsePesos } from "../money";
+import { isOpeningSourceId } from "../opening-sources";
 import { MAX_EXPENSE_PHOTOS, validateExpenseAttachments } from "../photos";
 import { deepFreeze, frozenCopy, hasExactKeys, type UnknownRecord } from "../records";
 import {
@@ -142,11 +142,11 @@ const FORMAT: CommandFormat = {
 };
 
 /** Members that say one of a few words, whatever the kind of their command. */
-const CHOICES: Readonly<Record<string, readonly string[]>> = {
+const CHOICES: Readonly<Record<string, readonly unknown[]>> = {
   category: COST_CATEGORIES,
   decision: ["approved", "rejected"] satisfies ReviewDecision[],
-  state: ["unknown", "complete", "not_applicable"] satisfies CoverageState[],
-  method: ["cash", "bank_transfer"] satisfies PaymentMethod[],
+  state: COVERAGE_STATES,
+  method: PAYMENT_METHODS,
   action: CASH_ACTIONS,
 };
 
@@ -156,8 +156,7 @@ export function parseOperationRequest(value: unknown): OperationRequest {
     requireMoneyRequest(value, FORMAT);
     const request = value as OperationRequest;
     if (request.command.kind === "submit") validateExpenseDraft(request.command);
-    // The parts of an opening balance take such ids for themselves.
-    requireFinancial(!request.command.requestId.startsWith("opening-source-"), "invalid_request");
+    requireFinancial(!isOpeningSourceId(request.command.requestId), "invalid_request");
     return deepFreeze(canonicalCopy(request));
   } catch {
     // The book's rules refuse in sentences for its users; a broken message has no user to tell.
