@@ -1,0 +1,19 @@
+import { crypto } from "../platform/crypto";
+import { googleSignIn } from "../platform/google-sign-in";
+import { fetcher } from "../platform/http";
+import { createConnectedSession, createPreviewSession, type AppSessionPorts } from "./create-app-session";
+import { secureDeviceKeep, secureSessionVault } from "./secure-vaults";
+import { previewSettings, sessionSettings } from "./settings";
+
+const ports: AppSessionPorts = {
+  vault: secureSessionVault,
+  keep: secureDeviceKeep,
+  fetcher,
+  newRequestId: crypto.randomUuid,
+  google: googleSignIn,
+};
+
+/** The one sign-in of the app run, and the calls that help people to it. */
+export const { sessionController, driverSetup, passwordReset, googleIdToken } = sessionSettings?.enabled
+  ? createConnectedSession(sessionSettings, ports)
+  : createPreviewSession(previewSettings, ports);

@@ -1,0 +1,40 @@
+import type { ApiClientOptions } from "./api-client";
+import type { BackupCodePort } from "./session-records";
+import { createTeamClient } from "./team-client";
+import { TeamError } from "./team-error";
+
+export interface HostedBackupCodesOptions extends Omit<ApiClientOptions, "getToken"> {
+  newRequestId(): string;
+}
+
+/** Backup codes from the app API. Each call is a request of its own: one whose result is open is never repeated. */
+export function createHostedBackupCodes({
+  newRequestId,
+  ...options
+}: HostedBackupCodesOptions): BackupCodePort {
+  const clientOf = (token: string) => createTeamClient({ ...options, getToken: async () => token });
+
+  return {
+    async issue(token) {
+      const issuing = clientOf(token).write("issue_backup_codes", null, { requestId: newRequestId() });
+      return (await unlessRefused(issuing))?.codes ?? null;
+    },
+    async use(token, code) {
+      const using = clientOf(token).write("use_backup_code", null, { requestId: newRequestId(), code });
+      return (await unlessRefused(using))?.status ?? "refused";
+    },
+  };
+}
+
+/** Null for what the server refused to do. Every other failure passes on. */
+async function unlessRefused<Reply>(writing: Promise<Reply>): Promise<Reply | null> {
+  try {
+    return await writing;
+  } catch (failure) {
+    const isRefusal =
+      failure instanceof TeamError &&
+      (failure.reason === "forbidden" || failure.reason === "invalid_request");
+    if (isRefusal) return null;
+    throw failure;
+  }
+}
