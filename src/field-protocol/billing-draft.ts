@@ -1,0 +1,269 @@
+import { requireFinancial } from "../money-book/financial-error";
+import { financialId } from "../money-book/identifier";
+import {
+  parseFinancialRequest,
+  type FinancialKind,
+  type FinancialRequest,
+} from "../money-book/messages/financial-request";
+import type { CommandTypes } from "../money-book/model/commands";
+import { frozenCopy, isRecord } from "../money-book/records";
+import type { BillingContext } from "./billing-context";
+
+interface ChargeFields {
+  /** By the id of the delivered line. */
+  rates: Readonly<Record<string, string>>;
+  /** How hauling is charged. */
+  mode: string | null;
+  hauling: string;
+  note: string;
+  reviewed: boolean;
+}
+
+interface ReceiptFields {
+  amount: string;
+  date: string;
+  method: string | null;
+  reference: string;
+  note: string;
+  verified: boolean;
+}
+
+interface WriteOffFields {
+  total: string;
+  reference: string;
+  reason: string;
+  verified: boolean;
+}
+
+/** What the office enters for each kind, exactly as entered. */
+interface BillingFields {
+  "record-charges": ChargeFields;
+  "correct-charges": ChargeFields;
+  "record-customer-receipt": ReceiptFields;
+  "allocate-receipt": { receiptId: string; chargeId: string; total: string; note: string; reviewed: boolean };
+  "record-refund": Omit<ReceiptFields, "amount"> & { total: string };
+  "record-opening": {
+    date: string;
+    debt: string;
+    deposit: string;
+    credit: string;
+    custody: string;
+    reference: string;
+    note: string;
+    verified: boolean;
+  };
+  "record-writeoff": WriteOffFields;
+  "reverse-writeoff": WriteOffFields;
+}
+
+type DraftOf<Kind extends FinancialKind> = {
+  [Each in Kind]: Readonly<{ kind: Each } & BillingFields[Each]>;
+}[Kind];
+export type BillingDraft = DraftOf<FinancialKind>;
+export type BillingPatch = { [Kind in FinancialKind]: Partial<BillingFields[Kind]> }[FinancialKind];
+
+/** One kind of billing: its empty form, and the members of its command beside those that every kind has. */
+interface BillingForm<Kind extends FinancialKind> {
+  empty: BillingFields[Kind];
+  /** What is missing or malformed is left for the request's own check. */
+  members(draft: BillingFields[Kind], context: BillingContext): Members<CommandTypes[Kind]>;
+}
+
+type Members<Command> = Command extends unknown
+  ? Record<Exclude<keyof Command, "kind" | "requestId" | "expectedRevision">, unknown>
+  : never;
+
+const CHARGES: ChargeFields = { rates: {}, mode: null, hauling: "", note: "", reviewed: false };
+const PAYMENT = { date: "", method: null, reference: "", note: "", verified: false };
+const WRITE_OFF: WriteOffFields = { total: "", reference: "", reason: "", verified: false };
+
+const FORMS: { readonly [Kind in FinancialKind]: BillingForm<Kind> } = {
+  "record-charges": {
+    empty: CHARGES,
+    members: (draft, context) => ({
+      ...rateSheet(draft, context),
+      expectedTripVersion: context.source?.version,
+      note: draft.note,
+    }),
+  },
+  "correct-charges": {
+    empty: CHARGES,
+    members: (draft, context) => ({
+      ...rateSheet(draft, context),
+      chargeId: context.charge?.id,
+      expectedVersion: context.charge?.version,
+      reason: draft.note,
+    }),
+  },
+  "record-customer-receipt": {
+    empty: { amount: "", ...PAYMENT },
+    members: ({ amount, date, ...entered }, { customer }) => ({
+      ...entered,
+      customerId: customer?.id,
+      amountPesos: amount,
+      receivedDate: date,
+    }),
+  },
+  "allocate-receipt": {
+    empty: { receiptId: "", chargeId: "", total: "", note: "", reviewed: false },
+    members({ total, ...entered }, { customer, settlement }) {
+      const charge = settlement?.charges.find(({ id }) => id === entered.chargeId);
+      requireFinancial(
+        settlement?.receipts.some(({ id }) => id === entered.receiptId),
+        "invalid_request",
+      );
+      return {
+        ...entered,
+        customerId: customer?.id,
+        expectedChargeVersion: charge?.version,
+        totalAppliedPesos: total,
+      };
+    },
+  },
+  "record-refund": {
+    empty: { total: "", ...PAYMENT },
+    members: ({ total, date, note, ...entered }, { customer, receipt }) => ({
+      ...entered,
+      customerId: customer?.id,
+      receiptId: receipt?.id,
+      totalRefundedPesos: total,
+      paidDate: date,
+      reason: note,
+    }),
+  },
+  "record-opening": {
+    empty: {
+      date: "",
+      debt: "",
+      deposit: "",
+      credit: "",
+      custody: "",
+      reference: "",
+      note: "",
+      verified: false,
+    },
+    members({ date, debt, deposit, credit, custody, ...entered }, { intent, customer, driver }) {
+      const opening = { ...entered, cutoverDate: date };
+      return "target" in intent && intent.target === "driver"
+        ? { ...opening, target: "driver", driverId: driver?.id, custodyPesos: custody }
+        : {
+            ...opening,
+            target: "customer",
+            customerId: customer?.id,
+            debtPesos: debt,
+            depositPesos: deposit,
+            creditPesos: credit,
+          };
+    },
+  },
+  "record-writeoff": {
+    empty: WRITE_OFF,
+    members: ({ total, ...entered }, context) => ({
+      ...entered,
+      ...writtenOffCharge(context),
+      totalWrittenOffPesos: total,
+    }),
+  },
+  "reverse-writeoff": {
+    empty: WRITE_OFF,
+    members: ({ total: _total, ...entered }, context) => ({
+      ...entered,
+      ...writtenOffCharge(context),
+      writeOffId: context.reversal?.id,
+    }),
+  },
+};
+
+const LONGEST_TEXT = 240;
+const LONGEST_CHOICE = 40;
+const LONGEST_RATE = 18;
+const MOST_RATES = 50;
+/** The office's word that it has checked what it entered. */
+const MARKS = ["verified", "reviewed"] as const;
+
+/** A new form of this kind; nothing for a kind that is no billing. */
+export function emptyBillingDraft<Kind extends FinancialKind>(kind: Kind): DraftOf<Kind>;
+export function emptyBillingDraft(kind: string): BillingDraft | undefined;
+export function emptyBillingDraft(kind: string): BillingDraft | undefined {
+  if (!Object.hasOwn(FORMS, kind)) return undefined;
+  return frozenCopy({ kind, ...FORMS[kind as FinancialKind].empty }) as BillingDraft;
+}
+
+/** The draft after an edit. A mark holds only for what stood there when it was set: any other edit clears it. */
+export function changeBillingDraft<Draft extends BillingDraft>(draft: Draft, patch: BillingPatch): Draft {
+  const empty = emptyBillingDraft(draft.kind as string);
+  requireFinancial(empty && isRecord(patch), "invalid_request");
+  for (const [name, value] of Object.entries(patch)) {
+    requireFinancial(name !== "kind" && Object.hasOwn(empty, name), "invalid_request");
+    requireField(value, empty[name as keyof typeof empty]);
+  }
+  const cleared = MARKS.filter(
+    (mark) => Object.hasOwn(empty, mark) && Object.keys(patch).some((name) => name !== mark),
+  );
+  return frozenCopy({ ...draft, ...patch, ...Object.fromEntries(cleared.map((mark) => [mark, false])) });
+}
+
+/** Makes the request that the office confirms: what it entered, about the records that the server showed it. */
+export function buildBillingRequest(
+  companyId: string,
+  context: BillingContext,
+  draft: BillingDraft,
+  requestId: string,
+): FinancialRequest {
+  const { kind, ...entered } = draft;
+  requireFinancial(kind === context.intent.kind && Object.hasOwn(FORMS, kind), "invalid_request");
+  const { members } = FORMS[kind] as BillingForm<FinancialKind>;
+  return parseFinancialRequest({
+    protocol: 1,
+    companyId,
+    command: { kind, requestId, expectedRevision: context.revision, ...members(entered, context) },
+  });
+}
+
+/** A field takes what its empty value is like: a text, a mark, a choice (null) or the rates. */
+function requireField(value: unknown, empty: unknown): void {
+  if (isRecord(empty)) {
+    requireRates(value);
+  } else if (empty === null) {
+    requireFinancial(value === null || isTextOf(LONGEST_CHOICE, value), "invalid_request");
+  } else {
+    requireFinancial(
+      typeof empty === "boolean" ? typeof value === "boolean" : isTextOf(LONGEST_TEXT, value),
+      "invalid_request",
+    );
+  }
+}
+
+function requireRates(rates: unknown): void {
+  requireFinancial(isRecord(rates) && Object.keys(rates).length <= MOST_RATES, "invalid_request");
+  for (const [lineId, rate] of Object.entries(rates)) {
+    financialId(lineId);
+    requireFinancial(isTextOf(LONGEST_RATE, rate), "invalid_request");
+  }
+}
+
+function isTextOf(longest: number, value: unknown): boolean {
+  return typeof value === "string" && value.length <= longest;
+}
+
+/** One rate for each delivered line, in the order of the delivery. */
+function rateSheet({ rates, mode, hauling, reviewed }: ChargeFields, { source }: BillingContext) {
+  requireFinancial(
+    source &&
+      mode &&
+      Object.keys(rates).length === source.lines.length &&
+      source.lines.every(({ id }) => Object.hasOwn(rates, id)),
+    "invalid_request",
+  );
+  return {
+    tripId: source.id,
+    rates: source.lines.map(({ id }) => ({ sourceLineId: id, ratePesos: rates[id] })),
+    haulingMode: mode,
+    haulingPesos: mode === "separate" ? hauling : "0",
+    reviewed,
+  };
+}
+
+function writtenOffCharge({ customer, charge }: BillingContext) {
+  return { customerId: customer?.id, chargeId: charge?.id, expectedChargeVersion: charge?.version };
+}
