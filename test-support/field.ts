@@ -2,7 +2,7 @@ import { createHash } from "node:crypto";
 import type { ActorFacts } from "../src/money-book/model/snapshots";
 import type { ExpenseAttachment } from "../src/money-book/photos";
 import { json, type Digest } from "../src/field-protocol/checks";
-import type { FieldClaim } from "../src/field-protocol/claim";
+import type { FieldClaim, FieldWire } from "../src/field-protocol/claim";
 import type { FieldDownload, FieldOwner } from "../src/field-protocol/download";
 import { ensure } from "../src/field-protocol/field-error";
 import { createFieldIntake, type IntakePorts } from "../src/field-protocol/intake";
@@ -129,6 +129,23 @@ export function expenseClaim(download: FieldDownload, n: number): FieldClaim {
     paymentClaim: "company_funds",
   };
   return deliveryClaim(download, n, { kind: "expense", payload } as Partial<FieldClaim>);
+}
+
+export function collectionClaim(download: FieldDownload, n: number): FieldClaim {
+  const payload = {
+    amountPesos: String(n),
+    receivedDate: "2027-03-01",
+    method: "cash",
+    reference: `CR ${n}`,
+    note: "Paid at the gate",
+  };
+  return deliveryClaim(download, n, { kind: "collection", payload, evidence: [] } as Partial<FieldClaim>);
+}
+
+/** A claim as it travels. */
+export function sealed(claim: FieldClaim): FieldWire {
+  const bytes = json(claim);
+  return { protocol: 1, companyId: claim.companyId, bytes, sha256: sha256(bytes) };
 }
 
 export const grant: UnlockedGrant = {

@@ -10,6 +10,7 @@ import {
   grant,
   memoryIntake,
   photo,
+  sealed,
   type MemoryQueue,
 } from "../../test-support/field";
 import { at, COMPANY, driver, office, owner } from "../../test-support/money";
@@ -95,33 +96,25 @@ test("the server answers a repeat with what it holds, and refuses what contradic
   expect(await post(wire)).toEqual(received);
   expect(server.state.revision).toBe(revision);
 
-  const sealed = async (claim: ReturnType<typeof deliveryClaim>): Promise<FieldWire> => {
-    const bytes = JSON.stringify(claim);
-    return { protocol: 1, companyId: COMPANY, bytes, sha256: await digest(bytes) };
-  };
   const refusals: [string, unknown, string][] = [
     [
       "other bytes under the same request",
-      await sealed(deliveryClaim(download, 1, { capturedAt: at(9) })),
+      sealed(deliveryClaim(download, 1, { capturedAt: at(9) })),
       "conflict",
     ],
     [
       "the same report under another request",
-      await sealed(deliveryClaim(download, 1, { requestId: "request-9" })),
+      sealed(deliveryClaim(download, 1, { requestId: "request-9" })),
       "conflict",
     ],
-    ["a second delivery of this assignment", await sealed(deliveryClaim(download, 2)), "conflict"],
+    ["a second delivery of this assignment", sealed(deliveryClaim(download, 2)), "conflict"],
     ["a broken seal", { ...wire, sha256: "0".repeat(64) }, "conflict"],
     [
       "another download's content",
-      await sealed(deliveryClaim(download, 3, { snapshotHash: "0".repeat(64) })),
+      sealed(deliveryClaim(download, 3, { snapshotHash: "0".repeat(64) })),
       "conflict",
     ],
-    [
-      "a download that nobody had",
-      await sealed(deliveryClaim(download, 4, { downloadId: "none" })),
-      "forbidden",
-    ],
+    ["a download that nobody had", sealed(deliveryClaim(download, 4, { downloadId: "none" })), "forbidden"],
     ["a later protocol", { ...wire, protocol: 2 }, "unsupported"],
     ["an unknown mode's body", { ...wire, extra: 1 }, "invalid"],
   ];

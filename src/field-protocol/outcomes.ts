@@ -1,0 +1,159 @@
+import { canonicalCopy } from "../money-book/canonical-json";
+import { memoryOf } from "../money-book/memory-book";
+import type { CollectionRecord, ExpenseRecord } from "../money-book/model/records";
+import type { MoneyBook } from "../money-book/money-book";
+import type { Centavos } from "../money-book/money";
+import { deepFreeze } from "../money-book/records";
+import { driverCashLedger } from "../money-book/views/driver-cash";
+import { reimbursementPayables } from "../money-book/views/reimbursements";
+import { id } from "../trips/checks";
+import { bookIdOf, type AdmissionLink } from "./admission";
+import { exact, fingerprint, iso, isWhole } from "./checks";
+import type { FieldOwner } from "./download";
+import { ensure } from "./field-error";
+import type { FieldState } from "./state";
+
+/** What became of a driver's reports of money, and where the driver stands with the company. */
+export interface DriverFinancialOutcomes extends FieldOwner {
+  protocol: 1;
+  rows: readonly FinancialOutcome[];
+  totals: DriverMoneyTotals;
+}
+
+export interface FinancialOutcome {
+  sourceId: string;
+  requestId: string;
+  sha256: string;
+  kind: AdmissionLink["kind"];
+  /** Null until the office has opened the report. */
+  bookId: string | null;
+  status: OutcomeStatus;
+  version: number;
+  /** When it was decided, or until then admitted. */
+  at: string | null;
+}
+
+export interface DriverMoneyTotals {
+  /** Company cash that the driver holds; may be negative. */
+  custodyCentavos: Centavos;
+  /** What the driver paid for the company and has not got back. */
+  personalPayableCentavos: Centavos;
+  reimbursedCentavos: Centavos;
+}
+
+/** The version of a report in each status: 0 before the book has it, 1 in the book, 2 once decided. */
+const VERSIONS = { needs_review: 0, assignment_changed: 0, pending: 1, approved: 2, rejected: 2 };
+type OutcomeStatus = keyof typeof VERSIONS;
+
+/** Where the outcomes are read from. */
+export interface OutcomeSources {
+  links: readonly AdmissionLink[];
+  /** The book's record of an admitted report. */
+  recordOf(link: AdmissionLink): Pick<ExpenseRecord | CollectionRecord, "status" | "decision"> | null;
+  totals: DriverMoneyTotals;
+}
+
+const MOST_ROWS = 1000;
+
+/** The outcomes as a whole book has them. */
+export function financialOutcomes(
+  state: FieldState,
+  book: MoneyBook,
+  links: readonly AdmissionLink[],
+  userId: string,
+  mostRows = MOST_ROWS,
+): DriverFinancialOutcomes {
+  ensure(book.companyId === state.companyId, "unavailable");
+  const records = memoryOf(book);
+  const { payable, reimbursed } = reimbursementPayables(book, userId);
+  const totals = {
+    custodyCentavos: driverCashLedger(book).balances.get(userId) ?? 0,
+    personalPayableCentavos: payable,
+    reimbursedCentavos: reimbursed,
+  };
+  const recordOf = ({ kind, bookId }: AdmissionLink) => records.entity(kind, bookId);
+  return financialOutcomesOf(state, userId, { links, recordOf, totals }, mostRows);
+}
+
+export function financialOutcomesOf(
+  state: FieldState,
+  userId: string,
+  { links, recordOf, totals }: OutcomeSources,
+  mostRows = MOST_ROWS,
+): DriverFinancialOutcomes {
+  const linksBySource = new Map<string, AdmissionLink>();
+  for (const link of links) if (!linksBySource.has(link.sourceId)) linksBySource.set(link.sourceId, link);
+
+  const rows = state.claims
+    .filter(({ authorId, claim }) => authorId === userId && claim.kind !== "delivery")
+    .map(({ claim: { sourceId, requestId, kind }, wire, receipt }) => {
+      const link = linksBySource.get(sourceId);
+      const record = link && recordOf(link);
+      ensure(!link || record, "unavailable");
+      const status = record?.status ?? receipt.review;
+      return {
+        sourceId,
+        requestId,
+        sha256: wire.sha256,
+        kind,
+        bookId: link?.bookId ?? null,
+        status,
+        version: VERSIONS[status],
+        at: record?.decision?.at ?? link?.admittedAt ?? null,
+      };
+    });
+  const { companyId } = state;
+  return parseDriverFinancialOutcomes(
+    { protocol: 1, companyId, userId, rows, totals },
+    { companyId, userId },
+    mostRows,
+  );
+}
+
+/** Checks the outcomes of one driver, on both ends of the line. */
+export function parseDriverFinancialOutcomes(
+  value: unknown,
+  { companyId, userId }: FieldOwner,
+  mostRows = MOST_ROWS,
+): DriverFinancialOutcomes {
+  exact(value, ["protocol", "companyId", "userId", "rows", "totals"]);
+  const { rows, totals } = value;
+  ensure(value.protocol === 1 && value.companyId === companyId && value.userId === userId, "unavailable");
+  id(companyId);
+  id(userId);
+  ensure(Array.isArray(rows) && rows.length <= mostRows, "unavailable");
+  const seen = new Set<string>();
+  for (const row of rows as unknown[]) {
+    const sourceId = requireOutcome(row);
+    ensure(!seen.has(sourceId), "unavailable");
+    seen.add(sourceId);
+  }
+  exact(totals, ["custodyCentavos", "personalPayableCentavos", "reimbursedCentavos"]);
+  ensure(
+    isWhole(totals.custodyCentavos, -Infinity) &&
+      isWhole(totals.personalPayableCentavos, 0) &&
+      isWhole(totals.reimbursedCentavos, 0),
+    "unavailable",
+  );
+  return deepFreeze(canonicalCopy(value)) as unknown as DriverFinancialOutcomes;
+}
+
+function requireOutcome(row: unknown): string {
+  exact(row, ["sourceId", "requestId", "sha256", "kind", "bookId", "status", "version", "at"]);
+  const { sourceId, sha256, kind, bookId, status, version, at } = row;
+  id(sourceId);
+  id(row.requestId);
+  fingerprint(sha256);
+  const isInBook = bookId !== null;
+  ensure(
+    (kind === "expense" || kind === "collection") &&
+      typeof status === "string" &&
+      Object.hasOwn(VERSIONS, status) &&
+      version === VERSIONS[status as OutcomeStatus] &&
+      isInBook === version > 0 &&
+      (isInBook ? bookId === bookIdOf(sha256) : at === null),
+    "unavailable",
+  );
+  if (isInBook) iso(at);
+  return sourceId;
+}
