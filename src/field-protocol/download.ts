@@ -1,7 +1,7 @@
 import { canonicalCopy } from "../money-book/canonical-json";
 import type { ActorFacts, MaterialUnit } from "../money-book/model/snapshots";
 import { deepFreeze, isRecord } from "../money-book/records";
-import { id, isMaterialUnit } from "../trips/checks";
+import { id, isMaterialUnit, isQuantityMilli } from "../trips/checks";
 import type { Trip } from "../trips/trip";
 import { authorize, exact, iso, isWhole, nameText, protocolIn } from "./checks";
 import { ensure } from "./field-error";
@@ -53,7 +53,6 @@ const MEMBERS = [
   "lines",
 ] as const;
 const MOST_LINES = 50;
-const LARGEST_QUANTITY_MILLI = 999_999_999;
 
 export function parseDownload(download: unknown, owner: FieldOwner): FieldDownload {
   protocolIn(download, [1, 2]);
@@ -77,9 +76,7 @@ export function parseDownload(download: unknown, owner: FieldOwner): FieldDownlo
     ensure(!seen.has(line.id));
     seen.add(line.id);
     const { unit, quantityMilli } = line;
-    ensure(isMaterialUnit(unit));
-    ensure(isWhole(quantityMilli, 1) && quantityMilli <= LARGEST_QUANTITY_MILLI);
-    ensure(unit !== "piece" || quantityMilli % 1000 === 0);
+    ensure(isMaterialUnit(unit) && isQuantityMilli(quantityMilli, unit));
   }
   return deepFreeze(canonicalCopy(download)) as unknown as FieldDownload;
 }

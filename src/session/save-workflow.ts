@@ -242,8 +242,12 @@ export function createSaveWorkflow<Request, Result, Journal extends SaveJournal<
 /** The scope with its ids in lower case. */
 export function parseSaveScope(value: unknown): SaveScope {
   const { audience, userId, companyId } = parseRecord(value);
-  requireTeam(typeof audience === "string" && /^[a-z0-9.-]{1,80}$/.test(audience));
+  requireTeam(isAudience(audience));
   return { audience, userId: parseUuid(userId), companyId: parseUuid(companyId) };
+}
+
+export function isAudience(value: unknown): value is string {
+  return typeof value === "string" && /^[a-z0-9.-]{1,80}$/.test(value);
 }
 
 /** The one text that names a scope, under which its journal is stored. */

@@ -47,6 +47,12 @@ export function quantity(value: unknown, unit: unknown, allowZero = false): numb
   return thousandths;
 }
 
+/** A planned quantity as records carry it, in thousandths of its unit. */
+export function isQuantityMilli(value: unknown, unit: MaterialUnit): value is number {
+  const isPossible = Number.isInteger(value) && (value as number) >= 1 && (value as number) <= 999_999_999;
+  return isPossible && (unit !== "piece" || (value as number) % 1000 === 0);
+}
+
 /** Owners always need their authenticator; office staff and drivers may also act without it. */
 export function authorize(actor: ActorFacts, companyId: string, officeRequired = false): void {
   id(actor.userId);

@@ -29,8 +29,8 @@ export interface ReportInput {
   reason?: string;
 }
 
-const LONGEST_REASON = 500;
-const MOST_LINES = 50;
+export const LONGEST_REASON = 500;
+export const MOST_LINES = 50;
 const MOST_PHOTOS = 8;
 
 /** Lets a member act on the trip as it is now, and on no other version of it. */
