@@ -7,7 +7,12 @@ import type { FieldDownload, FieldOwner } from "../src/field-protocol/download";
 import { ensure } from "../src/field-protocol/field-error";
 import { createFieldIntake, type IntakePorts } from "../src/field-protocol/intake";
 import type { FieldQueueRecord, FieldQueueRows, UnlockedGrant } from "../src/field-protocol/queue";
-import type { FieldServer } from "../src/field-protocol/server-ports";
+import type {
+  EvidenceRows,
+  FieldServer,
+  ProofRead,
+  VerifiedEvidence,
+} from "../src/field-protocol/server-ports";
 import { emptyFieldState, type FieldState } from "../src/field-protocol/state";
 import type { DriverLease } from "../src/field-protocol/synchronizer";
 import type { Trip } from "../src/trips/trip";
@@ -35,6 +40,8 @@ export function fieldState(trips: readonly Trip[] = [assignedTrip()]): FieldStat
 
 export interface MemoryFieldServer extends FieldServer {
   state: FieldState;
+  /** Null where photos are files on the phone. */
+  evidence: MemoryEvidence | null;
   /** Members by their token. */
   members: Map<string, ActorFacts>;
   /** Moves by one second with every look. */
@@ -49,14 +56,17 @@ export function createMemoryFieldServer(
   let line: Promise<unknown> = Promise.resolve();
   const server: MemoryFieldServer = {
     state,
+    evidence: null,
     members: new Map(members.map((member) => [member.userId, member])),
     seconds: 0,
     transaction(companyId, token, body) {
       const turn = line.then(async () => {
         ensure(companyId === server.state.companyId, "forbidden");
         let next: FieldState | null = null;
+        const evidence = structuredClone(server.evidence);
         const result = await body({
           state: server.state,
+          ...(evidence && { evidence: evidenceRows(evidence) }),
           async authorize() {
             const member = server.members.get(token);
             ensure(member, "forbidden");
@@ -69,6 +79,7 @@ export function createMemoryFieldServer(
           },
         });
         if (next) server.state = next;
+        server.evidence = evidence;
         return result;
       });
       line = turn.catch(() => {});
@@ -76,6 +87,26 @@ export function createMemoryFieldServer(
     },
   };
   return server;
+}
+
+export interface MemoryEvidence {
+  verified: VerifiedEvidence[];
+  deliveries: { authorId: string; sourceId: string }[];
+  proofReads: (ProofRead & { issuedAt: string; expiresAt: string })[];
+}
+
+function evidenceRows({ verified, deliveries, proofReads }: MemoryEvidence): EvidenceRows {
+  return {
+    verified: async (authorId, sourceId) =>
+      verified.filter((row) => row.authorId === authorId && row.sourceId === sourceId),
+    addVerified: async (row) => void verified.push(row),
+    addDelivery: async (row) => void deliveries.push(row),
+    addProofRead: async (row) => void proofReads.push(row),
+    hasProofRead: async (read, now) =>
+      proofReads.some(
+        ({ issuedAt: _issuedAt, expiresAt, ...row }) => json(row) === json(read) && expiresAt > now,
+      ),
+  };
 }
 
 /** The intake rules over a server in memory, with photos that are always there. */

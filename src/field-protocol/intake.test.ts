@@ -1,0 +1,266 @@
+import { expect, test } from "vitest";
+import {
+  createMemoryFieldServer,
+  deliveryClaim,
+  expenseClaim,
+  fieldState,
+  memoryIntake,
+  photo,
+  sealed,
+  type MemoryFieldServer,
+} from "../../test-support/field";
+import { actor, COMPANY, driver, office, owner } from "../../test-support/money";
+import { assignedTrip } from "../../test-support/trips";
+import type { ActorFacts } from "../money-book/model/snapshots";
+import type { FieldClaim } from "./claim";
+import type { FieldIntake } from "./intake";
+import { SAMPLE_FIELD_LIMITS } from "./limits";
+import type { DeliveryReview } from "./review-messages";
+import type { FieldServer } from "./server-ports";
+
+function reviewOf(overrides: Partial<DeliveryReview> = {}): DeliveryReview {
+  return {
+    protocol: 1,
+    companyId: COMPANY,
+    requestId: "review-1",
+    claimId: "report-1",
+    expectedVersion: 1,
+    viewedPhotoIds: [photo(1).id],
+    exceptionReason: "",
+    ...overrides,
+  };
+}
+
+async function look(intake: FieldIntake, token: string, photoId = photo(1).id, sourceId = "report-1") {
+  await (await intake.openProof(COMPANY, token, sourceId, photoId)).loaded();
+}
+
+/** A server that holds one delivery report and one expense, both with a photo, and the driver's download. */
+async function reported(changes: Partial<FieldClaim> = {}, members: readonly ActorFacts[] = []) {
+  const server = createMemoryFieldServer(fieldState(), [driver, office, owner, ...members]);
+  const intake = memoryIntake(server);
+  const [download] = await intake.download(COMPANY, driver.userId);
+  const delivery = sealed(deliveryClaim(download!, 1, changes));
+  await intake.intake(COMPANY, driver.userId, delivery, "post");
+  await intake.intake(COMPANY, driver.userId, sealed(expenseClaim(download!, 2)), "post");
+  return { server, intake, download: download!, delivery };
+}
+
+const OPERATIONS = {
+  download: (intake) => intake.download(COMPANY, "token"),
+  intake: (intake, wire) => intake.intake(COMPANY, "token", wire, "result"),
+  inbox: (intake) => intake.inbox(COMPANY, "token"),
+  review: (intake) => intake.review("token", reviewOf(), "result"),
+  "delivery photo": (intake) => intake.openProof(COMPANY, "token", "report-1", photo(1).id),
+  "expense photo": (intake) => intake.openProof(COMPANY, "token", "report-2", photo(2).id),
+} satisfies Record<string, (intake: FieldIntake, wire: unknown) => Promise<unknown>>;
+
+test.each<[string, ActorFacts, string]>([
+  ["a driver without authenticator", driver, "download, intake"],
+  ["a driver with it", actor("driver"), "download, intake"],
+  ["office staff without it", actor("office", { aal: "aal1" }), "inbox, review, delivery photo"],
+  ["office staff with it", office, "inbox, review, delivery photo, expense photo"],
+  ["an owner without it", actor("owner", { aal: "aal1" }), ""],
+  ["an owner with it", owner, "inbox, review, delivery photo, expense photo"],
+  ["a member who left", actor("owner", { active: false }), ""],
+  ["another company's owner", actor("owner", { companyId: "south" }), ""],
+])("%s may do what their role and sign-in allow, and nothing else", async (_name, member, allowed) => {
+  const { server, intake, delivery } = await reported();
+  server.members.set("token", member);
+  const done: string[] = [];
+  for (const [name, operation] of Object.entries(OPERATIONS)) {
+    await operation(intake, delivery).then(
+      () => done.push(name),
+      (error: Error) => expect(["forbidden", "mfa_required"]).toContain(error.message),
+    );
+  }
+  expect(done.join(", ")).toBe(allowed);
+  const rows = await intake.inbox(COMPANY, office.userId);
+  expect(rows.map(({ claim }) => claim.kind)).toEqual(["delivery", "expense"]);
+});
+
+test("office staff without authenticator see deliveries alone", async () => {
+  const { server, intake } = await reported();
+  server.members.set(office.userId, { ...office, aal: "aal1" });
+  const rows = await intake.inbox(COMPANY, office.userId);
+  expect(rows.map(({ claim }) => claim.kind)).toEqual(["delivery"]);
+  await expect(look(intake, office.userId, photo(2).id, "report-2")).rejects.toThrow("mfa_required");
+});
+
+/** After some looks at who is calling, the token is somebody else's, in the same role. */
+function handedOn(server: FieldServer, looks: number): FieldServer {
+  let left = looks;
+  return {
+    transaction: (companyId, token, body) =>
+      server.transaction(companyId, token, (transaction) =>
+        body({
+          ...transaction,
+          async authorize() {
+            const member = await transaction.authorize();
+            left -= 1;
+            return left >= 0 ? member : { ...member, userId: "somebody" };
+          },
+        }),
+      ),
+  };
+}
+
+test.each<[string, (intake: FieldIntake, server: MemoryFieldServer) => Promise<unknown>]>([
+  ["a download", (intake) => intake.download(COMPANY, driver.userId)],
+  [
+    "an intake",
+    (intake, { state }) =>
+      intake.intake(COMPANY, driver.userId, sealed(expenseClaim(state.downloads[0]!, 3)), "post"),
+  ],
+  [
+    "a review",
+    (intake) =>
+      intake.review(owner.userId, reviewOf({ viewedPhotoIds: [], exceptionReason: "Seen" }), "post"),
+  ],
+])("nothing is stored of %s whose caller changes on the way", async (_name, operation) => {
+  let looks = 0;
+  let outcome = "forbidden";
+  while (outcome === "forbidden") {
+    looks += 1;
+    const { server } = await reported({ evidence: [] });
+    const before = server.state;
+    outcome = await operation(memoryIntake(handedOn(server, looks)), server).then(
+      () => "done",
+      (error: Error) => error.message,
+    );
+    expect(server.state === before).toBe(outcome !== "done");
+  }
+  expect(outcome).toBe("done");
+  // At the start, before the save and after it.
+  expect(looks).toBeGreaterThanOrEqual(3);
+});
+
+const noReceiver = {
+  payload: {
+    outcome: "delivered",
+    receiver: " ",
+    reason: "",
+    actual: [
+      { lineId: "line-1", quantity: "10" },
+      { lineId: "line-2", quantity: "5" },
+    ],
+  },
+} as Partial<FieldClaim>;
+const failed = {
+  payload: { ...noReceiver.payload, outcome: "failed", receiver: "Guard", reason: "Gate closed" },
+} as Partial<FieldClaim>;
+const noPhotos = { evidence: [] } as Partial<FieldClaim>;
+
+test.each<[string, Partial<FieldClaim>, ActorFacts, string, string]>([
+  ["a full report", {}, office, "", "confirmed"],
+  ["a failed delivery", failed, office, "", "failed"],
+  ["no photos", noPhotos, office, "", "Missing proof requires owner exception"],
+  ["no receiver", noReceiver, owner, "", "Missing proof requires owner exception"],
+  [
+    "no photos, on the word of office staff",
+    noPhotos,
+    office,
+    "Known site",
+    "Owner approval for this report required",
+  ],
+  ["no photos, for no reason", noPhotos, owner, " ", "Invalid text"],
+  ["no photos, on the owner's word", noPhotos, owner, "Known site", "confirmed"],
+])("approving a report with %s", async (_name, changes, reviewer, exceptionReason, result) => {
+  const { server, intake } = await reported(changes);
+  const viewedPhotoIds = changes.evidence ? [] : [photo(1).id];
+  if (viewedPhotoIds.length > 0) await look(intake, reviewer.userId);
+  const before = server.state;
+  const review = intake.review(reviewer.userId, reviewOf({ viewedPhotoIds, exceptionReason }), "post");
+  if (result !== "confirmed" && result !== "failed") {
+    await expect(review).rejects.toThrow(result);
+    expect(server.state).toBe(before);
+    return;
+  }
+  await review;
+  const exception = exceptionReason && { reportId: "report-1", ownerId: "owner-1", reason: exceptionReason };
+  expect(server.state.trips[0]).toMatchObject({ state: result, exception: exception || null });
+  expect(server.state.audit.at(-1)).toMatchObject({ kind: "delivery-approved", sourceId: "report-1" });
+});
+
+test("an approval names the report as it is, and every photo that its reviewer has seen", async () => {
+  const colleague = actor("office", { userId: "office-2" });
+  const { server, intake } = await reported({ evidence: [photo(1), photo(3)] }, [colleague]);
+  const review = (overrides: Partial<DeliveryReview>, token = office.userId) =>
+    intake.review(token, reviewOf({ viewedPhotoIds: [photo(1).id, photo(3).id], ...overrides }), "post");
+  await look(intake, office.userId);
+  await expect(review({})).rejects.toThrow("forbidden");
+  await look(intake, office.userId, photo(3).id);
+  await expect(review({}, colleague.userId)).rejects.toThrow("forbidden");
+  await expect(review({ viewedPhotoIds: [photo(1).id] })).rejects.toThrow("forbidden");
+  await expect(review({ viewedPhotoIds: [photo(1).id, photo(4).id] })).rejects.toThrow("forbidden");
+  await expect(review({ expectedVersion: 2 })).rejects.toThrow("conflict");
+  await expect(review({ claimId: "report-2" })).rejects.toThrow("conflict");
+
+  const before = await intake.openProof(COMPANY, office.userId, "report-1", photo(1).id);
+  intake.clearProofReads();
+  await expect(before.loaded()).rejects.toThrow("forbidden");
+  await expect(review({})).rejects.toThrow("forbidden");
+  await look(intake, office.userId);
+  await look(intake, office.userId, photo(3).id);
+  const approved = await review({});
+  const { state } = server;
+  expect(await review({})).toEqual(approved);
+  await expect(review({ exceptionReason: "x" })).rejects.toThrow("conflict");
+  await expect(review({}, colleague.userId)).rejects.toThrow("conflict");
+  await expect(review({ requestId: "review-2", expectedVersion: 2 })).rejects.toThrow("conflict");
+  expect(server.state).toBe(state);
+  // Photos of what is approved can still be looked at.
+  await look(intake, colleague.userId);
+});
+
+test("a driver takes along the day that a trip is planned for, and the office sees its present day", async () => {
+  const server = createMemoryFieldServer(
+    { ...fieldState(), schedules: [{ tripId: "trip-1", version: 1, workDate: "2027-03-02" }] },
+    [driver, office],
+  );
+  const intake = memoryIntake(server);
+  const [download] = await intake.download(COMPANY, driver.userId);
+  expect(download).toMatchObject({ protocol: 2, workDate: "2027-03-02" });
+  await intake.intake(COMPANY, driver.userId, sealed(deliveryClaim(download!)), "post");
+  server.state = { ...server.state, schedules: [{ tripId: "trip-1", version: 2, workDate: "2027-03-03" }] };
+  expect(await intake.inbox(COMPANY, office.userId)).toMatchObject([
+    { download: { workDate: "2027-03-02" }, currentWorkDate: "2027-03-03" },
+  ]);
+  server.state = { ...server.state, schedules: [{ tripId: "trip-9", version: 1, workDate: null }] };
+  await expect(intake.inbox(COMPANY, office.userId)).rejects.toThrow("unavailable");
+  await expect(intake.download(COMPANY, driver.userId)).rejects.toThrow("unavailable");
+});
+
+test.each(["cancelled", "draft"] as const)(
+  "money spent on a trip now %s is kept for the office to see",
+  async (state) => {
+    const { server, intake, download } = await reported();
+    server.state = { ...server.state, trips: server.state.trips.map((trip) => ({ ...trip, state })) };
+    const reply = intake.intake(COMPANY, driver.userId, sealed(expenseClaim(download, 3)), "post");
+    await expect(reply).resolves.toMatchObject({ receipt: { review: "assignment_changed" } });
+  },
+);
+
+test("a full server refuses what it cannot hold, and still shows what it does", async () => {
+  const { server, download } = await reported();
+  const limited = (limits: object) => memoryIntake(server, { limits: { ...SAMPLE_FIELD_LIMITS, ...limits } });
+  const wire = sealed(expenseClaim(download, 3));
+  const { state } = server;
+  await expect(limited({ claims: 2 }).intake(COMPANY, driver.userId, wire, "post")).rejects.toThrow(
+    "unavailable",
+  );
+  await expect(limited({ claims: 2 }).inbox(COMPANY, office.userId)).resolves.toHaveLength(2);
+  await expect(limited({ claims: 1 }).inbox(COMPANY, office.userId)).rejects.toThrow("unavailable");
+
+  const trips = ["trip-2", "trip-3"].map((id) => assignedTrip({ id }));
+  server.state = { ...state, trips, assignments: trips.map(({ id }) => ({ tripId: id, version: 1 })) };
+  const full = server.state;
+  await expect(limited({ downloadsPerDriver: 1 }).download(COMPANY, driver.userId)).rejects.toThrow(
+    "unavailable",
+  );
+  await expect(limited({ downloads: 2 }).download(COMPANY, driver.userId)).rejects.toThrow("unavailable");
+  expect(server.state).toBe(full);
+  await expect(limited({ downloads: 3 }).download(COMPANY, driver.userId)).resolves.toHaveLength(2);
+  server.state = { ...full, assignments: [] };
+  await expect(limited({}).download(COMPANY, driver.userId)).rejects.toThrow("unavailable");
+});
