@@ -7,7 +7,7 @@ import { installPackages, quietEnv, run } from "./install.mjs";
 
 const quick = process.argv.includes("--quick");
 const expo = (...parameters) => run("npx", ["expo", ...parameters], { ...quietEnv, CI: "1" });
-const SOURCES = ["src", "routes", "test-support", "browser-tests", "sqlcipher-tests", "scripts"];
+const SOURCES = ["src", "routes", "backend", "test-support", "browser-tests", "sqlcipher-tests", "scripts"];
 
 const checks = {
   "types of the phone's files": () => {

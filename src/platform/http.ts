@@ -1,4 +1,5 @@
 import { fetch as expoFetch } from "expo/fetch";
+import { reachedAddress } from "./reached-address";
 
 /**
  * Expo's own client. It leaves `cache` unread, while Android keeps replies in a cache of its own, so
@@ -8,5 +9,5 @@ import { fetch as expoFetch } from "expo/fetch";
 export const fetcher = ((address: string | URL, init?: RequestInit) => {
   const headers = new Headers(init?.headers);
   if (init?.cache === "no-store") headers.set("Cache-Control", "no-store");
-  return expoFetch(address, { ...init, headers });
+  return expoFetch(reachedAddress(String(address)), { ...init, headers });
 }) as typeof fetch;

@@ -1,1 +1,4 @@
-export const fetcher: typeof fetch = (address, init) => fetch(address, init);
+import { reachedAddress } from "./reached-address";
+
+export const fetcher = ((address: string | URL, init?: RequestInit) =>
+  fetch(reachedAddress(String(address)), init)) as typeof fetch;

@@ -1,0 +1,100 @@
+import { Hono } from "hono";
+import type { UnknownRecord } from "../src/money-book/records";
+import { requireTeam } from "../src/session/team-error";
+import type { Account, Accounts } from "./accounts";
+import { isPending, type Company } from "./companies";
+import { createRequestLog } from "./request-log";
+import { bodyOf, textOf } from "./requests";
+import { newCode, passwordDigest, typedCodeDigest } from "./secrets";
+
+const MOST_TRIES = 5;
+const RESET_MS = 86_400_000;
+
+export interface AccountHelpOptions {
+  accounts: Accounts;
+  companies: ReadonlyMap<string, Company>;
+  publishableKey: string;
+  now(): number;
+}
+
+/** A reset that support allowed, by phone, to somebody it recognised. */
+interface AllowedReset {
+  account: Account;
+  codeDigest: string;
+  expiresAt: number;
+  tries: number;
+}
+
+/** Where new members make their accounts with a setup code, and others get a new password. */
+export function createAccountHelp({ accounts, companies, publishableKey, now }: AccountHelpOptions) {
+  const endpoint = new Hono();
+  const requests = createRequestLog();
+  const resets = new Map<string, AllowedReset>();
+
+  async function setUp(contact: string, body: UnknownRecord) {
+    for (const company of companies.values()) {
+      const setup = company.setups.find((one) => one.contact === contact && isPending(one, now()));
+      if (!setup) continue;
+      if (setup.codeDigest !== typedCodeDigest(textOf(body["code"]))) {
+        setup.tries += 1;
+        if (setup.tries >= MOST_TRIES) setup.state = "locked";
+        break;
+      }
+      requireTeam(!accounts.byContact(contact), "forbidden");
+      setup.state = "consumed";
+      await accounts.create(contact, textOf(body["password"]), setup.id);
+      const role = contact.includes("@") ? "office" : "driver";
+      company.members.set(setup.id, {
+        role,
+        status: "active",
+        ...(setup.name !== undefined && { name: setup.name }),
+      });
+      return { status: "created" };
+    }
+    return requireTeam(false, "forbidden");
+  }
+
+  async function reset(email: string, body: UnknownRecord) {
+    const allowed = resets.get(email);
+    requireTeam(allowed && allowed.tries < MOST_TRIES && allowed.expiresAt > now(), "forbidden");
+    const isRight =
+      allowed.codeDigest === typedCodeDigest(textOf(body["resetCode"])) &&
+      accounts.passesSecondFactor(allowed.account, textOf(body["factorCode"]));
+    if (!isRight) allowed.tries += 1;
+    requireTeam(isRight, "forbidden");
+    resets.delete(email);
+    allowed.account.passwordDigest = await passwordDigest(textOf(body["password"]));
+    accounts.endAll(allowed.account);
+    return { status: "reset" };
+  }
+
+  endpoint.post("/", async (context) => {
+    requireTeam(context.req.header("apikey") === publishableKey, "forbidden");
+    const body = await bodyOf(context);
+    const contact = textOf(body["email"] ?? body["phone"]);
+    requireTeam(contact !== "" && textOf(body["password"]) !== "" && textOf(body["requestId"]) !== "");
+    // The authenticator goes on to other codes while a lost answer is asked for again.
+    const { factorCode: _, ...asked } = body;
+    const apply = () => ("resetCode" in body ? reset(contact, body) : setUp(contact, body));
+    return context.json(
+      (await requests.once(textOf(body["requestId"]), JSON.stringify(asked), apply)) as object,
+    );
+  });
+
+  return {
+    endpoint,
+    /** What support does once it has recognised the caller. The code is told once. */
+    allowReset(email: string): string {
+      const account = accounts.byContact(email);
+      if (!account) throw new Error(`Nobody signs in as ${email}`);
+      const code = newCode(2, 5);
+      resets.set(email, {
+        account,
+        codeDigest: typedCodeDigest(code),
+        expiresAt: now() + RESET_MS,
+        tries: 0,
+      });
+      return code;
+    },
+  };
+}

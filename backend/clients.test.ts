@@ -1,0 +1,218 @@
+import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
+import { deferred } from "../test-support/deferred";
+import { AccessError } from "../src/session/access";
+import { createHttpAccessGateway } from "../src/session/access-gateway";
+import { createDriverSetup } from "../src/session/account-setup";
+import { createCatalogueClient, UncertainCatalogueWrite } from "../src/session/catalogue-client";
+import type { CatalogueSaveRequest } from "../src/session/catalogue-records";
+import type { Fetcher } from "../src/session/http-request";
+import { createPasswordReset } from "../src/session/password-reset";
+import { createTeamClient, UncertainTeamWrite } from "../src/session/team-client";
+import { TeamError } from "../src/session/team-error";
+import type { Account } from "./accounts";
+import { authenticatorCode } from "./authenticator";
+import { startBackend, type Backend } from "./backend";
+import { addSampleCompany, SAMPLE_CONTACTS, SAMPLE_PASSWORD } from "./sample-company";
+import session from "./session.json";
+
+let backend: Backend;
+let sample: Awaited<ReturnType<typeof addSampleCompany>>;
+
+beforeAll(async () => {
+  backend = await startBackend();
+  sample = await addSampleCompany(backend);
+});
+afterEach(() => vi.useRealTimers());
+afterAll(() => backend.close());
+
+const newRequestId = () => crypto.randomUUID();
+const unavailable = new TeamError("unavailable");
+
+async function clientsOf(
+  account: Account,
+  aal: "aal1" | "aal2" = "aal2",
+  fetcher: Fetcher = backend.fetcher,
+) {
+  const signIn = backend.accounts.signIn(account);
+  signIn.aal = aal;
+  const { access_token: token } = await backend.accounts.grant(signIn);
+  const options = { origin: session.apiOrigin, fetcher, getToken: async () => token };
+  return {
+    access: createHttpAccessGateway(options),
+    team: createTeamClient(options),
+    catalogue: createCatalogueClient(options),
+  };
+}
+const helpOptions = () => ({
+  url: session.driverSetupUrl,
+  publishableKey: session.publishableKey,
+  fetcher: backend.fetcher,
+  newRequestId,
+});
+const newCustomer = (label: string): CatalogueSaveRequest => ({
+  requestId: newRequestId(),
+  recordId: null,
+  expectedVersion: 0,
+  definition: { kind: "customer", label, status: "active" },
+});
+
+test("an owner adds a driver, who makes the account with the code and finds the company", async () => {
+  const { company, owner } = sample;
+  const { team } = await clientsOf(owner);
+  const body = { requestId: newRequestId(), phone: "0917 123-4567", name: " Ben  Reyes " };
+  const setup = await team.write("create_driver_setup", company.id, body);
+  expect(setup).toMatchObject({ phone: "+639171234567", name: "Ben Reyes", created: true, version: 1 });
+  const repeated = await team.write("create_driver_setup", company.id, body);
+  expect(repeated).toEqual({ ...setup, created: false, code: undefined });
+  const reused = team.write("create_driver_setup", company.id, { ...body, phone: "09171234568" });
+  await expect(reused).rejects.toStrictEqual(new TeamError("conflict"));
+
+  const setUp = createDriverSetup(helpOptions());
+  expect(await setUp("+639171234567", "0000-0000-0000", "long password")).toBe("refused");
+  expect(await setUp("+639171234567", setup.code!.toLowerCase(), "long password")).toBe("created");
+  expect(await setUp("+639171234567", setup.code!, "long password")).toBe("refused");
+
+  const driver = backend.accounts.byContact("+639171234567")!;
+  const { access, team: driversTeam } = await clientsOf(driver, "aal1");
+  expect(await access.listCompanies()).toEqual([
+    { company_id: company.id, company_name: company.name, role: "driver" },
+  ]);
+  await expect(driversTeam.read(company.id)).rejects.toStrictEqual(new TeamError("forbidden"));
+  expect((await team.driverSetups(company.id)).setups).toMatchObject([{ state: "consumed", id: driver.id }]);
+  const member = { userId: driver.id, role: "driver", status: "active", name: "Ben Reyes" };
+  expect((await team.read(company.id)).members).toContainEqual(member);
+});
+
+test("an owner keeps the company's name, setups, invitations and members", async () => {
+  const { company, owner, office } = sample;
+  const { team } = await clientsOf(owner);
+  const requestId = newRequestId;
+
+  const version = company.version;
+  const renaming = { requestId: requestId(), name: "North Hauling", expectedVersion: version };
+  expect(await team.write("rename_company", company.id, renaming)).toEqual({
+    companyId: company.id,
+    version: version + 1,
+  });
+  const stale = team.write("rename_company", company.id, { ...renaming, requestId: requestId() });
+  await expect(stale).rejects.toStrictEqual(new TeamError("conflict"));
+
+  const email = "new@hauling.example";
+  const first = await team.write("create_office_setup", company.id, { requestId: requestId(), email });
+  const target = { setupId: first.setupId, expectedVersion: first.version };
+  const second = await team.write("replace_driver_setup", company.id, { requestId: requestId(), ...target });
+  expect(second).toMatchObject({ email, created: true });
+  expect((await team.officeSetups(company.id)).setups).toMatchObject([
+    { id: second.setupId, state: "pending" },
+  ]);
+  const revoking = { requestId: requestId(), setupId: second.setupId, expectedVersion: second.version };
+  expect(await team.write("revoke_driver_setup", company.id, revoking)).toMatchObject({ state: "revoked" });
+
+  const invite = { role: "office", contact: " Guest@Hauling.example " } as const;
+  const { invitationId } = await team.write("create_team_invitation", company.id, {
+    requestId: requestId(),
+    ...invite,
+  });
+  const replacing = { requestId: requestId(), ...invite, replaces: invitationId };
+  const invitation = await team.write("create_team_invitation", company.id, replacing);
+  const guest = await backend.accounts.create("guest@hauling.example", SAMPLE_PASSWORD);
+  const { team: guestsTeam } = await clientsOf(guest, "aal1");
+  const accepting = { requestId: requestId(), secret: invitation.secret! };
+  expect(await guestsTeam.write("accept_team_invitation", null, accepting)).toEqual({
+    companyId: company.id,
+    role: "office",
+  });
+  const spent = team.write("revoke_team_invitation", company.id, {
+    requestId: requestId(),
+    invitationId: invitation.invitationId,
+  });
+  await expect(spent).rejects.toStrictEqual(new TeamError("conflict"));
+  const states = (await team.read(company.id)).invitations.map(({ state }) => state);
+  expect(states).toEqual(["revoked", "accepted"]);
+
+  const member = { requestId: requestId(), userId: office.id, name: " Ana  Cruz" };
+  expect(await team.write("rename_member", company.id, member)).toEqual({
+    userId: office.id,
+    name: "Ana Cruz",
+  });
+  const reset = await team.write("reset_office_mfa", company.id, {
+    requestId: requestId(),
+    userId: guest.id,
+  });
+  expect(reset).toEqual({ targetId: guest.id, factorsRemoved: 0, sessionsEnded: 1 });
+  await expect(guestsTeam.read(company.id)).rejects.toStrictEqual(new AccessError("signed_out"));
+});
+
+test("a lost password is set anew with support's code and the authenticator", async () => {
+  const { owner } = sample;
+  const reset = createPasswordReset(helpOptions());
+  const code = backend.allowReset(SAMPLE_CONTACTS.owner);
+  const authenticator = () => authenticatorCode(owner.factors[0]!.secret, Date.now());
+  expect(await reset(SAMPLE_CONTACTS.owner, code, "000000", "new password")).toBe("refused");
+  backend.failNext("lost-reply");
+  expect(await reset(SAMPLE_CONTACTS.owner, code, authenticator(), "new password")).toBe("unavailable");
+  expect(await reset(SAMPLE_CONTACTS.owner, code, authenticator(), "new password")).toBe("reset");
+  expect(await backend.accounts.hasPassword(owner, "new password")).toBe(true);
+  expect(await reset(SAMPLE_CONTACTS.owner, code, authenticator(), "another password")).toBe("refused");
+});
+
+test("a catalogue is read page by page, and every save of it can be asked for again", async () => {
+  const { company, office } = sample;
+  const { catalogue } = await clientsOf(office);
+  const request = newCustomer(" North Builder ");
+  const saved = await catalogue.save(company.id, request);
+  expect(await catalogue.save(company.id, request)).toEqual(saved);
+  expect(await catalogue.receipt(company.id, request)).toMatchObject({ userId: office.id, result: saved });
+  expect(await catalogue.receipt(company.id, newCustomer("Never sent"))).toBeNull();
+  const reused = { ...request, definition: { ...request.definition, label: "South Builder" } };
+  await expect(catalogue.save(company.id, reused)).rejects.toStrictEqual(new TeamError("conflict"));
+  await expect(catalogue.receipt(company.id, reused)).rejects.toStrictEqual(new TeamError("conflict"));
+
+  await catalogue.save(company.id, newCustomer("South Builder"));
+  const first = await catalogue.list(company.id, { kind: "customer", pageSize: 1 });
+  const rest = await catalogue.list(company.id, { kind: "customer", afterId: first.nextAfterId! });
+  const labels = [...first.records, ...rest.records].map(({ label }) => label);
+  expect(labels.toSorted()).toEqual(["North Builder", "South Builder"]);
+  expect(rest.nextAfterId).toBeNull();
+});
+
+test.each(["lost-reply", "unavailable", "endless-body", "redirect"] as const)(
+  "%s: a read is unavailable, and a write stays open",
+  async (fault) => {
+    const { company, owner } = sample;
+    const answered = { reply: deferred() };
+    const fetcher: Fetcher = async (address, init) => {
+      try {
+        return await backend.fetcher(address, init);
+      } finally {
+        answered.reply.resolve();
+      }
+    };
+    const { access, team, catalogue } = await clientsOf(owner, "aal2", fetcher);
+    const request = newCustomer(fault);
+    const codes = { requestId: newRequestId() };
+
+    const outcomes: [() => Promise<unknown>, Error][] = [
+      [() => access.listCompanies(), new AccessError("unavailable")],
+      [() => team.read(company.id), unavailable],
+      [() => team.write("issue_backup_codes", null, codes), new UncertainTeamWrite(codes.requestId)],
+      [() => catalogue.save(company.id, request), new UncertainCatalogueWrite(request.requestId, company.id)],
+      [() => catalogue.receipt(company.id, request), unavailable],
+      [() => catalogue.list(company.id, { kind: "truck" }), unavailable],
+    ];
+    for (const [call, outcome] of outcomes) {
+      vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+      answered.reply = deferred();
+      backend.failNext(fault);
+      const failing = expect(call()).rejects.toStrictEqual(outcome);
+      await answered.reply.promise;
+      // Only the body that never ends needs the time to run out.
+      await vi.advanceTimersByTimeAsync(10_000);
+      await failing;
+      vi.useRealTimers();
+    }
+    const isApplied = fault === "lost-reply" || fault === "endless-body";
+    const receipt = await catalogue.receipt(company.id, request);
+    expect(receipt?.result.version).toBe(isApplied ? 1 : undefined);
+  },
+);

@@ -1,0 +1,79 @@
+import { randomUUID } from "node:crypto";
+import type { CompanyRole } from "../src/session/access";
+import type { CatalogueRecord, CatalogueStoredResult } from "../src/session/catalogue-records";
+import { newCode, typedCodeDigest } from "./secrets";
+
+const SETUP_MS = 72 * 3_600_000;
+
+export interface Member {
+  role: CompanyRole;
+  status: "active" | "suspended";
+  name?: string;
+}
+
+export interface Invitation {
+  id: string;
+  contact: string;
+  state: "pending" | "revoked" | "accepted";
+  expiresAt: number;
+  secretDigest: string;
+}
+
+/** A one-time code with which a new member makes the account. */
+export interface Setup {
+  id: string;
+  /** The phone number of a driver, the e-mail address of an office member. */
+  contact: string;
+  name?: string;
+  state: "pending" | "locked" | "consumed" | "revoked" | "replaced";
+  version: number;
+  expiresAt: number;
+  codeDigest: string;
+  tries: number;
+}
+
+export interface Company {
+  id: string;
+  name: string;
+  version: number;
+  members: Map<string, Member>;
+  invitations: Invitation[];
+  /** The newest first. */
+  setups: Setup[];
+  catalogue: Map<string, CatalogueRecord>;
+  catalogueResults: Map<string, CatalogueStoredResult>;
+}
+
+export function createCompany(name: string, id: string = randomUUID()): Company {
+  return {
+    id,
+    name,
+    version: 1,
+    members: new Map(),
+    invitations: [],
+    setups: [],
+    catalogue: new Map(),
+    catalogueResults: new Map(),
+  };
+}
+
+export function isPending({ state, expiresAt }: Setup | Invitation, now: number): boolean {
+  return state === "pending" && expiresAt > now;
+}
+
+/** Puts a new setup first, and gives the only copy of its code. */
+export function openSetup(company: Company, contact: string, name: string | undefined, now: number) {
+  const code = newCode(3, 4);
+  const setup: Setup = {
+    id: randomUUID(),
+    contact,
+    ...(name !== undefined && { name }),
+    state: "pending",
+    version: 1,
+    expiresAt: now + SETUP_MS,
+    codeDigest: typedCodeDigest(code),
+    tries: 0,
+  };
+  company.setups.unshift(setup);
+  return { setup, code };
+}

@@ -1,0 +1,183 @@
+import { randomUUID } from "node:crypto";
+import { parseContact, parsePersonName } from "../src/session/api-checks";
+import { phMobile } from "../src/session/ph-mobile";
+import { requireTeam } from "../src/session/team-error";
+import type { TeamSnapshot } from "../src/session/team-records";
+import type { TeamWriteBody, TeamWriteKind } from "../src/session/team-writes";
+import type { Accounts, SignIn } from "./accounts";
+import { isPending, openSetup, type Company, type Setup } from "./companies";
+import { digestOf, newCode, newSecret, typedCodeDigest } from "./secrets";
+
+const INVITATION_MS = 7 * 86_400_000;
+const BACKUP_CODES_IN_BATCH = 10;
+
+export interface TeamWriteContext {
+  signIn: SignIn;
+  accounts: Accounts;
+  companies: ReadonlyMap<string, Company>;
+  now: number;
+}
+type OwnWrite = "accept_team_invitation" | "issue_backup_codes" | "use_backup_code";
+/** What each write does. The company of its path is there for all but the writes of the user's own account. */
+type TeamWriteHandlers = {
+  [Kind in TeamWriteKind]: (
+    body: TeamWriteBody<Kind>,
+    context: TeamWriteContext,
+    company: Kind extends OwnWrite ? undefined : Company,
+  ) => object;
+};
+
+export const teamWriteHandlers: TeamWriteHandlers = {
+  accept_team_invitation({ secret }, { signIn, companies, now }) {
+    const digest = digestOf(secret);
+    for (const company of companies.values()) {
+      const invitation = company.invitations.find(({ secretDigest }) => secretDigest === digest);
+      if (!invitation) continue;
+      requireTeam(isPending(invitation, now) && invitation.contact === signIn.account.contact, "forbidden");
+      invitation.state = "accepted";
+      company.members.set(signIn.account.id, { role: "office", status: "active" });
+      return { companyId: company.id, role: "office" };
+    }
+    return { status: "forbidden" };
+  },
+
+  issue_backup_codes(_, { signIn }) {
+    const codes = Array.from({ length: BACKUP_CODES_IN_BATCH }, () => newCode(2, 5));
+    signIn.account.backupCodeDigests = new Set(codes.map(typedCodeDigest));
+    return { batchId: randomUUID(), created: true, codes };
+  },
+
+  use_backup_code({ code }, { signIn: { account }, accounts }) {
+    if (!account.backupCodeDigests.delete(typedCodeDigest(code))) return { status: "forbidden" };
+    accounts.removeFactors(account);
+    return { status: "reset" };
+  },
+
+  rename_company({ name, expectedVersion }, _, company) {
+    requireTeam(company.version === expectedVersion, "conflict");
+    company.name = name.trim();
+    company.version += 1;
+    return { companyId: company.id, version: company.version };
+  },
+
+  create_team_invitation({ contact, replaces }, { now }, company) {
+    const replaced = company.invitations.find(({ id }) => id === replaces);
+    requireTeam(!replaces || (replaced && isPending(replaced, now)), "conflict");
+    if (replaced) replaced.state = "revoked";
+    const secret = newSecret();
+    const invitation = {
+      id: randomUUID(),
+      contact: parseContact("office", contact),
+      state: "pending" as const,
+      expiresAt: now + INVITATION_MS,
+      secretDigest: digestOf(secret),
+    };
+    company.invitations.push(invitation);
+    return { invitationId: invitation.id, created: true, secret };
+  },
+
+  revoke_team_invitation({ invitationId }, { now }, company) {
+    const invitation = company.invitations.find(({ id }) => id === invitationId.toLowerCase());
+    requireTeam(invitation && isPending(invitation, now), "conflict");
+    invitation.state = "revoked";
+    return { invitationId: invitation.id, state: "revoked" };
+  },
+
+  create_driver_setup({ phone, name }, { now }, company) {
+    const contact = phMobile(phone);
+    requireTeam(contact);
+    return newSetup(company, contact, name, now);
+  },
+
+  revoke_driver_setup(body, _, company) {
+    const setup = changeableSetup(company, body);
+    setup.state = "revoked";
+    setup.version += 1;
+    return { setupId: setup.id, state: "revoked", version: setup.version };
+  },
+
+  replace_driver_setup(body, { now }, company) {
+    const setup = changeableSetup(company, body);
+    setup.state = "replaced";
+    return newSetup(company, setup.contact, setup.name, now);
+  },
+
+  create_office_setup({ email, name }, { now }, company) {
+    return newSetup(company, parseContact("office", email), name, now);
+  },
+
+  reset_office_mfa({ userId }, { accounts }, company) {
+    const targetId = userId.toLowerCase();
+    const member = company.members.get(targetId);
+    const account = accounts.byId(targetId);
+    requireTeam(account && member?.role === "office" && member.status === "active", "forbidden");
+    return {
+      targetId,
+      factorsRemoved: accounts.removeFactors(account),
+      sessionsEnded: accounts.endAll(account),
+    };
+  },
+
+  rename_member({ userId, name }, _, company) {
+    const member = company.members.get(userId.toLowerCase());
+    requireTeam(member, "forbidden");
+    member.name = parsePersonName(name);
+    return { userId, name: member.name };
+  },
+};
+
+export function teamSnapshot(
+  { id, name, version, members, invitations }: Company,
+  now: number,
+): TeamSnapshot {
+  return {
+    company: { id, name, version },
+    members: Array.from(members, ([userId, member]) => ({ userId, ...member })),
+    invitations: invitations.map((invitation) => ({
+      id: invitation.id,
+      role: "office",
+      contact: invitation.contact,
+      state: invitation.state === "pending" && !isPending(invitation, now) ? "expired" : invitation.state,
+      expiresAt: new Date(invitation.expiresAt).toISOString(),
+    })),
+  };
+}
+
+/** The setups of drivers, whose contact is a phone number, or of office members. */
+export function setupListing({ setups }: Company, kind: "phone" | "email", now: number) {
+  return setups
+    .filter((setup) => contactKind(setup) === kind)
+    .map((setup) => ({
+      ...shownSetup(setup),
+      id: setup.id,
+      state: setup.state === "pending" && !isPending(setup, now) ? "expired" : setup.state,
+    }));
+}
+
+function newSetup(company: Company, contact: string, name: string | undefined, now: number) {
+  const isWaiting = company.setups.some((setup) => setup.contact === contact && isPending(setup, now));
+  requireTeam(!isWaiting, "conflict");
+  const { setup, code } = openSetup(company, contact, name && parsePersonName(name), now);
+  return { ...shownSetup(setup), setupId: setup.id, created: true, code };
+}
+
+function changeableSetup({ setups }: Company, body: { setupId: string; expectedVersion: number }): Setup {
+  const setup = setups.find(({ id }) => id === body.setupId.toLowerCase());
+  requireTeam(setup?.version === body.expectedVersion, "conflict");
+  requireTeam(setup.state === "pending" || setup.state === "locked", "conflict");
+  return setup;
+}
+
+function shownSetup(setup: Setup) {
+  const { contact, version, expiresAt, name } = setup;
+  return {
+    [contactKind(setup)]: contact,
+    version,
+    expiresAt: new Date(expiresAt).toISOString(),
+    ...(name !== undefined && { name }),
+  };
+}
+
+function contactKind({ contact }: Setup): "phone" | "email" {
+  return contact.includes("@") ? "email" : "phone";
+}

@@ -1,0 +1,34 @@
+import { startBackend } from "../backend/backend";
+import { addSampleCompany } from "../backend/sample-company";
+import session from "../backend/session.json";
+import { createConnectedSession } from "../src/session/create-app-session";
+import { createDeviceKeep } from "../src/session/device-keep";
+import { createSessionVault } from "../src/session/session-vaults";
+import { createMemoryPhone } from "./phone";
+
+export type ConnectedWorld = Awaited<ReturnType<typeof createConnectedWorld>>;
+
+/** The backend with its sample company, and a phone whose connected app is built as every other is. */
+export async function createConnectedWorld() {
+  const phone = createMemoryPhone();
+  phone.enrolLock("credential");
+  const { secureStore: store, deviceLock: lock, clock } = phone;
+  const backend = await startBackend({ now: clock.now });
+  const sample = await addSampleCompany(backend);
+
+  return {
+    phone,
+    backend,
+    sample,
+    /** The app after a new start. */
+    start: () =>
+      createConnectedSession(session, {
+        vault: (audience) => createSessionVault(store, "session", audience),
+        keep: (audience) => createDeviceKeep({ store, lock, audience }),
+        fetcher: backend.fetcher,
+        newRequestId: () => globalThis.crypto.randomUUID(),
+        google: undefined,
+        now: clock.now,
+      }),
+  };
+}
