@@ -150,18 +150,17 @@ export const TEAM_WRITES = {
 
 export type TeamWriteKind = keyof typeof TEAM_WRITES;
 export type TeamWriteReply<Kind extends TeamWriteKind> = ReturnType<(typeof TEAM_WRITES)[Kind]["parseReply"]>;
-/** What a write sends: a fresh `requestId` for every attempt, and its own keys. */
-export type TeamWriteBody<Kind extends TeamWriteKind> = { requestId: string } & Unless<
-  undefined,
+/** What a write sends: a fresh `requestId` for every attempt, and its own keys as they were typed. */
+export type TeamWriteBody<Kind extends TeamWriteKind> = { requestId: string } & MayBeLeftOut<
   Checked<(typeof TEAM_WRITES)[Kind]["fields"]>
 >;
 type Checked<Fields> = {
   [Key in keyof Fields]: Fields[Key] extends (value: unknown) => infer Value ? Value : never;
 };
-/** A key that may be undefined may be left out as well. */
-type Unless<Missing, Body> = {
-  [Key in keyof Body as Missing extends Body[Key] ? never : Key]: Body[Key];
-} & { [Key in keyof Body as Missing extends Body[Key] ? Key : never]?: Body[Key] };
+/** The keys that may be undefined, that is. */
+type MayBeLeftOut<Body> = {
+  [Key in keyof Body as undefined extends Body[Key] ? never : Key]: Body[Key];
+} & { [Key in keyof Body as undefined extends Body[Key] ? Key : never]?: Body[Key] };
 
 /** Checks a write as it will be sent. A write of the user's own account looks at no company. */
 export function parseTeamWrite(kind: TeamWriteKind, companyId: string | null, request: unknown) {
