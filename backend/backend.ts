@@ -1,10 +1,9 @@
-import type { AddressInfo } from "node:net";
-import { createAdaptorServer, type HttpBindings } from "@hono/node-server";
+import type { HttpBindings } from "@hono/node-server";
 import { Hono } from "hono";
 import { cors } from "hono/cors";
 import { AccessError } from "../src/session/access";
-import type { Fetcher } from "../src/session/http-request";
 import { TeamError } from "../src/session/team-error";
+import { TripError } from "../src/trips/checks";
 import { createAccountHelp } from "./account-help";
 import { createAccounts } from "./accounts";
 import type { Company } from "./companies";
@@ -12,6 +11,7 @@ import { createCompanyApi } from "./company-api";
 import { createDesk } from "./desk";
 import { createFaults } from "./faults";
 import { createGoogleAccounts } from "./google-accounts";
+import { listen } from "./loopback";
 import session from "./session.json";
 import { createSignInService } from "./sign-in-service";
 
@@ -30,7 +30,7 @@ export type Backend = Awaited<ReturnType<typeof startBackend>>;
  * Stands in for the hosted service on this machine: sign-in, the app API, and the help for accounts.
  * It holds everything in memory, and forgets it when it stops.
  */
-export async function startBackend({ port = 0, now = Date.now }: BackendOptions = {}) {
+export async function startBackend({ port, now = Date.now }: BackendOptions = {}) {
   const { publishableKey } = session;
   const accounts = createAccounts(now);
   const google = createGoogleAccounts(now);
@@ -50,26 +50,17 @@ export async function startBackend({ port = 0, now = Date.now }: BackendOptions 
       return context.json({ error: failure.reason }, STATUSES[failure.reason]);
     if (failure instanceof AccessError)
       return context.json({ error: failure.reason }, failure.reason === "signed_out" ? 401 : 403);
+    if (failure instanceof TripError) return context.json({ error: failure.message }, 400);
     console.error(failure);
     return context.json({ error: "unavailable" }, 500);
   });
 
-  const server = createAdaptorServer({ fetch: service.fetch });
-  await new Promise<void>((listening) => server.listen(port, "127.0.0.1", listening));
-  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
-
   return {
-    address,
+    ...(await listen(service, port)),
     accounts,
     companies,
     google,
     allowReset: help.allowReset,
     failNext: faults.failNext,
-    /** Reaches this backend under the hosted service's own names. */
-    fetcher: ((url, init) => fetch(url.replace(/^https:\/\/[^/]+/, address), init)) satisfies Fetcher,
-    async close() {
-      if ("closeAllConnections" in server) server.closeAllConnections();
-      await new Promise((closed) => server.close(closed));
-    },
   };
 }

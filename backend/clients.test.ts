@@ -9,6 +9,7 @@ import type { Fetcher } from "../src/session/http-request";
 import { createPasswordReset } from "../src/session/password-reset";
 import { createTeamClient, UncertainTeamWrite } from "../src/session/team-client";
 import { TeamError } from "../src/session/team-error";
+import { createTripClient, UncertainTripWrite } from "../src/trips/client";
 import type { Account } from "./accounts";
 import { authenticatorCode } from "./authenticator";
 import { startBackend, type Backend } from "./backend";
@@ -41,6 +42,7 @@ async function clientsOf(
     access: createHttpAccessGateway(options),
     team: createTeamClient(options),
     catalogue: createCatalogueClient(options),
+    trips: createTripClient(options),
   };
 }
 const helpOptions = () => ({
@@ -174,6 +176,52 @@ test("a catalogue is read page by page, and every save of it can be asked for ag
   const labels = [...first.records, ...rest.records].map(({ label }) => label);
   expect(labels.toSorted()).toEqual(["North Builder", "South Builder"]);
   expect(rest.nextAfterId).toBeNull();
+});
+
+test("the office plans a trip from the catalogue, assigns its driver, and finds an outcome that was lost", async () => {
+  const { company, office, driver } = sample;
+  const { catalogue, trips } = await clientsOf(office);
+  const add = async (definition: CatalogueSaveRequest["definition"]) => {
+    const request = { ...newCustomer(""), definition: { status: "active", ...definition } as const };
+    return (await catalogue.save(company.id, request)).recordId;
+  };
+  const customerId = await add({ kind: "customer", label: "West Builder" });
+  const definition = {
+    customerId,
+    siteId: await add({ kind: "site", label: "West Site", parentId: customerId }),
+    truckId: await add({ kind: "truck", label: "ABC 123", ownership: "hired" }),
+    lines: [
+      {
+        id: newRequestId(),
+        materialId: await add({ kind: "material", label: "Sand", unit: "m3" }),
+        quantity: "12.5",
+      },
+    ],
+  };
+  const creation = { action: "create", command: { requestId: newRequestId(), definition } } as const;
+  backend.failNext("lost-reply", "/trips");
+  await expect(trips.save(company.id, creation)).rejects.toBeInstanceOf(UncertainTripWrite);
+  const { tripId } = (await trips.receipt(company.id, creation))!.result;
+  const transition = (expectedVersion: number) => ({ requestId: newRequestId(), tripId, expectedVersion });
+
+  await trips.save(company.id, { action: "assign", command: { ...transition(1), driverId: driver.id } });
+  const stale = { action: "cancel", command: { ...transition(1), reason: "Rain" } } as const;
+  await expect(trips.save(company.id, stale)).rejects.toBeInstanceOf(UncertainTripWrite);
+  expect(await trips.receipt(company.id, stale)).toBeNull();
+  await trips.save(company.id, { action: "cancel", command: { ...transition(2), reason: " Rain " } });
+  expect(await trips.list(company.id)).toMatchObject({
+    records: [
+      {
+        id: tripId,
+        version: 3,
+        state: "cancelled",
+        cancellationReason: "Rain",
+        truck: { ownership: "hired" },
+        lines: [{ label: "Sand", unit: "m3", quantityMilli: 12_500 }],
+      },
+    ],
+    nextAfterId: null,
+  });
 });
 
 test.each(["lost-reply", "unavailable", "endless-body", "redirect"] as const)(

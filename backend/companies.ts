@@ -1,6 +1,8 @@
 import { randomUUID } from "node:crypto";
 import type { CompanyRole } from "../src/session/access";
 import type { CatalogueRecord, CatalogueStoredResult } from "../src/session/catalogue-records";
+import type { Trip } from "../src/trips/trip";
+import type { TripReceipt } from "../src/trips/wire";
 import { newCode, typedCodeDigest } from "./secrets";
 
 const SETUP_MS = 72 * 3_600_000;
@@ -42,6 +44,8 @@ export interface Company {
   setups: Setup[];
   catalogue: Map<string, CatalogueRecord>;
   catalogueResults: Map<string, CatalogueStoredResult>;
+  trips: Map<string, Trip>;
+  tripReceipts: Map<string, TripReceipt>;
 }
 
 export function createCompany(name: string, id: string = randomUUID()): Company {
@@ -54,6 +58,8 @@ export function createCompany(name: string, id: string = randomUUID()): Company 
     setups: [],
     catalogue: new Map(),
     catalogueResults: new Map(),
+    trips: new Map(),
+    tripReceipts: new Map(),
   };
 }
 

@@ -1,5 +1,7 @@
 import type { Context } from "hono";
+import { byCodeUnits } from "../src/money-book/canonical-json";
 import { isRecord, type UnknownRecord } from "../src/money-book/records";
+import type { Page, PageQuery } from "../src/session/api-pages";
 
 /** The record that a request brings; an empty one when it brings none. */
 export async function bodyOf(context: Context): Promise<UnknownRecord> {
@@ -13,4 +15,21 @@ export function textOf(value: unknown): string {
 
 export function tokenOf(context: Context): string {
   return context.req.header("authorization")?.replace(/^Bearer /, "") ?? "";
+}
+
+export function parametersOf(context: Context): URLSearchParams {
+  return new URL(context.req.url).searchParams;
+}
+
+/** The page that was asked for, of records in the order of their ids. */
+export function pageOf<Entry extends { readonly id: string }>(
+  entries: readonly Entry[],
+  { afterId, pageSize }: PageQuery,
+): Page<Entry> {
+  const records = entries
+    .filter(({ id }) => id > (afterId ?? ""))
+    .toSorted((a, b) => byCodeUnits(a.id, b.id))
+    .slice(0, pageSize);
+  const last = records.at(-1);
+  return { records, nextAfterId: last && records.length === pageSize ? last.id : null };
 }

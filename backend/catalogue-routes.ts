@@ -1,0 +1,50 @@
+import { randomUUID } from "node:crypto";
+import {
+  isSameSave,
+  parseCatalogueQuery,
+  parseCatalogueSave,
+  type CatalogueSaveRequest,
+} from "../src/session/catalogue-records";
+import { applyCatalogueSave } from "../src/session/catalogue-rules";
+import { requireTeam } from "../src/session/team-error";
+import { companyOf, type ApiContext, type CompanyApi } from "./company-access";
+import { bodyOf, pageOf, parametersOf } from "./requests";
+
+const MOST_RECORDS = 5000;
+
+/** What trips refer to. Each save is applied once, and its result can be asked for ever after. */
+export function addCatalogueRoutes(api: CompanyApi): void {
+  const { routes } = api;
+
+  async function askedSave(context: ApiContext) {
+    const { company, actor } = companyOf(context, api, ["owner", "office"]);
+    const input: unknown = await bodyOf(context);
+    const save = parseCatalogueSave(company.id, input);
+    const stored = company.catalogueResults.get(save.requestId);
+    requireTeam(!stored || isSameSave(parseCatalogueSave(company.id, stored.input), save), "conflict");
+    return { company, actor, input: input as CatalogueSaveRequest, save, stored };
+  }
+
+  routes.get("/companies/:company/catalogue", (context) => {
+    const { company } = companyOf(context, api, ["owner", "office"]);
+    const query = parseCatalogueQuery(company.id, parametersOf(context));
+    const records = Array.from(company.catalogue.values()).filter(({ kind }) => kind === query.kind);
+    return context.json(pageOf(records, query));
+  });
+
+  routes.post("/companies/:company/catalogue", async (context) => {
+    const { company, actor, input, save, stored } = await askedSave(context);
+    if (stored) return context.json(stored.result);
+    const records = Array.from(company.catalogue.values());
+    const record = applyCatalogueSave(save, records, randomUUID, { mostRecords: MOST_RECORDS });
+    company.catalogue.set(record.id, record);
+    const result = { recordId: record.id, version: record.version };
+    const { userId, companyId } = actor;
+    company.catalogueResults.set(save.requestId, { userId, companyId, input, result });
+    return context.json(result);
+  });
+
+  routes.post("/companies/:company/catalogue/result", async (context) =>
+    context.json((await askedSave(context)).stored ?? null),
+  );
+}

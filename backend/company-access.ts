@@ -1,0 +1,28 @@
+import type { Context, Hono } from "hono";
+import { AccessError, type CompanyRole } from "../src/session/access";
+import { parseUuid } from "../src/session/api-checks";
+import { requireTeam } from "../src/session/team-error";
+import type { Accounts, SignIn } from "./accounts";
+import type { Company } from "./companies";
+
+export type SignedIn = { Variables: { signIn: SignIn } };
+export type ApiContext = Context<SignedIn>;
+
+/** What every part of the app API adds its routes to, and works with. */
+export interface CompanyApi {
+  routes: Hono<SignedIn>;
+  accounts: Accounts;
+  companies: ReadonlyMap<string, Company>;
+  now(): number;
+}
+
+/** The company of the request's path, for a member in one of these roles who passed the authenticator. */
+export function companyOf(context: ApiContext, { companies }: CompanyApi, roles: readonly CompanyRole[]) {
+  const { account, aal } = context.get("signIn");
+  const company = companies.get(parseUuid(context.req.param("company")));
+  const member = company?.members.get(account.id);
+  requireTeam(company && member?.status === "active" && roles.includes(member.role), "forbidden");
+  if (aal !== "aal2") throw new AccessError("mfa_required");
+  const actor = { userId: account.id, companyId: company.id, role: member.role, active: true, aal };
+  return { company, actor };
+}

@@ -1,0 +1,119 @@
+import { randomUUID } from "node:crypto";
+import type { ActorFacts } from "../src/money-book/model/snapshots";
+import type { CatalogueKind } from "../src/session/catalogue-records";
+import { requireTeam } from "../src/session/team-error";
+import { parseTripQuery, type TripListRecord } from "../src/trips/list";
+import { assign, cancel, draft } from "../src/trips/rules";
+import type { Trip } from "../src/trips/trip";
+import {
+  parseTripReceipt,
+  parseTripWrite,
+  type TripDefinition,
+  type TripRequest,
+  type TripWrite,
+} from "../src/trips/wire";
+import type { Company } from "./companies";
+import { companyOf, type ApiContext, type CompanyApi } from "./company-access";
+import { bodyOf, pageOf, parametersOf } from "./requests";
+
+/** What the office plans. Each write is applied once, and its outcome can be asked for ever after. */
+export function addTripRoutes(api: CompanyApi): void {
+  const { routes } = api;
+  const plannedBy = (context: ApiContext) => companyOf(context, api, ["owner", "office"]);
+
+  async function write(context: ApiContext, action: TripRequest["action"]) {
+    const { company, actor } = plannedBy(context);
+    const request = { action, command: await bodyOf(context) };
+    const checked = parseTripWrite(company.id, request);
+    const earlier = storedOutcome(company, checked);
+    if (earlier) return context.json(earlier.result);
+    const trip = changedTrip(company, request as unknown as TripRequest, actor);
+    company.trips.set(trip.id, trip);
+    const result = { tripId: trip.id, version: trip.version, state: checked.outcome.state };
+    const { companyId, requestId, operation, input } = checked;
+    company.tripReceipts.set(requestId, {
+      userId: actor.userId,
+      companyId,
+      requestId,
+      operation,
+      input,
+      result,
+    });
+    return context.json(result);
+  }
+
+  routes.get("/companies/:company/trips", (context) => {
+    const { company } = plannedBy(context);
+    const trips = Array.from(company.trips.values(), (trip) => listed(trip, company));
+    return context.json(pageOf(trips, parseTripQuery(company.id, parametersOf(context))));
+  });
+  routes.post("/companies/:company/trips", (context) => write(context, "create"));
+  routes.post("/companies/:company/trips/assign", (context) => write(context, "assign"));
+  routes.post("/companies/:company/trips/cancel", (context) => write(context, "cancel"));
+  routes.post("/companies/:company/trips/result", async (context) => {
+    const { company } = plannedBy(context);
+    return context.json(storedOutcome(company, parseTripWrite(company.id, await bodyOf(context))) ?? null);
+  });
+}
+
+function storedOutcome({ tripReceipts }: Company, write: TripWrite) {
+  const stored = tripReceipts.get(write.requestId);
+  if (!stored) return undefined;
+  try {
+    return parseTripReceipt(stored, write);
+  } catch {
+    return requireTeam(false, "conflict");
+  }
+}
+
+function changedTrip(company: Company, request: TripRequest, actor: ActorFacts): Trip {
+  if (request.action === "create") return newTrip(company, request.command.definition, actor);
+  const { tripId, expectedVersion } = request.command;
+  const trip = company.trips.get(tripId.toLowerCase());
+  requireTeam(trip?.version === expectedVersion, "conflict");
+  if (request.action === "cancel") return cancel(trip, actor, expectedVersion, request.command.reason);
+  const { driverId } = request.command;
+  if (driverId === null) return assign(trip, actor, expectedVersion, null);
+  const member = company.members.get(driverId.toLowerCase());
+  return assign(trip, actor, expectedVersion, {
+    userId: driverId.toLowerCase(),
+    companyId: company.id,
+    active: member?.status === "active",
+    role: member?.role ?? "",
+  });
+}
+
+function newTrip({ id: companyId, catalogue }: Company, definition: TripDefinition, actor: ActorFacts): Trip {
+  function linked(id: string, kind: CatalogueKind) {
+    const record = catalogue.get(id.toLowerCase());
+    requireTeam(record?.kind === kind);
+    return { ...record, companyId, active: record.status === "active" };
+  }
+  const site = linked(definition.siteId, "site");
+  return draft(actor, {
+    id: randomUUID(),
+    customer: linked(definition.customerId, "customer"),
+    site: { ...site, customerId: site.parentId! },
+    truck: linked(definition.truckId, "truck"),
+    lines: definition.lines.map(({ id, materialId, quantity }) => {
+      const material = linked(materialId, "material");
+      return { id, material: { ...material, unit: material.unit! }, quantity };
+    }),
+  });
+}
+
+function listed(trip: Trip, { catalogue }: Company): TripListRecord {
+  const { id, companyId, version, customer, site, truck, driverId, cancellationReason, lines } = trip;
+  return {
+    id,
+    companyId,
+    version,
+    state: trip.state as TripListRecord["state"],
+    customer: { id: customer.id, label: customer.label },
+    site: { id: site.id, label: site.label },
+    truck: { id: truck.id, label: truck.label, ownership: catalogue.get(truck.id)!.ownership! },
+    driverId,
+    cancellationReason,
+    lines: lines.map(({ quantity: quantityMilli, ...line }) => ({ ...line, quantityMilli })),
+  };
+}
