@@ -10,22 +10,15 @@ import {
   type MemoryEvidence,
   type MemoryFieldServer,
 } from "../../test-support/field";
-import { actor, at, COMPANY, driver, office } from "../../test-support/money";
+import { hostedIds } from "../../test-support/hosted-field";
+import { actor, at, driver, office } from "../../test-support/money";
 import type { ExpenseAttachment } from "../money-book/photos";
 import { ensure } from "./field-error";
 import { createHostedProofReads, evidencePath } from "./hosted-proof-reads";
 import type { FieldIntake } from "./intake";
 import type { StorageEvidence } from "./server-ports";
 
-/** Hosted storage has paths for UUIDs alone. */
-const company = uuid(100);
-const author = uuid(101);
-const hostedIds = <Value>(value: Value): Value =>
-  JSON.parse(
-    JSON.stringify(value)
-      .replaceAll(`"${COMPANY}"`, `"${company}"`)
-      .replaceAll(`"${driver.userId}"`, `"${author}"`),
-  ) as Value;
+const { companyId: company, userId: author } = hostedIds(driver);
 const reviewer = hostedIds(office);
 const colleague = hostedIds(actor("office", { userId: "office-2" }));
 const proof = photo(1);
