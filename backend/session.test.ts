@@ -29,14 +29,7 @@ async function startApp() {
 const codeNow = (secret: string) => authenticatorCode(secret, world.phone.clock.now());
 const shown = ({ getSnapshot }: SessionController) => [getSnapshot().kind, getSnapshot().message];
 
-/** Signs in with the authenticator, and chooses the company. */
-async function enter({ contact, factors }: Account) {
-  await app.signin("email", contact, SAMPLE_PASSWORD);
-  if (app.getSnapshot().kind === "ready") app.stepUp();
-  await app.verify(codeNow(factors[0]!.secret));
-  await app.access.select(world.sample.company.id);
-  expect(app.access.getSnapshot().kind).toBe("ready");
-}
+const enter = (account: Account) => world.enter(app, account);
 
 test("an owner signs in with the authenticator, and is there again after the phone's lock", async () => {
   const { company, owner } = world.sample;

@@ -1,8 +1,11 @@
+import type { Account } from "../backend/accounts";
+import { authenticatorCode } from "../backend/authenticator";
 import { startBackend } from "../backend/backend";
-import { addSampleCompany } from "../backend/sample-company";
+import { addSampleCompany, SAMPLE_PASSWORD } from "../backend/sample-company";
 import session from "../backend/session.json";
 import { createConnectedSession } from "../src/session/create-app-session";
 import { createDeviceKeep } from "../src/session/device-keep";
+import type { SessionController } from "../src/session/session-controller";
 import { createSessionVault } from "../src/session/session-vaults";
 import { createMemoryPhone } from "./phone";
 
@@ -30,5 +33,14 @@ export async function createConnectedWorld() {
         google: undefined,
         now: clock.now,
       }),
+    /** Signs in with the authenticator, and chooses the sample company. */
+    async enter(app: SessionController, { contact, factors }: Account) {
+      await app.signin("email", contact, SAMPLE_PASSWORD);
+      if (app.getSnapshot().kind === "ready") app.stepUp();
+      await app.verify(authenticatorCode(factors[0]!.secret, clock.now()));
+      await app.access.select(sample.company.id);
+      if (app.access.getSnapshot().kind !== "ready")
+        throw new Error("The sign-in did not reach the company.");
+    },
   };
 }
