@@ -66,8 +66,8 @@ export function createHostedCalls(
     try {
       return await sendRequest(fetcher, address, request, async (reply) => {
         if (reply.ok) return (await reply.json()) as unknown;
-        const isStepUp = reply.status === 403 && (await asksForAuthenticator(reply));
-        throw new FieldError(isStepUp ? "mfa_required" : hostedFieldStatus(reply.status));
+        if (reply.status === 403 && (await asksForAuthenticator(reply))) throw new FieldError("mfa_required");
+        throw new FieldError(REASONS_BY_STATUS[reply.status] ?? "unavailable");
       });
     } catch (failure) {
       throw failure instanceof FieldError ? failure : new FieldError("unavailable");
@@ -110,11 +110,6 @@ export function createHostedCalls(
       throw new FieldError("unavailable");
     }
   };
-}
-
-/** Why the hosted service refused, by the status of its reply. */
-export function hostedFieldStatus(status: number): FieldErrorReason {
-  return REASONS_BY_STATUS[status] ?? "unavailable";
 }
 
 export function hostedHeaders(publishableKey: string, token: string, contentType: string) {

@@ -7,7 +7,7 @@ import { evidencePath } from "./hosted-proof-reads";
 import type { ProofLink } from "./proof-reads";
 
 /** A photo may be large, and the signal weak. */
-const UPLOAD_TIMES_LONGER = 3;
+const TIMES_LONGER = 3;
 
 /** Stores a report's photo. One that is there already stays as it is, and counts as uploaded. */
 export async function uploadEvidence(
@@ -21,22 +21,13 @@ export async function uploadEvidence(
   const path = evidencePath(companyId, userId, sourceId, photo.id);
   ensure(bytes.length > 0 && bytes.length === photo.bytes, "unavailable");
   const headers = { ...hostedHeaders(publishableKey, token, photo.mime), "x-upsert": "false" };
-  const request = {
-    method: "POST",
-    headers,
-    body: bytes,
-    timeoutMs: timeoutMs * UPLOAD_TIMES_LONGER,
-  } as const;
+  const address = `${origin}/storage/v1/object/field-evidence/${path}`;
+  const request = { method: "POST", headers, body: bytes, timeoutMs: timeoutMs * TIMES_LONGER } as const;
   try {
-    await sendRequest(
-      fetcher,
-      `${origin}/storage/v1/object/field-evidence/${path}`,
-      request,
-      async (reply) => {
-        ensure(reply.status !== 401, "signed_out");
-        ensure(reply.ok || (await isStoredAlready(reply)), "unavailable");
-      },
-    );
+    await sendRequest(fetcher, address, request, async (reply) => {
+      ensure(reply.status !== 401, "signed_out");
+      ensure(reply.ok || (await isStoredAlready(reply)), "unavailable");
+    });
   } catch (failure) {
     throw failure instanceof FieldError ? failure : new FieldError("unavailable");
   }

@@ -18,12 +18,9 @@ export function createSqlJournal<Journal extends SaveJournal<unknown>>(
 
   return {
     async read() {
-      const row = await (
-        await connection()
-      ).queryFirst<{ revision: number; payload: string }>(
-        `SELECT revision, payload FROM ${table} WHERE scope_key = ?`,
-        [key],
-      );
+      const database = await connection();
+      const statement = `SELECT revision, payload FROM ${table} WHERE scope_key = ?`;
+      const row = await database.queryFirst<{ revision: number; payload: string }>(statement, [key]);
       if (!row) return null;
       const journal = parseJournal(JSON.parse(row.payload), scope);
       if (journal.revision !== row.revision) throw new Error("Journal revision mismatch");
