@@ -50,8 +50,8 @@ export function createPhoneKeep(keep: DeviceKeep, inTurn: InTurn) {
 
     /** Makes way for another sign-in. */
     async beginAnew() {
-      await forget().catch(() => {});
       isLocked = false;
+      await forget().catch(() => {});
       hasScreenLock = await keep.available().catch(() => false);
     },
 
@@ -79,7 +79,8 @@ export function createPhoneKeep(keep: DeviceKeep, inTurn: InTurn) {
     async unlock() {
       const isSameLock = locks.next();
       if (!(await keep.unlock())) return false;
-      const kept = (await keep.exists()) ? await keep.read() : null;
+      // In turn: a refresh may be storing the next token, which makes this one worthless.
+      const kept = await inTurn(async () => ((await keep.exists()) ? keep.read() : null));
       if (!isSameLock()) return false;
       isLocked = false;
       open = kept;

@@ -103,6 +103,9 @@ interface SessionMemory {
   stepUp: { readonly companyId: string | null } | null;
 }
 
+/** "refused" by the service or the calendar; "nothing_kept" also when that changed while it was asked. */
+type Renewal = "renewed" | "refused" | "nothing_kept";
+
 export type SessionCore = ReturnType<typeof createSessionCore>;
 
 /**
@@ -126,7 +129,7 @@ export function createSessionCore(options: SessionControllerOptions) {
   };
   const state = createObservable<SessionSnapshot>({ kind: "checking", busy: false, message: "" });
   let isRunning = false;
-  let renewal: Promise<boolean> | null = null;
+  let renewal: Promise<Renewal> | null = null;
 
   const companies = options.access(getToken);
   // Asked while the state is still being decided, when `getToken` gives nothing yet.
@@ -211,10 +214,8 @@ export function createSessionCore(options: SessionControllerOptions) {
   }
 
   async function clearRecord(): Promise<void> {
-    const { record } = memory;
     await inTurn(() => vault.clear());
-    // What was saved meanwhile is stored after the clearing, and stays.
-    if (memory.record === record) memory.record = nobody;
+    memory.record = nobody;
   }
 
   /**
@@ -241,7 +242,9 @@ export function createSessionCore(options: SessionControllerOptions) {
     if (pending === "logout") return "recovery_required";
     if (!isLive(stored)) {
       if (pending) return "recovery_required";
-      if (!(await renew())) {
+      const outcome = await renew();
+      if (outcome !== "renewed") {
+        if (outcome === "refused") memory.message = SIGN_IN_AGAIN;
         if (memory.record.session) await clearRecord();
         return "signed_out";
       }
@@ -283,46 +286,42 @@ export function createSessionCore(options: SessionControllerOptions) {
     return session !== null && session.expiresAt > now();
   }
 
-  /** False when nothing is kept that could renew the session. Whoever asks meanwhile gets the same answer. */
-  function renew(): Promise<boolean> {
+  /** Renews the session from what is kept. Whoever asks meanwhile gets the same answer. */
+  function renew(): Promise<Renewal> {
     renewal ??= renewOnce().finally(() => {
       renewal = null;
     });
     return renewal;
   }
 
-  async function renewOnce(): Promise<boolean> {
+  async function renewOnce(): Promise<Renewal> {
     const kept = phoneKeep?.open();
-    if (!phoneKeep || !kept || !auth.refresh) return false;
+    if (!phoneKeep || !kept || !auth.refresh) return "nothing_kept";
     const isStillKept = phoneKeep.watch();
-    if (now() - kept.signedInAt >= LONGEST_KEEP_S) return endKept();
 
+    async function refused(): Promise<Renewal> {
+      await phoneKeep?.forget();
+      return "refused";
+    }
+
+    if (now() - kept.signedInAt >= LONGEST_KEEP_S) return refused();
     let grant: Session;
     try {
       grant = await auth.refresh(kept.refresh);
     } catch (failure) {
-      if (isStillKept() && (isFailure(failure, "expired") || isFailure(failure, "rejected")))
-        return endKept();
-      throw failure;
+      if (!isStillKept() || !(isFailure(failure, "expired") || isFailure(failure, "rejected"))) throw failure;
+      return refused();
     }
     // Signed out, or in again, meanwhile: this answer is nobody's.
-    if (!isStillKept()) return false;
+    if (!isStillKept()) return "nothing_kept";
     const session = sessionFromToken(grant.token);
-    if (session.userId !== kept.userId) return endKept();
+    if (session.userId !== kept.userId) return refused();
     // Asked for at once, and stored in this order: a sign-out that starts meanwhile clears both.
     await Promise.all([
       adopt(grant, kept.signedInAt),
       memory.record.pending ? undefined : save(null, session),
     ]);
-    return true;
-  }
-
-  /** The service, or the calendar, refuses to renew what is kept. */
-  async function endKept(): Promise<false> {
-    await phoneKeep?.forget();
-    memory.message = SIGN_IN_AGAIN;
-    if (!memory.record.pending) await clearRecord();
-    return false;
+    return "renewed";
   }
 
   /** Never waits for its turn: listing the companies asks for the token while an operation runs. */
@@ -332,13 +331,14 @@ export function createSessionCore(options: SessionControllerOptions) {
     if (phoneKeep?.open() && before.expiresAt <= now() + RENEWAL_LEAD_S) {
       const shown = state.get();
       // Without an answer, the token serves until it ends.
-      const isRefused = await renew().then(
-        (renewed) => !renewed,
-        () => false,
-      );
-      if (isRefused && state.get() === shown) {
+      const outcome = await renew().catch(() => null);
+      // An operation that began meanwhile judges the session by itself.
+      if (outcome === "refused" && state.get() === shown) {
         access.reset();
+        memory.record = nobody;
         state.set({ kind: "signed_out", busy: false, message: SIGN_IN_AGAIN });
+        // A token that stays behind ends within its last minute.
+        await inTurn(() => vault.clear()).catch(() => {});
       }
     }
     const session = readySession();
@@ -374,7 +374,9 @@ export function createSessionCore(options: SessionControllerOptions) {
       if (!memory.isRestored) {
         const stored = await vault.read();
         memory.record = stored ? storedSession(stored, audience) : nobody;
-        if (!memory.record.pending) await phoneKeep?.find();
+        const { session, pending } = memory.record;
+        // Only an unlock opens a live session, whatever step was interrupted.
+        if (!pending || isLive(session)) await phoneKeep?.find();
         memory.isRestored = true;
       }
       return phoneKeep?.waits() ? "locked" : inspect();

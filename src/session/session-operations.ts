@@ -229,7 +229,7 @@ export function createSessionOperations(core: SessionCore) {
     if (!phoneKeep || core.isLive(session)) return session;
     if (!mayUnlock || !phoneKeep.waits()) return null;
     try {
-      if (!(await phoneKeep.unlock()) || !(await core.renew())) return null;
+      if (await phoneKeep.unlock()) await core.renew();
     } catch {
       // Without an answer the phone forgets the sign-in all the same.
     }

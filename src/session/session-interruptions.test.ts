@@ -1,0 +1,337 @@
+import { expect, test } from "vitest";
+import { deferred } from "../../test-support/deferred";
+import {
+  BACKUP_CODE,
+  CODE,
+  createSignInWorld,
+  ROADS,
+  signin,
+  type Call,
+  type Operation,
+  type SignInWorld,
+} from "../../test-support/sign-in";
+import type { SecureStore } from "../platform/ports";
+import type { SessionController } from "./session-controller";
+import type { SessionKind } from "./session-core";
+import { SessionFailure } from "./session-records";
+
+const HOUR_S = 3600;
+
+async function steps(count: number) {
+  for (let step = 0; step < count; step += 1) await Promise.resolve();
+}
+const settled = () => new Promise((resolve) => setImmediate(resolve));
+
+/** Half a minute before the token ends, so that the next use renews it. */
+const renew: Operation = (app, world) => {
+  world.pass(HOUR_S - 30);
+  return app.getToken().catch(() => null);
+};
+
+/** From now on the phone dies after so many writes: what the app does then never ends. */
+function diesAfter(world: SignInWorld, writes: number): Promise<void> {
+  const death = deferred();
+  const { store } = world;
+  async function write(work: Promise<void>) {
+    await work;
+    writes -= 1;
+    if (writes > 0) return;
+    world.store = store;
+    death.resolve();
+    await new Promise(() => {});
+  }
+  world.store = {
+    get: store.get,
+    set: (...item) => write(store.set(...item)),
+    delete: (...item) => write(store.delete(...item)),
+  } satisfies SecureStore;
+  return death.promise;
+}
+
+/** How the next app run finds things: what the user meets, and what the phone's lock opens when it asks. */
+async function found(world: SignInWorld): Promise<string> {
+  const { met, kind } = await world.restart();
+  return met.kind === kind ? kind : `${met.kind}>${kind}`;
+}
+
+const RECOVERY = "recovery_required";
+test.each([
+  // Until the phone has written down the service's answer, nobody can say whether the user is signed in.
+  [
+    "signed_out",
+    "sign in",
+    signin,
+    ["signed_out", "signed_out", RECOVERY, RECOVERY, RECOVERY, "locked>challenge", "locked>challenge"],
+  ],
+  [
+    "signed_out",
+    "a refused sign-in",
+    (app) => app.signin("email", "a@b.ph", "x"),
+    ["signed_out", "signed_out", RECOVERY, "signed_out"],
+  ],
+  [
+    "challenge",
+    "verify",
+    (app) => app.verify(CODE),
+    [...Array<string>(4).fill("locked>challenge"), "locked>ready", "locked>ready"],
+  ],
+  [
+    "enrol",
+    "confirm",
+    (app) => app.confirmEnrolment(CODE),
+    ["locked>challenge", "locked>challenge", "locked>ready", "locked>ready"],
+  ],
+  ["ready", "renew", renew, ["locked>ready", "locked>ready", "locked>ready"]],
+  ["ready", "sign out", (app) => app.signout(), ["ready", "ready", RECOVERY, "signed_out"]],
+] as [SessionKind, string, Operation, string[]][])(
+  "from %s, a phone that dies after any write of '%s' knows afterwards where it stands",
+  async (state, _, operation, expected) => {
+    const outcomes: string[] = [];
+    for (let writes = 1; ; writes += 1) {
+      const world = createSignInWorld();
+      const app = await ROADS[state](world);
+      const death = diesAfter(world, writes).then(() => "dead");
+      const end = await Promise.race([death, Promise.resolve(operation(app, world)).then(() => "alive")]);
+      if (end === "alive") break;
+      outcomes.push(await found(world));
+      if (outcomes.at(-1) === "signed_out") expect(world.service.openSessions()).toBe(0);
+    }
+    expect(outcomes).toEqual(expected);
+  },
+);
+
+const SIGN_IN_LOST =
+  "Sign-in result could not be confirmed. Do not repeat it; use Check session or assisted recovery.";
+const CODE_LOST = "Code rejected or result uncertain. Check session before using a new code.";
+const NOT_CHECKED = "Unable to check the saved session. Your field reports remain on this phone.";
+const unlockLate: Operation = (app, world) => {
+  world.pass(2 * HOUR_S);
+  return app.unlock();
+};
+
+// The last two: where "Check session" leads after a message lost on the way there, and on the way back.
+test.each([
+  ["signed_out", signin, "signin", SIGN_IN_LOST, RECOVERY, RECOVERY, RECOVERY],
+  ["signed_out", signin, "inspect", SIGN_IN_LOST, RECOVERY, "challenge", "challenge"],
+  ["challenge", (app) => app.verify(CODE), "challenge", CODE_LOST, RECOVERY, "challenge", "challenge"],
+  ["challenge", (app) => app.verify(CODE), "verify", CODE_LOST, RECOVERY, "challenge", "challenge"],
+  ["challenge", (app) => app.verify(CODE), "inspect", CODE_LOST, RECOVERY, "ready", "ready"],
+  [
+    "setup_required",
+    (app) => app.enrol(),
+    "enroll",
+    "Authenticator setup could not start. Check session and try again.",
+    "unavailable",
+    "setup_required",
+    "setup_required",
+  ],
+  [
+    "enrol",
+    (app) => app.confirmEnrolment(CODE),
+    "verify",
+    "Authenticator setup could not be confirmed. Use Check session before trying again.",
+    "unavailable",
+    "setup_required",
+    "challenge",
+  ],
+  [
+    "enrol",
+    (app) => app.confirmEnrolment(CODE),
+    "issue",
+    "Backup codes could not be created. Try again, or use Check session to continue without them.",
+    "backup_codes",
+    "ready",
+    "ready",
+  ],
+  [
+    "challenge",
+    (app) => app.useBackupCode(BACKUP_CODE),
+    "use",
+    "The backup code result could not be confirmed. Use Check session before trying again.",
+    "unavailable",
+    "challenge",
+    "setup_required",
+  ],
+  [
+    "ready",
+    (app) => app.signout(),
+    "logout",
+    "This phone no longer keeps your sign-in, but the server did not confirm sign-out. Company access is hidden; ask for assisted recovery.",
+    RECOVERY,
+    RECOVERY,
+    RECOVERY,
+  ],
+  ["locked", unlockLate, "refresh", NOT_CHECKED, "unavailable", "ready", "signed_out"],
+] as [SessionKind, Operation, Call, string, SessionKind, SessionKind, SessionKind][])(
+  "in %s, a lost message is told and never sent again: %s %s",
+  async (state, operation, call, message, kind, ...checked) => {
+    for (const [place, way] of (["there", "back"] as const).entries()) {
+      const world = createSignInWorld();
+      const app = await ROADS[state](world);
+      world.service.loseNext(call, way);
+      world.service.calls = [];
+      await operation(app, world);
+      expect(app.getSnapshot()).toMatchObject({ kind, message, busy: false });
+      expect(await app.getToken()).toBeNull();
+      await app.restore();
+      expect(app.getSnapshot().kind).toBe(checked[place]);
+      const isRead = call === "inspect" || call === "refresh";
+      if (!isRead) expect(world.service.calls.filter((sent) => sent === call)).toHaveLength(1);
+    }
+  },
+);
+
+/** Runs the operation, and the other one after each number of its steps: there is no moment left out. */
+async function atEveryMoment(
+  state: SessionKind,
+  operation: Operation,
+  other: Operation,
+  check: (world: SignInWorld, app: SessionController) => Promise<void>,
+) {
+  for (let moment = 0, isOver = false; !isOver; moment += 1) {
+    const world = createSignInWorld();
+    const app = await ROADS[state](world);
+    writesUnevenly(world);
+    const end = Promise.resolve(operation(app, world)).then(() => (isOver = true));
+    await steps(moment);
+    const wasOver: boolean = isOver;
+    await other(app, world);
+    await end;
+    await settled();
+    if (!wasOver) await check(world, app);
+    isOver = wasOver;
+  }
+}
+
+test.each([
+  ["signed_out", signin],
+  ["signed_out", (app) => app.signin("email", "a@b.ph", "x")],
+  ["ready", (app) => app.restore()],
+  ["ready", renew],
+  ["ready", (app) => app.signout()],
+  ["locked", (app) => app.unlock()],
+  ["locked", unlockLate],
+  ["challenge", (app) => app.verify(CODE)],
+  ["setup_required", (app) => app.enrol()],
+  ["enrol", (app) => app.confirmEnrolment(CODE)],
+] as [SessionKind, Operation][])(
+  "from %s, a lock at any moment of an operation holds: %s",
+  async (state, operation) => {
+    let isLocked = false;
+    const lock: Operation = (app) => {
+      app.lock();
+      isLocked = app.getSnapshot().kind === "locked";
+    };
+    await atEveryMoment(state, operation, lock, async (world, app) => {
+      if (!isLocked) return; // The operation had just ended, in a state that a lock leaves alone.
+      expect(app.getSnapshot()).toMatchObject({ kind: "locked", busy: false, unlock: true });
+      expect(app.access.getSnapshot().kind).toBe("signed_out");
+      expect(await app.getToken()).toBeNull();
+      await app.restore();
+      // A sign-in that was kept is still kept, and opens by the phone's lock alone.
+      expect(app.getSnapshot().kind).toBe(world.service.openSessions() > 0 ? "locked" : "signed_out");
+      world.pass(2 * HOUR_S);
+      await app.unlock();
+      expect(app.getSnapshot().kind).not.toBe(world.service.openSessions() > 0 ? "signed_out" : "ready");
+    });
+  },
+);
+
+/** A phone may take long over one write, and do the next at once. */
+function writesUnevenly(world: SignInWorld) {
+  const { store } = world;
+  let writes = 0;
+  world.store = {
+    ...store,
+    async set(...item) {
+      writes += 1;
+      if (writes % 2 === 1) await steps(40);
+      await store.set(...item);
+    },
+  };
+}
+
+test("no refresh brings back what a sign-out has ended, at whatever moment they meet", async () => {
+  const signout: Operation = (app) => app.signout();
+  await atEveryMoment("ready", renew, signout, async (world, app) => {
+    expect(app.getSnapshot()).toEqual({ kind: "signed_out", busy: false, message: "" });
+    expect(world.service.openSessions()).toBe(0);
+    expect(await world.store.get("session")).toBeNull();
+    expect(await found(world)).toBe("signed_out");
+  });
+});
+
+test("what a refresh stores late does not outlast a sign-out", async () => {
+  const world = createSignInWorld();
+  const app = await ROADS.ready(world);
+  const { store } = world;
+  const slow = deferred();
+  world.store = {
+    ...store,
+    async set(item, ...text) {
+      if (item === "session") {
+        world.store = store;
+        await slow.promise;
+      }
+      await store.set(item, ...text);
+    },
+  };
+  await Promise.race([renew(app, world), settled()]);
+  const signedOut = app.signout();
+  await settled();
+  slow.resolve();
+  await signedOut;
+  await settled();
+  expect(await store.get("session")).toBeNull();
+});
+
+const stepUp: Operation = (app) => {
+  app.stepUp();
+  return app.verify(CODE);
+};
+const restore: Operation = (app) => app.restore();
+const relock: Operation = (app) => {
+  app.lock();
+  return app.unlock();
+};
+
+test("a refresh during other work is not lost, and the sign-in goes on", async () => {
+  for (const operation of [stepUp, restore, relock])
+    await atEveryMoment("ready", renew, operation, async (world, app) => {
+      // What is stored is what is used, whichever write ended last.
+      expect(await world.store.get("session")).toContain(await app.getToken());
+      world.pass(2 * HOUR_S);
+      expect(await app.getToken()).toEqual(expect.any(String));
+      expect(await found(world)).toBe("locked>ready");
+    });
+});
+
+test("a refused refresh leaves other work its end, and the user a way on", async () => {
+  const renewRefused: Operation = (app, world) => {
+    world.service.onWay = (call) => {
+      if (call === "refresh") throw new SessionFailure("expired");
+    };
+    return renew(app, world);
+  };
+  for (const operation of [stepUp, restore, relock])
+    await atEveryMoment("ready", renewRefused, operation, async (world, app) => {
+      if (app.getSnapshot().kind === "signed_out") await signin(app, world);
+      expect(app.getSnapshot()).toMatchObject({ kind: "ready", busy: false });
+      expect(await app.getToken()).toEqual(expect.any(String));
+    });
+});
+
+test("a refusal that comes late ends no newer sign-in", async () => {
+  const world = createSignInWorld();
+  const app = await ROADS.ready(world);
+  const answer = deferred();
+  world.service.onWay = (call) => (call === "refresh" ? answer.promise : undefined);
+  const renewed = renew(app, world);
+  await app.signout();
+  await signin(app, world);
+  answer.reject(new SessionFailure("expired"));
+  await renewed;
+  await settled();
+  expect(app.getSnapshot().kind).toBe("ready");
+  expect(await found(world)).toBe("locked>ready");
+});
