@@ -1,4 +1,4 @@
-import { bench, describe } from "vitest";
+import { again, type Benchmark } from "../../test-support/benchmark";
 import {
   bookOf,
   chargeSource,
@@ -11,11 +11,10 @@ import {
 import { PILOT_BOOK_LIMITS } from "./limits";
 import { memoryOf } from "./memory-book";
 import type { MoneyEvent } from "./model/events";
+import type { MoneyBook } from "./money-book";
 import { stepBook } from "./money-step";
 import { deepFreeze } from "./records";
 import { tripChargeMargin } from "./views/trip-margin";
-
-const limits = PILOT_BOOK_LIMITS;
 
 /** Charges in turn, then round after round of corrections over all of them. */
 function corrected(charges: number, corrections: number): MoneyEvent[] {
@@ -39,29 +38,44 @@ function corrected(charges: number, corrections: number): MoneyEvent[] {
   });
 }
 
-describe("the next correction of one charge", () => {
-  for (const place of [10, 1000]) {
-    const events = corrected(1, place);
-    const state = memoryOf(bookOf(events.slice(0, -1), limits));
-    bench(`the ${place}th`, () => {
-      stepBook(state, events.at(-1)!, limits);
-    });
-  }
-});
-
-for (const [name, copy] of [
-  ["a trip's margin after one more event", <Book extends object>(book: Book) => Object.freeze({ ...book })],
-  [
-    "a trip's margin in a book just read",
-    <Book extends object>(book: Book) => deepFreeze(structuredClone(book)),
-  ],
-] as const) {
-  describe(name, () => {
-    for (const charges of [50, 500]) {
-      const book = bookOf(corrected(charges, 2 * charges), limits);
-      bench(`${charges} charges, ${2 * charges} corrections`, () => {
-        tripChargeMargin(copy(book), office, "trip-1");
-      });
-    }
-  });
+function correction(place: number) {
+  const events = corrected(1, place);
+  const state = memoryOf(bookOf(events.slice(0, -1), PILOT_BOOK_LIMITS));
+  return again(() => stepBook(state, events.at(-1)!, PILOT_BOOK_LIMITS));
 }
+
+/** A trip's margin, each time in another copy of the book: nothing is known of it yet. */
+function* margins(charges: number, copy: (book: MoneyBook) => MoneyBook) {
+  const book = bookOf(corrected(charges, 2 * charges), PILOT_BOOK_LIMITS);
+  for (;;) {
+    const fresh = copy(book);
+    yield () => tripChargeMargin(fresh, office, "trip-1");
+  }
+}
+
+const nextBook = (book: MoneyBook) => Object.freeze({ ...book });
+const readBook = (book: MoneyBook) => deepFreeze(structuredClone(book));
+
+export const benchmarks: Benchmark[] = [
+  {
+    work: "The next correction of one charge",
+    mustHold: "no square growth: far below 100 ×",
+    runs: { "the 10th": () => correction(10), "the 1,000th": () => correction(1000) },
+  },
+  {
+    work: "A trip's margin after one more event",
+    mustHold: "linear at most: 10 ×",
+    runs: {
+      "50 charges, 100 corrections": () => margins(50, nextBook),
+      "500 charges, 1,000 corrections": () => margins(500, nextBook),
+    },
+  },
+  {
+    work: "A trip's margin in a book just read",
+    mustHold: "linear: 10 ×",
+    runs: {
+      "50 charges, 100 corrections": () => margins(50, readBook),
+      "500 charges, 1,000 corrections": () => margins(500, readBook),
+    },
+  },
+];

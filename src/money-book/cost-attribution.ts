@@ -35,7 +35,7 @@ export function attributedExpenses(book: ExpenseList, tripId: string): readonly 
 }
 
 export function tripExpenses(book: ExpenseList, tripId: string): TripExpenses {
-  return expensesByTrip(book).get(tripId) ?? { attributed: [], linked: [] };
+  return countedFor(tripId, linkedByTrip(book).get(tripId) ?? []);
 }
 
 /** Reads only what the trip touches, so that a state over rows can load just that. */
@@ -44,8 +44,9 @@ export function categoryCostBasisOn(
   tripId: string,
   category: CostCategory,
 ): CategoryCostBasis {
-  const records = state.children("expense", tripId).map((id) => state.entity("expense", id)!);
-  return categoryCostBasis(tripExpenses({ companyId: companyOf(state), records }, tripId), category);
+  const linked = state.children("expense", tripId).map((id) => state.entity("expense", id)!);
+  requireSoundExpenses({ companyId: companyOf(state), records: linked });
+  return categoryCostBasis(countedFor(tripId, linked), category);
 }
 
 export function categoryCostBasis(
@@ -83,14 +84,22 @@ export function conflictWithCosts(
   return null;
 }
 
-/** Groups a whole book once: every trip of it is read from here. */
-const expensesByTrip = rememberFrozen(({ companyId, records }: ExpenseList) => {
-  const byTrip = new Map<string, { attributed: ExpenseRecord[]; linked: ExpenseRecord[] }>();
-  const trip = (tripId: string) => {
-    let expenses = byTrip.get(tripId);
-    if (!expenses) byTrip.set(tripId, (expenses = { attributed: [], linked: [] }));
-    return expenses;
-  };
+/** Checks and groups a whole book once: every trip of it is read from here. */
+const linkedByTrip = rememberFrozen((book: ExpenseList) => {
+  requireSoundExpenses(book);
+  const byTrip = new Map<string, ExpenseRecord[]>();
+  for (const expense of book.records) {
+    const splitTo = (expense.fuelAllocations ?? []).map((line) => line.tripId);
+    for (const tripId of new Set([expense.tripId, ...splitTo])) {
+      const linked = byTrip.get(tripId);
+      if (linked) linked.push(expense);
+      else byTrip.set(tripId, [expense]);
+    }
+  }
+  return byTrip;
+});
+
+function requireSoundExpenses({ companyId, records }: ExpenseList): void {
   const seen = new Set<string>();
   for (const expense of records) {
     requireCost(isRecord(expense), "Invalid expense summary source");
@@ -103,21 +112,23 @@ const expensesByTrip = rememberFrozen(({ companyId, records }: ExpenseList) => {
       COST_CATEGORIES.includes(expense.category) && EXPENSE_STATUSES.includes(expense.status),
       "Invalid expense summary state",
     );
-    for (const counted of countedExpenses(expense)) trip(counted.tripId).attributed.push(counted);
-    const splitTo = (expense.fuelAllocations ?? []).map((line) => line.tripId);
-    for (const tripId of new Set([expense.tripId, ...splitTo])) trip(tripId).linked.push(expense);
+    if (isSplit(expense)) fuelAllocationBalance(expense);
   }
-  return byTrip;
-});
+}
 
 /**
  * An expense counts whole against its own trip. Once it was split it counts by its active lines alone:
  * what is not allocated, or was taken back, counts against no trip.
  */
-function countedExpenses(expense: ExpenseRecord): readonly ExpenseRecord[] {
-  if (!expense.fuelAllocations && !expense.fuelReversals) return [expense];
-  fuelAllocationBalance(expense);
-  return activeFuelAllocations(expense).map(({ tripId, amountCentavos }) =>
-    Object.freeze({ ...expense, tripId, amountCentavos }),
-  );
+function countedFor(tripId: string, linked: readonly ExpenseRecord[]): TripExpenses {
+  const attributed = linked.flatMap((expense) => {
+    if (!isSplit(expense)) return expense.tripId === tripId ? expense : [];
+    const line = activeFuelAllocations(expense).find((active) => active.tripId === tripId);
+    return line ? Object.freeze({ ...expense, tripId, amountCentavos: line.amountCentavos }) : [];
+  });
+  return { attributed, linked };
+}
+
+function isSplit({ fuelAllocations, fuelReversals }: ExpenseRecord): boolean {
+  return fuelAllocations !== undefined || fuelReversals !== undefined;
 }

@@ -41,7 +41,7 @@ export function activeFuelAllocations(expense: ExpenseRecord): readonly FuelAllo
 
 /** The expense with more lines. The caller has judged them by the lines that are active now. */
 export function withFuelLines(expense: ExpenseRecord, lines: readonly FuelAllocationLine[]): ExpenseRecord {
-  return changedSplit({ ...expense, fuelAllocations: [...(expense.fuelAllocations ?? []), ...lines] }, [
+  return changedSplit(expense, { fuelAllocations: [...(expense.fuelAllocations ?? []), ...lines] }, [
     ...activeFuelAllocations(expense),
     ...lines,
   ]);
@@ -51,7 +51,8 @@ export function withFuelLines(expense: ExpenseRecord, lines: readonly FuelAlloca
 export function withFuelReversal(expense: ExpenseRecord, reversal: FuelReversal): ExpenseRecord {
   const { allocationRequestId, tripId } = reversal;
   return changedSplit(
-    { ...expense, fuelReversals: [...(expense.fuelReversals ?? []), reversal] },
+    expense,
+    { fuelReversals: [...(expense.fuelReversals ?? []), reversal] },
     activeFuelAllocations(expense).filter(
       (line) => line.requestId !== allocationRequestId || line.tripId !== tripId,
     ),
@@ -59,8 +60,12 @@ export function withFuelReversal(expense: ExpenseRecord, reversal: FuelReversal)
 }
 
 /** Remembers the active lines, so that a long history is not checked from its start at every change. */
-function changedSplit(expense: ExpenseRecord, active: readonly FuelAllocationLine[]): ExpenseRecord {
-  const changed = deepFreeze({ ...expense, version: expense.version + 1 });
+function changedSplit(
+  expense: ExpenseRecord,
+  changes: Partial<ExpenseRecord>,
+  active: readonly FuelAllocationLine[],
+): ExpenseRecord {
+  const changed = deepFreeze({ ...expense, ...changes, version: expense.version + 1 });
   activeByExpense.set(changed, Object.freeze(active));
   return changed;
 }

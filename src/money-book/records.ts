@@ -22,35 +22,40 @@ export function hasExactKeys<Key extends string>(
  * Works without recursion, so that depth is no limit.
  */
 export function deepFreeze<Value>(value: Value): Value {
-  const waiting: unknown[] = [value];
-  while (waiting.length > 0) {
-    const next = waiting.pop();
-    if (typeof next !== "object" || next === null || Object.isFrozen(next) || ArrayBuffer.isView(next))
-      continue;
+  const waiting: object[] = canFreeze(value) ? [value] : [];
+  for (let next = waiting.pop(); next; next = waiting.pop()) {
     Object.freeze(next);
-    for (const member of Object.values(next)) waiting.push(member);
+    for (const member of Object.values(next)) if (canFreeze(member)) waiting.push(member);
   }
   return value;
 }
 
+function canFreeze(value: unknown): value is object {
+  return typeof value === "object" && value !== null && !Object.isFrozen(value) && !ArrayBuffer.isView(value);
+}
+
 /** A deep copy of a value tree, frozen. Works without recursion, so that depth is no limit. */
 export function frozenCopy<Value>(value: Value): Value {
-  const root: { copy?: unknown } = {};
-  const waiting: { from: unknown; into: object; key: string }[] = [{ from: value, into: root, key: "copy" }];
+  const waiting: { from: object; copy: object }[] = [];
+  const copyOf = (from: unknown) => {
+    if (typeof from !== "object" || from === null) return from;
+    const copy = Array.isArray(from) ? [] : {};
+    waiting.push({ from, copy });
+    return copy;
+  };
+  const root = copyOf(value);
   for (let next = waiting.pop(); next; next = waiting.pop()) {
-    const { from, into, key } = next;
-    let copy = from;
-    if (typeof from === "object" && from !== null) {
-      const container = Array.isArray(from) ? Array.from({ length: from.length }) : {};
-      for (const name of Object.keys(from)) {
-        waiting.push({ from: (from as UnknownRecord)[name], into: container, key: name });
-      }
-      copy = container;
+    const from = next.from as UnknownRecord;
+    const copy = next.copy as UnknownRecord;
+    for (const name of Object.keys(from)) {
+      const member = copyOf(from[name]);
+      // Assigned, it would be the record's prototype; defined, it stays a member like any other.
+      if (name === "__proto__") Object.defineProperty(copy, name, { value: member, enumerable: true });
+      else copy[name] = member;
     }
-    // Defined, not assigned: a member named "__proto__" stays a member like any other.
-    Object.defineProperty(into, key, { value: copy, enumerable: true, writable: true, configurable: true });
+    Object.freeze(copy);
   }
-  return deepFreeze(root.copy as Value);
+  return root as Value;
 }
 
 /**
