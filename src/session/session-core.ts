@@ -128,6 +128,7 @@ export function createSessionCore(options: SessionControllerOptions) {
     stepUp: null,
   };
   const state = createObservable<SessionSnapshot>({ kind: "checking", busy: false, message: "" });
+  /** Cleared in the same moment as the end is shown: whoever answers to that may start the next one. */
   let isRunning = false;
   let renewal: Promise<Renewal> | null = null;
 

@@ -157,6 +157,21 @@ test("a lock of the phone that cannot be asked opens nothing, and one that has g
   expect(await isKept(world)).toBe(false);
 });
 
+test("the phone's lock can be asked for as soon as the app shows that it is needed", async () => {
+  const world = createSignInWorld();
+  await ROADS.ready(world);
+  const app = world.start();
+  const ended = new Promise<void>((resolve) => {
+    app.subscribe(() => {
+      const { unlock, busy, kind } = app.getSnapshot();
+      if (unlock && !busy) queueMicrotask(() => void app.unlock());
+      if (kind === "ready") resolve();
+    });
+  });
+  await app.restore();
+  await ended;
+});
+
 test("a damaged record is left alone, and nobody signs in over it", async () => {
   const world = createSignInWorld();
   await world.store.set("session", "{");
@@ -202,6 +217,20 @@ test("what stays on the phone is not reported as signed out", async () => {
   expect(app.getSnapshot().kind).toBe("locked");
   await app.signout();
   expect([app.getSnapshot().kind, await isKept(world)]).toEqual(["signed_out", false]);
+});
+
+test("without signal, a phone can still forget a sign-in that has expired", async () => {
+  const world = createSignInWorld();
+  const app = await ROADS.locked(world);
+  world.service.onWay = () => {
+    throw new SessionFailure("unknown");
+  };
+  world.pass(HOUR_S);
+  await app.unlock();
+  expect(app.getSnapshot().kind).toBe("unavailable");
+  await app.signout();
+  expect(app.getSnapshot()).toEqual({ kind: "signed_out", busy: false, message: LOST_PHONE });
+  expect((await world.restart()).kind).toBe("signed_out");
 });
 
 test("a session that the service has ended already can be signed out of", async () => {
