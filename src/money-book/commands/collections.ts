@@ -2,6 +2,7 @@ import { companyOf, notBefore, type BookState } from "../book-state";
 import { collectionSource, validateClaim } from "../collection-source";
 import { requireCost } from "../cost-error";
 import { addCustomerReceipt } from "../customer-receipt";
+import { isIdentifier } from "../identifier";
 import type { ReviewCollection, SubmitCollection } from "../model/commands";
 import type { MoneyEvent } from "../model/events";
 import type { CollectionRecord } from "../model/records";
@@ -115,8 +116,9 @@ export const reviewCollection: CommandRule<ReviewCollection> = {
     ]);
   },
 
-  transactionDate: (state, { command }) =>
-    state.entity("collection", command.collectionId)?.command.receivedDate,
+  // Asked before the command is checked: the id may still be anything.
+  transactionDate: (state, { command: { collectionId } }) =>
+    isIdentifier(collectionId) ? state.entity("collection", collectionId)?.command.receivedDate : undefined,
 };
 
 function requireCurrent(state: BookState, { command, at }: CollectionEvent): void {

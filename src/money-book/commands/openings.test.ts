@@ -16,6 +16,7 @@ import {
   recordCharges,
   recordReceipt,
   recordReimbursement,
+  reviewCollection,
   reviewExpense,
   submitCollection,
   submitExpense,
@@ -141,6 +142,11 @@ test.each<[string, MoneyEvent, boolean]>([
   [
     "an opened customer's old payment to a driver",
     { ...claim, command: submitCollection({ receivedDate: "2027-02-27" }), at: at(60) },
+    false,
+  ],
+  [
+    "a review of something that is no claim",
+    event(reviewCollection({ collectionId: { toString: null } as never }), 60, collectionFacts()),
     false,
   ],
 ])("after the cutover, %s", (_name, next, taken) => {
