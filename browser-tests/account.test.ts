@@ -27,10 +27,42 @@ test("every situation of company access can be seen without an account", async (
   expect(consoleMessages).toEqual([]);
 });
 
+test("a preview user signs in, steps up, and finds the company locked after being away", async () => {
+  const { page, consoleMessages } = await openApp("/account");
+  await press(page, "Sign in with sample account");
+  await page.getByRole("heading", { name: "Authenticator check" }).waitFor();
+  await press(page, "Use sample code");
+  await press(page, "Open Sample Hauling Company");
+  await page.getByText("Owner access · Sample").waitFor();
+
+  await show(page, "hidden");
+  await page.getByText("Check your session to continue.").waitFor();
+  expect(await page.getByText("Sample Hauling Company").count()).toBe(0);
+  await show(page, "visible");
+  await press(page, "Check session");
+  await press(page, "Open Sample Hauling Company");
+  await page.getByText("Owner access · Sample").waitFor();
+
+  // The sign-in outlasts the page, and ends when its user says so.
+  await page.reload();
+  await page.getByRole("heading", { name: "Choose your company" }).waitFor();
+  await press(page, "Sign out");
+  await page.getByRole("button", { name: "Sign in with sample account" }).waitFor();
+  expect(consoleMessages).toEqual([]);
+});
+
+/** A page that is driven is never hidden by itself. */
+async function show(page: Page, state: DocumentVisibilityState) {
+  await page.evaluate((visibilityState) => {
+    Object.defineProperty(document, "visibilityState", { value: visibilityState, configurable: true });
+    document.dispatchEvent(new Event("visibilitychange"));
+  }, state);
+}
+
 test("the chosen look is applied at once, and is there after a reload", async () => {
-  const { page, consoleMessages } = await openApp("/access");
+  const { page, consoleMessages } = await openApp("/account");
   const ground = () =>
-    page.getByRole("heading", { name: "Company access preview" }).evaluate((heading) => {
+    page.getByRole("heading", { name: "Your account" }).evaluate((heading) => {
       let element: Element | null = heading;
       while (element && getComputedStyle(element).backgroundColor === "rgba(0, 0, 0, 0)")
         element = element.parentElement;

@@ -5,7 +5,8 @@ import { extname, join, normalize } from "node:path";
 import { chromium, type Browser, type BrowserContext, type Page } from "playwright-core";
 import { afterAll, afterEach } from "vitest";
 
-const BUILD = "dist/web";
+/** Where the browser build lies. The setting names another one, exported while others use the first. */
+const BUILD = process.env["WEB_BUILD"] ?? "dist/web";
 const TYPES: Record<string, string> = {
   ".html": "text/html; charset=utf-8",
   ".js": "text/javascript",

@@ -57,7 +57,7 @@ export function createConnectedSession(settings: SessionSettings, ports: AppSess
 
 /** Over one sample user on this device, the owner of one sample company. */
 export function createPreviewSession(
-  { authenticatorCode }: PreviewSettings,
+  { authenticatorCode }: Pick<PreviewSettings, "authenticatorCode">,
   { vault }: Pick<AppSessionPorts, "vault">,
 ): AppSession {
   // No connected build has an audience of this form: theirs holds a "|".

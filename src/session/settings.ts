@@ -23,10 +23,13 @@ export const isSessionPreview = !sessionSettings?.enabled;
 
 /** What opens the sample accounts. A build may bring others, as the `preview` record of its configuration. */
 export interface PreviewSettings {
+  /** Of the sample account. */
+  password: string;
   authenticatorCode: string;
 }
 
 export const previewSettings: PreviewSettings = {
+  password: "quorbelin",
   authenticatorCode: "482905",
   ...(buildConfiguration.preview as Partial<PreviewSettings> | undefined),
 };

@@ -9,7 +9,6 @@ import { useScheme } from "../theme/scheme";
 import { useSnapshot } from "../use-snapshot";
 import { AccessResult } from "./access-result";
 import { previewCompanies, samples, type SampleId } from "./access-samples";
-import { SchemeChoice } from "./scheme-choice";
 
 /** Every outcome of company access, to be seen without an account. */
 export function AccessPreview() {
@@ -60,9 +59,6 @@ export function AccessPreview() {
       <Text variant="bodyMedium">
         This preview does not change the delivery reports saved in the field lab.
       </Text>
-      {/* The look is chosen here until there is an account screen. */}
-      <Divider />
-      <SchemeChoice />
     </Screen>
   );
 }

@@ -1,14 +1,19 @@
-import { Text, View, type StyleProp, type TextStyle } from "react-native";
-import { officeStyles } from "./office-styles";
+import { StyleSheet, Text, View, type StyleProp, type TextStyle } from "react-native";
+import { type } from "../theme/tokens";
+import { officeColors } from "./office-styles";
 
 /**
  * A line that comes and goes, read out politely when it changes. The region stays while the line is
  * empty: a browser reads out no region that only appears together with its text.
  */
 export function LiveText({ children, style }: { children: string; style?: StyleProp<TextStyle> }) {
+  const isEmpty = children === "";
   return (
-    <View aria-live="polite">
-      {children !== "" && <Text style={[officeStyles.body, style]}>{children}</Text>}
+    <View aria-live="polite" style={isEmpty && styles.empty}>
+      {!isEmpty && <Text style={[type.bodyStrong, { color: officeColors.ink }, style]}>{children}</Text>}
     </View>
   );
 }
+
+// Out of the column, which would leave a gap on both sides of it.
+const styles = StyleSheet.create({ empty: { position: "absolute" } });

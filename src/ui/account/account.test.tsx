@@ -1,0 +1,26 @@
+import { act, cleanup, render, screen } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { afterEach, expect, test, vi } from "vitest";
+import { createSignInWorld, ROADS } from "../../../test-support/sign-in";
+import { Account } from "./account";
+
+afterEach(() => {
+  cleanup();
+  vi.restoreAllMocks();
+});
+
+test("the session is open only while its user looks at it", async () => {
+  const controller = await ROADS.locked(createSignInWorld({ keeps: false }));
+  const { unmount } = render(<Account controller={controller} />);
+  await screen.findByText("Dela Cruz Hauling");
+
+  vi.spyOn(document, "visibilityState", "get").mockReturnValue("hidden");
+  act(() => void document.dispatchEvent(new Event("visibilitychange")));
+  screen.getByText("Check your session to continue.");
+  expect(screen.queryByText("Dela Cruz Hauling")).toBeNull();
+
+  await userEvent.click(screen.getByRole("button", { name: "Check session" }));
+  await screen.findByText("Dela Cruz Hauling");
+  unmount();
+  expect(controller.getSnapshot().kind).toBe("locked");
+});

@@ -1,0 +1,38 @@
+import { useEffect } from "react";
+import { Divider, Text } from "react-native-paper";
+import { appEvents } from "../../platform/app-events";
+import { sessionController } from "../../session/app-session";
+import type { SessionController } from "../../session/session-controller";
+import { isSessionPreview } from "../../session/settings";
+import { Screen } from "../frames/screen";
+import { useScheme } from "../theme/scheme";
+import { SchemeChoice } from "./scheme-choice";
+import { SessionContent } from "./session-content";
+
+/** The user's account. The session is open only while somebody looks at it here. */
+export function Account({ controller = sessionController }: { controller?: SessionController }) {
+  useScheme();
+  useEffect(() => {
+    void controller.restore();
+    const stopListening = appEvents.onStateChange((state) => {
+      if (state !== "foreground") controller.lock();
+    });
+    return () => {
+      stopListening();
+      controller.lock();
+    };
+  }, [controller]);
+
+  return (
+    <Screen title={isSessionPreview ? "Sign-in walkthrough" : "Your account"} account={!isSessionPreview}>
+      <Text variant="bodyLarge">
+        {isSessionPreview
+          ? "Local sample only · No internet or real account is used."
+          : "Sign in to your company account."}
+      </Text>
+      <SessionContent controller={controller} />
+      <Divider />
+      <SchemeChoice />
+    </Screen>
+  );
+}

@@ -1,0 +1,265 @@
+import { StyleSheet, Text, View } from "react-native";
+import { links } from "../../platform/links";
+import { SAMPLE_BACKUP_CODES } from "../../session/sample-sign-in";
+import type { SessionController } from "../../session/session-controller";
+import type { SessionSnapshot } from "../../session/session-core";
+import { previewSettings } from "../../session/settings";
+import { CheckRow } from "../frames/check-row";
+import { officeColors, officeStyles } from "../frames/office-styles";
+import { fonts } from "../theme/tokens";
+import { Action } from "../frames/action";
+import { Heading, Words } from "./words";
+import { EntryForm, type Entry } from "./entry-form";
+import type { StepEntries } from "./step-entries";
+
+export interface AuthenticatorStepProps {
+  controller: SessionController;
+  session: SessionSnapshot;
+  /** Buttons that enter the sample codes, in place of fields. */
+  preview: boolean;
+  entries: StepEntries;
+  change(changed: Partial<StepEntries>): void;
+}
+
+/** Asks for the code of the authenticator that the user has. */
+export function AuthenticatorCheck(props: AuthenticatorStepProps) {
+  const { controller, session, preview, entries, change } = props;
+  return (
+    <>
+      <Heading>Authenticator check</Heading>
+      <Words>
+        {preview
+          ? "Use the sample code to explore the next step."
+          : "Open your authenticator and enter its current six-digit code. You may paste it."}
+      </Words>
+      {preview ? (
+        <Action mode="contained" onPress={() => void controller.verify(previewSettings.authenticatorCode)}>
+          Use sample code
+        </Action>
+      ) : (
+        <CodeForm
+          {...props}
+          label="Six-digit authenticator code"
+          secureTextEntry
+          action="Verify code"
+          submit={controller.verify}
+        />
+      )}
+      {entries.backupCode === undefined ? (
+        <Action disabled={session.busy} onPress={() => change({ backupCode: "" })}>
+          Use a backup code
+        </Action>
+      ) : (
+        <BackupCodeForm {...props} backupCode={entries.backupCode} />
+      )}
+    </>
+  );
+}
+
+function BackupCodeForm(props: AuthenticatorStepProps & { backupCode: string }) {
+  const { controller, session, preview, backupCode, change } = props;
+  const [sampleCode = ""] = SAMPLE_BACKUP_CODES;
+  return (
+    <>
+      <Words>
+        A backup code removes your old authenticator. You then set up a new one before opening company
+        records.
+      </Words>
+      {preview ? (
+        <Action
+          mode="outlined"
+          disabled={session.busy}
+          onPress={() => void spendBackupCode(controller, sampleCode)}
+        >
+          Use sample backup code
+        </Action>
+      ) : (
+        <EntryForm
+          mode="outlined"
+          disabled={session.busy}
+          entries={[
+            {
+              label: "Backup code",
+              inCapitals: true,
+              secureTextEntry: true,
+              autoComplete: "off",
+              maxLength: 32,
+              value: backupCode,
+              onChangeText: (text) => change({ backupCode: text }),
+            },
+          ]}
+          action="Use backup code"
+          onSubmit={() => {
+            change({ backupCode: "" });
+            void spendBackupCode(controller, backupCode);
+          }}
+        />
+      )}
+      <Action disabled={session.busy} onPress={() => change({ backupCode: undefined })}>
+        Cancel
+      </Action>
+    </>
+  );
+}
+
+/** Here and not in the component, where the operation would be taken for a React hook by its name. */
+const spendBackupCode = (controller: SessionController, code: string) => controller.useBackupCode(code);
+
+/** For a user who must have an authenticator, and has none. */
+export function AuthenticatorSetup({ controller, session, preview }: AuthenticatorStepProps) {
+  return (
+    <>
+      <Heading>Set up your authenticator</Heading>
+      <Words>
+        {preview
+          ? "Sample setup only. No real authenticator is needed."
+          : "Owner and Office accounts need an authenticator app. Add Pantrova to it, then enter the code it shows."}
+      </Words>
+      <Action mode="contained" disabled={session.busy} onPress={() => void controller.enrol()}>
+        Start authenticator setup
+      </Action>
+    </>
+  );
+}
+
+/** Shows the key of the new authenticator, and asks for the first code that it makes. */
+export function NewAuthenticator(props: AuthenticatorStepProps) {
+  const { controller, session, preview } = props;
+  if (!session.enrolment) return null;
+  const { secret, uri } = session.enrolment;
+  return (
+    <>
+      <Heading>Add Pantrova to your authenticator</Heading>
+      <Words>
+        {preview
+          ? "Sample setup key. Nothing is added to a real authenticator."
+          : "In your authenticator app, add an account with this setup key, or open it directly. Keep this key private."}
+      </Words>
+      <Secret label="Setup key">{inGroupsOfFour(secret)}</Secret>
+      {preview ? (
+        <Action
+          mode="contained"
+          disabled={session.busy}
+          onPress={() => void controller.confirmEnrolment(previewSettings.authenticatorCode)}
+        >
+          Use sample code
+        </Action>
+      ) : (
+        <>
+          {/* Without an authenticator app on this phone, the key above can still be typed. */}
+          <Action mode="outlined" onPress={() => void links.open(uri).catch(() => {})}>
+            Open in authenticator app
+          </Action>
+          <CodeForm
+            {...props}
+            label="Six-digit code from the authenticator"
+            action="Confirm authenticator"
+            submit={controller.confirmEnrolment}
+          />
+        </>
+      )}
+    </>
+  );
+}
+
+/** Shows the new backup codes, once and never again. */
+export function NewBackupCodes({ controller, session, preview, entries, change }: AuthenticatorStepProps) {
+  const { backupCodes, busy } = session;
+  if (!backupCodes) return null;
+  return (
+    <>
+      <Heading>Save your backup codes</Heading>
+      {backupCodes.length === 0 ? (
+        <Action mode="contained" disabled={busy} onPress={() => void controller.issueBackupCodes()}>
+          Create backup codes
+        </Action>
+      ) : (
+        <>
+          <Words>
+            {preview
+              ? "Sample codes only. They work in this preview and nowhere else."
+              : "If you lose your authenticator, each code lets you in once. Store them somewhere private. They are shown only now."}
+          </Words>
+          <View style={officeStyles.card}>
+            {backupCodes.map((code) => (
+              <Secret key={code}>{code}</Secret>
+            ))}
+          </View>
+          <CheckRow
+            label="I saved these codes"
+            checked={entries.areCodesSaved}
+            onChange={(areCodesSaved) => change({ areCodesSaved })}
+          />
+          <Action
+            mode="contained"
+            disabled={busy || !entries.areCodesSaved}
+            onPress={() => void controller.finishBackupCodes()}
+          >
+            Continue
+          </Action>
+        </>
+      )}
+    </>
+  );
+}
+
+interface CodeFormProps extends AuthenticatorStepProps, Pick<Entry, "label"> {
+  secureTextEntry?: boolean;
+  action: string;
+  submit(code: string): Promise<void>;
+}
+
+function CodeForm({
+  session,
+  entries,
+  change,
+  label,
+  secureTextEntry = false,
+  action,
+  submit,
+}: CodeFormProps) {
+  const { code } = entries;
+  return (
+    <EntryForm
+      disabled={session.busy}
+      entries={[
+        {
+          label,
+          secureTextEntry,
+          keyboardType: "number-pad",
+          autoComplete: "one-time-code",
+          maxLength: 6,
+          value: code,
+          onChangeText: (text) => change({ code: text }),
+        },
+      ]}
+      isComplete={/^[0-9]{6}$/.test(code)}
+      action={action}
+      onSubmit={() => {
+        change({ code: "" });
+        void submit(code);
+      }}
+    />
+  );
+}
+
+/** A text to be copied or written down, in letters that can't be taken for one another. */
+function Secret({ label, children }: { label?: string; children: string }) {
+  return (
+    <Text
+      selectable
+      // A label alone would be read out in place of the text.
+      {...(label && { accessibilityLabel: label, accessibilityValue: { text: children } })}
+      style={[styles.secret, { color: officeColors.ink }]}
+    >
+      {children}
+    </Text>
+  );
+}
+
+/** As authenticators show a key; the "=" at its end is padding, which they don't take. */
+function inGroupsOfFour(secret: string): string {
+  return secret.replace(/=+$/, "").replace(/.{4}(?=.)/g, "$& ");
+}
+
+const styles = StyleSheet.create({ secret: { fontFamily: fonts.mono, fontSize: 18, lineHeight: 26 } });

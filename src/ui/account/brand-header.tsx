@@ -1,0 +1,25 @@
+import { Image, StyleSheet, Text, View } from "react-native";
+import icon from "../../../assets/brand/icon.png";
+import { officeColors, officeStyles } from "../frames/office-styles";
+import { space, type } from "../theme/tokens";
+
+/** Whose app this is, above the ways to sign in. */
+export function BrandHeader() {
+  return (
+    <View style={styles.header}>
+      <Image source={icon} aria-hidden style={styles.icon} />
+      <Text role="heading" style={[type.display, { color: officeColors.ink }]}>
+        Pantrova
+      </Text>
+      <Text style={[officeStyles.body, styles.tagline]}>
+        Trips, deliveries and money for your hauling company.
+      </Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  header: { alignItems: "center", gap: space.md, paddingVertical: space.lg },
+  icon: { width: 88, height: 88, borderRadius: 22 },
+  tagline: { maxWidth: 280, textAlign: "center" },
+});

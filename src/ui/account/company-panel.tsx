@@ -1,0 +1,98 @@
+import { router, type Href } from "expo-router";
+import { Text, View } from "react-native";
+import type { AccessController, AccessSnapshot, CompanyMembership, CompanyRole } from "../../session/access";
+import { LiveText } from "../frames/live-text";
+import { officeColors, officeStyles } from "../frames/office-styles";
+import { type } from "../theme/tokens";
+import { Action } from "../frames/action";
+import { Heading, Words } from "./words";
+
+export interface CompanyPanelProps {
+  access: AccessController;
+  /** What the controller shows now. */
+  snapshot: AccessSnapshot;
+  preview: boolean;
+  /** Leads into the workspace of the chosen company. */
+  openWorkspace?: (() => void) | undefined;
+  /** Who may go there. */
+  workspaceRoles: readonly CompanyRole[];
+  workspaceLabel: string;
+}
+
+/** The companies of a user who is signed in, and the one that was chosen. */
+export function CompanyPanel(props: CompanyPanelProps) {
+  const { access, snapshot } = props;
+  switch (snapshot.kind) {
+    case "choose_company":
+      return (
+        <>
+          <Heading>Choose your company</Heading>
+          {snapshot.companies.map(({ companyId, companyName }) => (
+            <View key={companyId} style={officeStyles.card}>
+              <CompanyName>{companyName}</CompanyName>
+              <Action
+                mode="contained"
+                accessibilityLabel={`Open ${companyName}`}
+                onPress={() => void access.select(companyId)}
+              >
+                Open company
+              </Action>
+            </View>
+          ))}
+        </>
+      );
+    case "ready":
+      return <OpenCompany {...props} company={snapshot.company} />;
+    case "checking":
+      return <LiveText>Checking company access…</LiveText>;
+    case "no_access":
+      return (
+        <LiveText>No company access. Ask the company owner to check your membership or invitation.</LiveText>
+      );
+    default:
+      return <LiveText>Company access could not be confirmed. Check your session again.</LiveText>;
+  }
+}
+
+function OpenCompany(props: CompanyPanelProps & { company: CompanyMembership }) {
+  const { access, company, preview, openWorkspace, workspaceRoles, workspaceLabel } = props;
+  const { companyName, role } = company;
+  return (
+    <>
+      <CompanyName>{companyName}</CompanyName>
+      <Words>{`${ROLES[role]} access${preview ? " · Sample" : ""}`}</Words>
+      <Words>
+        {openWorkspace
+          ? "Signed in. Open your trips, reviews and money."
+          : "Signed in. Trips and deliveries are in Field work; balances are in Money."}
+      </Words>
+      {openWorkspace &&
+        (workspaceRoles.includes(role) ? (
+          <Action mode="contained" onPress={openWorkspace}>
+            {workspaceLabel}
+          </Action>
+        ) : (
+          <Words>Office financial actions are unavailable for this driver account.</Words>
+        ))}
+      {!preview && role !== "driver" && (
+        <Action mode="contained" onPress={() => open("/company-catalogue")}>
+          Open company records
+        </Action>
+      )}
+      {!preview && role === "owner" && (
+        <Action mode="outlined" onPress={() => open("/company-team")}>
+          Manage team and Drivers
+        </Action>
+      )}
+      <Action onPress={() => void access.refresh()}>Choose another company</Action>
+    </>
+  );
+}
+
+const CompanyName = ({ children }: { children: string }) => (
+  <Text style={[type.heading, { color: officeColors.ink }]}>{children}</Text>
+);
+
+const ROLES: Record<CompanyRole, string> = { owner: "Owner", office: "Office", driver: "Driver" };
+
+const open = (route: "/company-catalogue" | "/company-team") => router.push(route as Href);

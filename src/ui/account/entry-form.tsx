@@ -1,0 +1,89 @@
+import { useRef, useState, type ComponentProps } from "react";
+import { StyleSheet, type TextInput as NativeTextInput } from "react-native";
+import { TextInput } from "react-native-paper";
+import { radius } from "../theme/tokens";
+import { Action } from "../frames/action";
+
+type InputProps = ComponentProps<typeof TextInput>;
+
+export interface Entry extends Omit<InputProps, "value" | "onChangeText" | "label"> {
+  label: string;
+  value: string;
+  onChangeText(text: string): void;
+  /** A password may begin or end with blanks, and is filled in as soon as it holds any. */
+  isPassword?: boolean;
+  /** Codes are told and printed in capital letters. */
+  inCapitals?: boolean;
+}
+
+export interface EntryFormProps {
+  entries: readonly Entry[];
+  /** What the button says. */
+  action: string;
+  mode?: "contained" | "outlined";
+  disabled?: boolean;
+  /** Whether the button may be pressed: at first, when every field is filled in. */
+  isComplete?: boolean;
+  onSubmit(): void;
+}
+
+/**
+ * Fields for addresses, codes and passwords, and the button that sends them. The keyboard's own button
+ * leads on to the next field, and does what the form's button does once that may be pressed.
+ */
+export function EntryForm(props: EntryFormProps) {
+  const { entries, action, mode = "contained", disabled = false, onSubmit } = props;
+  const { isComplete = entries.every(isFilled) } = props;
+  const inputs = useRef(new Map<number, Pick<NativeTextInput, "focus">>());
+
+  return (
+    <>
+      {entries.map(({ isPassword, inCapitals, onChangeText, ...input }, place) => (
+        <TextInput
+          key={input.label}
+          mode="outlined"
+          outlineStyle={styles.outline}
+          accessibilityLabel={input.label}
+          // These texts are exact: no keyboard should change them.
+          autoCorrect={false}
+          autoCapitalize={inCapitals ? "characters" : "none"}
+          secureTextEntry={isPassword === true}
+          disabled={disabled}
+          onChangeText={(text) => onChangeText(inCapitals ? text.toUpperCase() : text)}
+          ref={(mounted: Pick<NativeTextInput, "focus"> | null) => {
+            if (mounted) inputs.current.set(place, mounted);
+          }}
+          returnKeyType={isComplete ? "go" : "next"}
+          submitBehavior={isComplete ? "blurAndSubmit" : "submit"}
+          onSubmitEditing={() => {
+            if (isComplete) onSubmit();
+            else inputs.current.get((place + 1) % entries.length)?.focus();
+          }}
+          {...input}
+        />
+      ))}
+      <Action mode={mode} disabled={disabled || !isComplete} onPress={onSubmit}>
+        {action}
+      </Action>
+    </>
+  );
+}
+
+function isFilled({ value, isPassword }: Entry) {
+  return isPassword ? value !== "" : value.trim() !== "";
+}
+
+/** The texts of a form, by name. */
+export function useEntries<Name extends string>(initial: Readonly<Record<Name, string>>) {
+  const [texts, setTexts] = useState(initial);
+  // From the latest texts, not from those on screen: a password manager fills several fields at once.
+  const change = (changed: Partial<Record<Name, string>>) =>
+    setTexts((latest) => ({ ...latest, ...changed }));
+  const entry = (name: Name) => ({
+    value: texts[name],
+    onChangeText: (text: string) => change({ [name]: text } as Partial<Record<Name, string>>),
+  });
+  return { texts, change, entry };
+}
+
+const styles = StyleSheet.create({ outline: { borderRadius: radius.control } });

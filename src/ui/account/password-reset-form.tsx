@@ -1,0 +1,113 @@
+import { useState } from "react";
+import { links } from "../../platform/links";
+import type { PasswordReset } from "../../session/password-reset";
+import {
+  EMAIL_ADDRESS,
+  emailAddress,
+  NEW_PASSWORD,
+  newPasswordProblem,
+  REPEATED_PASSWORD,
+  TOLD_CODE,
+} from "./account-entries";
+import { Action } from "../frames/action";
+import { Heading, Words } from "./words";
+import { EntryForm, useEntries } from "./entry-form";
+import { mailLink, SUPPORT_EMAIL } from "./support";
+
+export const RESET_REFUSED =
+  "That didn't work. Check your email, the reset code and your authenticator or backup code. After 5 wrong tries the reset code stops working; ask support for a new one.";
+export const RESET_UNCONFIRMED =
+  "Your password may already have changed. Try signing in with the new password. If that fails, submit the reset again with the same reset code, or contact support.";
+const NOT_CONFIRMED =
+  "The reset could not be confirmed. Check your connection and try again in a minute with the same reset code.";
+
+export interface PasswordResetFormProps {
+  reset: PasswordReset;
+  initialEmail: string;
+  done(email: string): void;
+  notice(text: string): void;
+  cancel(): void;
+  supportEmail?: string | undefined;
+}
+
+/** A new password for somebody whom support has recognised, and who still has the authenticator. */
+export function PasswordResetForm(props: PasswordResetFormProps) {
+  const { reset, initialEmail, done, notice, cancel, supportEmail = SUPPORT_EMAIL } = props;
+  const { texts, change, entry } = useEntries({
+    email: initialEmail,
+    resetCode: "",
+    factorCode: "",
+    password: "",
+    confirmation: "",
+  });
+  const [submitting, setSubmitting] = useState(false);
+
+  async function submit() {
+    const { resetCode, factorCode, password, confirmation } = texts;
+    const email = emailAddress(texts.email);
+    if (!email) {
+      notice("Enter the email address you sign in with.");
+      return;
+    }
+    const problem = newPasswordProblem(password, confirmation);
+    if (problem) {
+      notice(problem);
+      return;
+    }
+    change({ resetCode: "", factorCode: "", password: "", confirmation: "" });
+    setSubmitting(true);
+    notice("");
+    const result = await reset(email, resetCode, factorCode, password);
+    setSubmitting(false);
+    if (result === "reset") done(email);
+    else if (result === "refused") notice(RESET_REFUSED);
+    else notice(result === "unconfirmed" ? RESET_UNCONFIRMED : NOT_CONFIRMED);
+  }
+
+  return (
+    <>
+      <Heading>Reset your password</Heading>
+      <Words>
+        {`Contact Pantrova support${supportEmail ? ` at ${supportEmail}` : ""}. Support checks who you are by phone or video call, then reads you a one-time reset code (valid 24 hours). You also need your authenticator app, or one of your backup codes.`}
+      </Words>
+      {supportEmail !== undefined && (
+        <Action
+          mode="outlined"
+          icon="email-outline"
+          disabled={submitting}
+          onPress={() => void links.open(mailLink(supportEmail, "Pantrova password reset")).catch(() => {})}
+        >
+          Email support
+        </Action>
+      )}
+      <Words>
+        Never send your password, authenticator code or backup code to anyone, support included. Lost your
+        password and your authenticator, with no backup code? Tell support: they will guide an assisted
+        recovery.
+      </Words>
+      <EntryForm
+        disabled={submitting}
+        entries={[
+          { ...EMAIL_ADDRESS, ...entry("email") },
+          { ...TOLD_CODE, label: "Reset code from support", ...entry("resetCode") },
+          { ...FACTOR_CODE, ...entry("factorCode") },
+          { ...NEW_PASSWORD, ...entry("password") },
+          { ...REPEATED_PASSWORD, ...entry("confirmation") },
+        ]}
+        action={submitting ? "Checking…" : "Change password"}
+        onSubmit={() => void submit()}
+      />
+      <Action disabled={submitting} onPress={cancel}>
+        Back to sign in
+      </Action>
+    </>
+  );
+}
+
+const FACTOR_CODE = {
+  label: "Authenticator code or backup code",
+  inCapitals: true,
+  secureTextEntry: true,
+  autoComplete: "one-time-code",
+  maxLength: 32,
+} as const;

@@ -1,0 +1,208 @@
+import { useEffect, useRef, useState, type ReactNode } from "react";
+import { Text } from "react-native";
+import { appEvents } from "../../platform/app-events";
+import type { AppState } from "../../platform/ports";
+import type { CompanyRole } from "../../session/access";
+import type { AccountSetup } from "../../session/account-setup";
+import * as appSession from "../../session/app-session";
+import type { GoogleIdToken } from "../../session/google-id-token";
+import type { PasswordReset } from "../../session/password-reset";
+import type { SessionController } from "../../session/session-controller";
+import type { SessionKind, SessionSnapshot } from "../../session/session-core";
+import { isSessionPreview } from "../../session/settings";
+import { LiveText } from "../frames/live-text";
+import { officeColors } from "../frames/office-styles";
+import { type } from "../theme/tokens";
+import { useSnapshot } from "../use-snapshot";
+import {
+  AuthenticatorCheck,
+  AuthenticatorSetup,
+  NewAuthenticator,
+  NewBackupCodes,
+} from "./authenticator-steps";
+import { CompanyPanel } from "./company-panel";
+import { Action } from "../frames/action";
+import { Heading, Words } from "./words";
+import { SignInForm } from "./sign-in-form";
+import { useStepEntries } from "./step-entries";
+
+export const GOOGLE_UNAVAILABLE =
+  "Google sign-in is unavailable right now. Check your connection and try again, or sign in with your email and password.";
+
+export interface SessionContentProps {
+  controller?: SessionController;
+  /** Sample words, and buttons in place of the codes that a real authenticator shows. */
+  preview?: boolean;
+  /** Stands in place of the sign-in form. */
+  signIn?: ReactNode;
+  /** Leads into the workspace of the chosen company. */
+  openWorkspace?: () => void;
+  /** Who is offered that way. */
+  workspaceRoles?: readonly CompanyRole[];
+  workspaceLabel?: string;
+  driverSetup?: AccountSetup;
+  passwordReset?: PasswordReset | undefined;
+  google?: GoogleIdToken | undefined;
+}
+
+/**
+ * The account panel: shows one session in every state it can have, and what the user can do there. It
+ * holds nothing but what is being typed; what an operation led to comes back as the next state.
+ */
+export function SessionContent({
+  controller = appSession.sessionController,
+  preview = isSessionPreview,
+  signIn,
+  openWorkspace,
+  workspaceRoles = ["owner", "office"],
+  workspaceLabel = "Open company workspace",
+  driverSetup = appSession.driverSetup,
+  passwordReset = appSession.passwordReset,
+  google = appSession.googleIdToken,
+}: SessionContentProps) {
+  const session = useSnapshot(controller);
+  const access = useSnapshot(controller.access);
+  const { entries, change } = useStepEntries(session.kind);
+  const [showsHelp, setShowsHelp] = useState(false);
+  useAutomaticUnlock(controller, session);
+
+  const { kind, busy } = session;
+  const step = { controller, session, preview, entries, change };
+  /** Leaves the step, and the code that was being typed there. */
+  const leave = (operation: () => unknown) => () => {
+    change({ code: "" });
+    operation();
+  };
+
+  return (
+    <>
+      <LiveText>{busy ? "Checking securely…" : session.message}</LiveText>
+      {kind === "signed_out" &&
+        (signIn ?? (
+          <SignInForm
+            preview={preview}
+            busy={busy}
+            signin={controller.signin}
+            setup={driverSetup}
+            reset={passwordReset}
+            google={preview || !google ? undefined : () => signInWithGoogle(controller, google)}
+          />
+        ))}
+      {kind === "challenge" && <AuthenticatorCheck {...step} />}
+      {kind === "setup_required" && <AuthenticatorSetup {...step} />}
+      {kind === "enrol" && <NewAuthenticator {...step} />}
+      {kind === "backup_codes" && <NewBackupCodes {...step} />}
+      {session.stepUp && (
+        <Action onPress={controller.stepUp}>Verify authenticator for Owner or Office access</Action>
+      )}
+      {kind === "ready" && (
+        <CompanyPanel
+          access={controller.access}
+          snapshot={access}
+          preview={preview}
+          openWorkspace={openWorkspace}
+          workspaceRoles={workspaceRoles}
+          workspaceLabel={workspaceLabel}
+        />
+      )}
+      {session.cancelable && (
+        <Action mode="outlined" disabled={busy} onPress={leave(controller.cancelStepUp)}>
+          Not now
+        </Action>
+      )}
+      {kind === "recovery_required" && (
+        <>
+          <Text style={[type.heading, { color: officeColors.ink }]}>Assisted recovery needed</Text>
+          <Words>
+            A previous account request could not be confirmed. Do not repeat it or create another account.
+          </Words>
+        </>
+      )}
+      {session.unlock && (
+        <Action mode="contained" disabled={busy} onPress={() => void controller.unlock()}>
+          Unlock
+        </Action>
+      )}
+      {mayBeChecked(session) && (
+        <Action mode="outlined" disabled={busy} onPress={leave(controller.restore)}>
+          Check session
+        </Action>
+      )}
+      {SIGNED_IN.has(kind) && (
+        <Action disabled={busy} onPress={leave(controller.signout)}>
+          Sign out
+        </Action>
+      )}
+      <Action disabled={busy} aria-expanded={showsHelp} onPress={leave(() => setShowsHelp(!showsHelp))}>
+        Need help signing in?
+      </Action>
+      {showsHelp && <RecoveryGuidance />}
+    </>
+  );
+}
+
+/** The states in which there is a sign-in to end, and nothing on screen that would be lost with it. */
+const SIGNED_IN: ReadonlySet<SessionKind> = new Set([
+  "challenge",
+  "ready",
+  "setup_required",
+  "enrol",
+  "unavailable",
+  "locked",
+]);
+
+/** Not while a check runs or means nothing, nor where it would take a new key or new codes off the screen. */
+function mayBeChecked({ kind, backupCodes, unlock }: SessionSnapshot): boolean {
+  const isElsewhere = kind === "signed_out" || kind === "checking" || kind === "enrol";
+  return !isElsewhere && !backupCodes?.length && !unlock;
+}
+
+function RecoveryGuidance() {
+  return (
+    <>
+      <Heading>Keep your account protected</Heading>
+      <Words>
+        Contact your company owner or your established Pantrova support contact. If you are the owner, use the
+        support contact arranged during onboarding.
+      </Words>
+      <Words>
+        They must confirm your identity and company before changing access. An Owner can reset an Office
+        member's authenticator after checking face to face. Owners use a backup code. SMS alone cannot replace
+        the authenticator. Never send a password, setup key, backup code or authenticator code.
+      </Words>
+      <Words>
+        No recovery request or message is sent by this screen. Your saved field reports are kept separate.
+      </Words>
+    </>
+  );
+}
+
+/** Yields what to tell the user: only that Google could not be asked. */
+async function signInWithGoogle(controller: SessionController, google: GoogleIdToken): Promise<string> {
+  let idToken: string | null;
+  try {
+    idToken = await google();
+  } catch {
+    return GOOGLE_UNAVAILABLE;
+  }
+  if (idToken !== null) await controller.signinWithGoogle(idToken);
+  return "";
+}
+
+/** Asks for the phone's own lock once for each time the session was locked, as soon as somebody is there to answer. */
+function useAutomaticUnlock(controller: SessionController, session: SessionSnapshot) {
+  const isAsked = useRef(false);
+  useEffect(() => {
+    const { kind, busy, unlock } = session;
+    if (kind !== "locked" && kind !== "checking") isAsked.current = false;
+    if (kind !== "locked" || busy || !unlock || isAsked.current) return undefined;
+
+    function ask(state: AppState) {
+      if (state !== "foreground" || isAsked.current) return;
+      isAsked.current = true;
+      void controller.unlock();
+    }
+    ask(appEvents.state());
+    return appEvents.onStateChange(ask);
+  }, [controller, session]);
+}

@@ -1,0 +1,267 @@
+import { useState, type ReactNode } from "react";
+import { StyleSheet, Text } from "react-native";
+import { TextInput } from "react-native-paper";
+import type { AccountSetup } from "../../session/account-setup";
+import type { PasswordReset } from "../../session/password-reset";
+import type { SessionController } from "../../session/session-controller";
+import type { SignInKind } from "../../session/session-records";
+import { previewSettings } from "../../session/settings";
+import { LiveText } from "../frames/live-text";
+import { officeColors } from "../frames/office-styles";
+import { useScrollToTop } from "../frames/scrolling-page";
+import { SegmentedChoice } from "../frames/segmented-choice";
+import { brand, type } from "../theme/tokens";
+import { EMAIL_ADDRESS } from "./account-entries";
+import { BrandHeader } from "./brand-header";
+import { Action } from "../frames/action";
+import { DriverSetupForm } from "./driver-setup-form";
+import { EntryForm } from "./entry-form";
+import { PasswordResetForm } from "./password-reset-form";
+
+export const SETUP_DONE = "Account ready. Sign in with your phone number and password.";
+export const OFFICE_SETUP_DONE =
+  "Account ready. Sign in with your email and password, then set up your authenticator.";
+export const RESET_DONE =
+  "Password changed. Sign in with your email and new password. You were signed out everywhere else.";
+
+export interface SignInFormProps {
+  /** Offers the sample account alone. */
+  preview: boolean;
+  busy: boolean;
+  signin: SessionController["signin"];
+  setup?: AccountSetup | undefined;
+  reset?: PasswordReset | undefined;
+  /** Signs in with Google, and yields what to tell the user; an empty text when there is nothing to tell. */
+  google?: (() => Promise<string>) | undefined;
+}
+
+interface Account {
+  kind: SignInKind;
+  identifier: string;
+}
+
+/** Every way into an account. Whether a sign-in worked is told by the session, not here. */
+export function SignInForm({ preview, busy, signin, setup, reset, google }: SignInFormProps) {
+  const [account, setAccount] = useState<Account>({ kind: "email", identifier: "" });
+  /** The form that stands in place of the ways to sign in. */
+  const [openForm, setOpenForm] = useState<"driver" | "office" | "reset">();
+  const [prefersPassword, setPrefersPassword] = useState(false);
+  const [showsSetupChoices, setShowsSetupChoices] = useState(false);
+  const [notice, setNotice] = useState("");
+  const scrollToTop = useScrollToTop();
+
+  function tell(text: string) {
+    setNotice(text);
+    if (text !== "") scrollToTop();
+  }
+
+  function open(form: typeof openForm) {
+    setNotice("");
+    setOpenForm(form);
+  }
+
+  /** Back to signing in, as somebody who has just got a password. */
+  function signInAs(kind: SignInKind, identifier: string, text: string) {
+    setAccount({ kind, identifier });
+    setPrefersPassword(true);
+    setShowsSetupChoices(false);
+    setOpenForm(undefined);
+    tell(text);
+  }
+
+  if (reset && openForm === "reset") {
+    return (
+      <>
+        <Notice>{notice}</Notice>
+        <PasswordResetForm
+          reset={reset}
+          initialEmail={account.kind === "email" ? account.identifier.trim() : ""}
+          done={(email) => signInAs("email", email, RESET_DONE)}
+          notice={tell}
+          cancel={() => open(undefined)}
+        />
+      </>
+    );
+  }
+  if (setup && openForm) {
+    const office = openForm === "office";
+    return (
+      <>
+        <Notice>{notice}</Notice>
+        <DriverSetupForm
+          office={office}
+          preview={preview}
+          setup={setup}
+          done={(contact) =>
+            office ? signInAs("email", contact, OFFICE_SETUP_DONE) : signInAs("phone", contact, SETUP_DONE)
+          }
+          notice={tell}
+          cancel={() => open(undefined)}
+        />
+      </>
+    );
+  }
+
+  const link = (label: string, onPress: () => void) => (
+    <Action disabled={busy} onPress={onPress}>
+      {label}
+    </Action>
+  );
+  const setupChoices = setup && (
+    <>
+      {link("I have a Driver setup code", () => open("driver"))}
+      {link("I have an Owner or Office setup code", () => open("office"))}
+    </>
+  );
+
+  if (preview) {
+    return (
+      <Front notice={notice}>
+        <SmallPrint>Sample account only. No password or real account is needed.</SmallPrint>
+        <Action
+          mode="contained"
+          disabled={busy}
+          onPress={() => void signin("email", SAMPLE_EMAIL, previewSettings.password)}
+        >
+          Sign in with sample account
+        </Action>
+        {setupChoices}
+      </Front>
+    );
+  }
+  if (google && !prefersPassword) {
+    return (
+      <Front notice={notice} isPrivate>
+        <GoogleButton busy={busy} google={google} notice={tell} />
+        <SmallPrint>Google is for Owners and Office. Drivers sign in with email or phone.</SmallPrint>
+        <Action mode="tonal" disabled={busy} onPress={() => setPrefersPassword(true)}>
+          Sign in with email or phone
+        </Action>
+        {showsSetupChoices
+          ? setupChoices
+          : setup && link("I have a setup code", () => setShowsSetupChoices(true))}
+      </Front>
+    );
+  }
+  return (
+    <Front notice={notice} isPrivate>
+      <PasswordSignIn busy={busy} signin={signin} account={account} onChange={setAccount} />
+      {reset && account.kind === "email" && link("Forgot password?", () => open("reset"))}
+      {setup && link("I have a setup code", () => open(account.kind === "email" ? "office" : "driver"))}
+      {google && link("Other ways to sign in", () => setPrefersPassword(false))}
+    </Front>
+  );
+}
+
+interface PasswordSignInProps extends Pick<SignInFormProps, "busy" | "signin"> {
+  account: Account;
+  onChange(account: Account): void;
+}
+
+function PasswordSignIn({ busy, signin, account, onChange }: PasswordSignInProps) {
+  const { kind, identifier } = account;
+  const [password, setPassword] = useState("");
+  const [isShown, setShown] = useState(false);
+
+  function signIn() {
+    setPassword("");
+    setShown(false);
+    // Drivers may have an address too.
+    void signin(identifier.includes("@") ? "email" : kind, identifier, password);
+  }
+  return (
+    <>
+      <SegmentedChoice
+        label="Who signs in"
+        options={ACCOUNT_KINDS}
+        value={kind}
+        onChange={(chosen) => onChange({ kind: chosen, identifier: "" })}
+      />
+      <EntryForm
+        disabled={busy}
+        entries={[
+          {
+            ...(kind === "email" ? EMAIL_ADDRESS : PHONE_OR_EMAIL),
+            value: identifier,
+            onChangeText: (text) => onChange({ kind, identifier: text }),
+          },
+          {
+            label: "Password",
+            isPassword: true,
+            secureTextEntry: !isShown,
+            autoComplete: "current-password",
+            value: password,
+            onChangeText: setPassword,
+            right: (
+              <TextInput.Icon
+                icon={isShown ? "eye-off" : "eye"}
+                accessibilityLabel={isShown ? "Hide password" : "Show password"}
+                onPress={() => setShown(!isShown)}
+              />
+            ),
+          },
+        ]}
+        action="Sign in"
+        onSubmit={signIn}
+      />
+    </>
+  );
+}
+
+interface GoogleButtonProps extends Required<Pick<SignInFormProps, "busy" | "google">> {
+  notice(text: string): void;
+}
+
+function GoogleButton({ busy, google, notice }: GoogleButtonProps) {
+  async function signIn() {
+    notice("");
+    notice((await google?.()) ?? "");
+  }
+  return (
+    <Action
+      mode="contained"
+      icon="google"
+      colors={{ background: "#FFFFFF", text: brand.ground }}
+      disabled={busy}
+      onPress={() => void signIn()}
+    >
+      Continue with Google
+    </Action>
+  );
+}
+
+/** What stands around the ways to sign in. */
+function Front({ notice, isPrivate = false, children }: FrontProps) {
+  return (
+    <>
+      <BrandHeader />
+      <Notice>{notice}</Notice>
+      {children}
+      {isPrivate && <SmallPrint>Private · Your company's data stays with your company</SmallPrint>}
+    </>
+  );
+}
+
+interface FrontProps {
+  notice: string;
+  isPrivate?: boolean;
+  children: ReactNode;
+}
+
+const Notice = ({ children }: { children: string }) => <LiveText style={styles.centred}>{children}</LiveText>;
+
+const SmallPrint = ({ children }: { children: string }) => (
+  <Text style={[type.small, styles.centred, { color: officeColors.muted }]}>{children}</Text>
+);
+
+/** Nobody's, in a domain that is kept for examples. */
+const SAMPLE_EMAIL = "owner@hauling.example";
+
+const ACCOUNT_KINDS = [
+  { value: "email", label: "Owner / office", icon: "briefcase" },
+  { value: "phone", label: "Driver", icon: "truck" },
+] as const;
+
+const PHONE_OR_EMAIL = { label: "Phone number or email", autoComplete: "username" } as const;
+
+const styles = StyleSheet.create({ centred: { textAlign: "center" } });
