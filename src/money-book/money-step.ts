@@ -1,5 +1,5 @@
 import { indexEvent } from "./book-head";
-import type { BookChangeSet, BookHead, BookState, FoldLetter } from "./book-state";
+import type { BookChangeSet, BookHead, BookState } from "./book-state";
 import { authorizeExpense } from "./checks";
 import type { CommandRule } from "./commands/command-rule";
 import { ruleOf } from "./commands/registry";
@@ -54,23 +54,16 @@ export function stepBook(state: BookState, event: MoneyEvent, limits: BookLimits
   overlay.addEntry(entry);
   overlay.setHead({ ...indexEvent(overlay, entry, head), ...totals });
 
-  const waiting = new Set(FOLD_LETTERS);
-  const stepFold = (letter: FoldLetter) => {
-    waiting.delete(letter);
-    FOLDS[letter](overlay, entry);
-  };
-  for (const letter of rule.needs ?? []) {
+  const forced = rule.needs ?? [];
+  for (const letter of forced) {
     overlay.ensure(letter);
-    stepFold(letter);
+    FOLDS[letter](overlay, entry);
   }
-  // A fold that nobody has read yet finds the event in the journal when it is built. One that another
-  // fold's step has just built from the journal does not hold the event yet, so each turn looks again.
-  for (let letter = nextFolded(); letter; letter = nextFolded()) stepFold(letter);
+  // A fold that nobody has read yet finds the event in the journal when it is built.
+  for (const letter of FOLD_LETTERS) {
+    if (!forced.includes(letter) && overlay.folded(letter)) FOLDS[letter](overlay, entry);
+  }
   return overlay.changes();
-
-  function nextFolded() {
-    return FOLD_LETTERS.find((letter) => waiting.has(letter) && overlay.folded(letter));
-  }
 }
 
 export function signature(event: MoneyEvent): string {
