@@ -2,6 +2,7 @@ import { calculateTripCharges, correctionAsReview, isSameCalculation } from "./c
 import { expenseText } from "./checks";
 import { requireCost } from "./cost-error";
 import { isCanonicalTime } from "./dates";
+import { groupedBy } from "./grouped";
 import { expenseId } from "./identifier";
 import type { RecordCharges } from "./model/commands";
 import type { ChargeCalculation, ChargeCorrection, ChargeRecord } from "./model/records";
@@ -61,17 +62,8 @@ export function effectiveChargeReviewOf(
 
 /** Each charge's corrections in book order, grouped once for a whole book. */
 export const correctionsByCharge = rememberFrozen(
-  ({
-    chargeCorrections = [],
-  }: Pick<MoneyBook, "chargeCorrections">): ReadonlyMap<string, readonly ChargeCorrection[]> => {
-    const byCharge = new Map<string, ChargeCorrection[]>();
-    for (const correction of chargeCorrections) {
-      const earlier = byCharge.get(correction.chargeId);
-      if (earlier) earlier.push(correction);
-      else byCharge.set(correction.chargeId, [correction]);
-    }
-    return byCharge;
-  },
+  ({ chargeCorrections = [] }: Pick<MoneyBook, "chargeCorrections">) =>
+    groupedBy(chargeCorrections, (correction) => correction.chargeId),
 );
 
 /** A new reason alone corrects nothing; another hauling mode does, even at the same amounts. */

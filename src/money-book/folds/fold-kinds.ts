@@ -1,7 +1,8 @@
-import type { FoldLetter } from "../book-state";
+import type { ChildKind, FoldLetter, KeyKind } from "../book-state";
+import type { EntityKind } from "../model/records";
 
 /** Which entities, child lists and unique keys each fold derives. Every other kind is always there. */
-const KINDS_BY_FOLD: Record<FoldLetter, readonly string[]> = {
+const KINDS_BY_FOLD: Record<FoldLetter, readonly (EntityKind | ChildKind | KeyKind)[]> = {
   O: ["opening", "opening-source", "opening-of", "opening-ref", "activity"],
   S: [
     "fund",
@@ -27,7 +28,7 @@ const KINDS_BY_FOLD: Record<FoldLetter, readonly string[]> = {
 
 export const FOLD_LETTERS = Object.freeze<FoldLetter[]>(["O", "S", "C", "M"]);
 
-const foldsByKind = new Map(
+const foldsByKind: ReadonlyMap<string, FoldLetter> = new Map(
   FOLD_LETTERS.flatMap((letter) => KINDS_BY_FOLD[letter].map((kind) => [kind, letter] as const)),
 );
 
