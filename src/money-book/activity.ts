@@ -2,8 +2,6 @@ import type { BookState, KeyKind, KeyRef } from "./book-state";
 import type { RecordOpening } from "./model/commands";
 import type { BookJournalEntry, MoneyEvent } from "./model/events";
 
-/** Customers and drivers are named alike in the keys of openings and activity: "customer/" or "driver/", and the id. */
-
 /**
  * Whose balance an event may move; some are named twice. Expenses and reimbursements name nobody:
  * they are settled apart from the balances that a company brings along.
@@ -44,6 +42,7 @@ export function ownerBefore(state: BookState, kind: KeyKind, value: string, inde
   return owner && owner.index < index ? owner : null;
 }
 
+/** Customers and drivers are named alike in the keys of openings and activity: "customer/" or "driver/", and the id. */
 function subjects(kind: RecordOpening["target"], ids: readonly unknown[]): string[] {
   return ids.filter((id) => typeof id === "string").map((id) => `${kind}/${id}`);
 }

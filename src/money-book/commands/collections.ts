@@ -116,7 +116,6 @@ export const reviewCollection: CommandRule<ReviewCollection> = {
     ]);
   },
 
-  // Asked before the command is checked: the id may still be anything.
   transactionDate: (state, { command: { collectionId } }) =>
     isIdentifier(collectionId) ? state.entity("collection", collectionId)?.command.receivedDate : undefined,
 };

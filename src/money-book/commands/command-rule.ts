@@ -21,7 +21,10 @@ export interface CommandRule<Command extends MoneyCommand = MoneyCommand> {
   countedAs?(command: Command): readonly (keyof BookHead["counts"])[];
   /** Folds that must take the event in at once: they check it too. */
   needs?: readonly FoldLetter[];
-  /** The business date that the cutover is compared with, when it is not the day of posting. */
+  /**
+   * The business date that the cutover is compared with, when it is not the day of posting. It is asked
+   * before the check, when the command's members may still be anything.
+   */
   transactionDate?(state: BookState, event: MoneyEvent<Command>): unknown;
 }
 
