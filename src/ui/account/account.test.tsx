@@ -1,7 +1,7 @@
 import { act, cleanup, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test, vi } from "vitest";
-import { createSignInWorld, ROADS } from "../../../test-support/sign-in";
+import { BACKUP_CODE, createSignInWorld, ROADS } from "../../../test-support/sign-in";
 import { Account } from "./account";
 
 afterEach(() => {
@@ -23,4 +23,12 @@ test("the session is open only while its user looks at it", async () => {
   await screen.findByText("Dela Cruz Hauling");
   unmount();
   expect(controller.getSnapshot().kind).toBe("locked");
+});
+
+test("backup codes that were left before they were saved are still there", async () => {
+  const controller = await ROADS.backup_codes(createSignInWorld());
+  render(<Account controller={controller} />).unmount();
+  render(<Account controller={controller} />);
+  await act(() => controller.getToken());
+  screen.getByText(BACKUP_CODE);
 });

@@ -13,7 +13,8 @@ import { SessionContent } from "./session-content";
 export function Account({ controller = sessionController }: { controller?: SessionController }) {
   useScheme();
   useEffect(() => {
-    void controller.restore();
+    // New backup codes can be seen only once: whoever left before saving them finds them here again.
+    if (!controller.getSnapshot().backupCodes?.length) void controller.restore();
     const stopListening = appEvents.onStateChange((state) => {
       if (state !== "foreground") controller.lock();
     });

@@ -1,10 +1,11 @@
 import { useState } from "react";
-import { Text, View } from "react-native";
+import { StyleSheet, Text, View } from "react-native";
 import { links } from "../../platform/links";
 import { LiveText } from "../frames/live-text";
 import { officeStyles } from "../frames/office-styles";
 import { ReceiptAction } from "../frames/receipt-action";
 import { replayTour } from "../guide/guide";
+import { space } from "../theme/tokens";
 import { installedVersion } from "../updates/app-update";
 import { mailLink, SUPPORT_EMAIL } from "./support";
 
@@ -25,13 +26,19 @@ export function HelpPanel({ lease, company, supportEmail = SUPPORT_EMAIL }: Help
 
   const { versionName, versionCode } = installedVersion;
   return (
-    <View style={officeStyles.card}>
+    <View style={[officeStyles.card, styles.card]}>
       <Text role="heading" style={officeStyles.section}>
         Help & contact
       </Text>
       {supportEmail !== undefined && <SupportMail mailbox={supportEmail} company={company} />}
       {FAQ.map(({ question, answer }) => (
-        <View key={question} accessible role="group" accessibilityLabel={`${question} ${answer}`}>
+        <View
+          key={question}
+          accessible
+          role="group"
+          accessibilityLabel={`${question} ${answer}`}
+          style={styles.answer}
+        >
           <Text style={officeStyles.section}>{question}</Text>
           <Text style={officeStyles.body}>{answer}</Text>
         </View>
@@ -91,3 +98,5 @@ export const FAQ = [
     answer: "Contact Pantrova support; we will give you a one-time reset code.",
   },
 ] as const;
+
+const styles = StyleSheet.create({ card: { gap: space.lg }, answer: { gap: space.xs } });

@@ -175,6 +175,7 @@ function PasswordSignIn({ busy, signin, account, onChange }: PasswordSignInProps
         label="Who signs in"
         options={ACCOUNT_KINDS}
         value={kind}
+        disabled={busy}
         onChange={(chosen) => onChange({ kind: chosen, identifier: "" })}
       />
       <EntryForm

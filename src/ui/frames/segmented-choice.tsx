@@ -8,6 +8,7 @@ export interface SegmentedChoiceProps<Value extends string> {
   label: string;
   options: readonly { value: Value; label: string; icon?: string }[];
   value: Value;
+  /** Called when another choice than the present one is made. */
   onChange(value: Value): void;
   disabled?: boolean;
 }
@@ -35,7 +36,9 @@ export function SegmentedChoice<Value extends string>(props: SegmentedChoiceProp
             aria-checked={checked}
             accessibilityLabel={option.label}
             disabled={disabled}
-            onPress={() => onChange(option.value)}
+            onPress={() => {
+              if (!checked) onChange(option.value);
+            }}
             style={[styles.segment, checked && { backgroundColor: officeColors.amberSoft }]}
           >
             <View style={styles.words}>
