@@ -4,13 +4,13 @@ import { SAMPLE_BACKUP_CODES } from "../../session/sample-sign-in";
 import type { SessionController } from "../../session/session-controller";
 import type { SessionSnapshot } from "../../session/session-core";
 import { previewSettings } from "../../session/settings";
+import { Action } from "../frames/action";
 import { CheckRow } from "../frames/check-row";
 import { officeColors, officeStyles } from "../frames/office-styles";
 import { fonts } from "../theme/tokens";
-import { Action } from "../frames/action";
-import { Heading, Words } from "./words";
 import { EntryForm, type Entry } from "./entry-form";
 import type { StepEntries } from "./step-entries";
+import { Heading, Words } from "./words";
 
 export interface AuthenticatorStepProps {
   controller: SessionController;

@@ -1,10 +1,10 @@
 import { router, type Href } from "expo-router";
 import { Text, View } from "react-native";
 import type { AccessController, AccessSnapshot, CompanyMembership, CompanyRole } from "../../session/access";
+import { Action } from "../frames/action";
 import { LiveText } from "../frames/live-text";
 import { officeColors, officeStyles } from "../frames/office-styles";
 import { type } from "../theme/tokens";
-import { Action } from "../frames/action";
 import { Heading, Words } from "./words";
 
 export interface CompanyPanelProps {

@@ -2,6 +2,7 @@ import { useState } from "react";
 import type { AccountSetup } from "../../session/account-setup";
 import { phMobile } from "../../session/ph-mobile";
 import { SAMPLE_SETUP } from "../../session/sample-sign-in";
+import { Action } from "../frames/action";
 import {
   EMAIL_ADDRESS,
   emailAddress,
@@ -10,25 +11,13 @@ import {
   REPEATED_PASSWORD,
   TOLD_CODE,
 } from "./account-entries";
-import { Action } from "../frames/action";
-import { Heading, Words } from "./words";
 import { EntryForm, useEntries } from "./entry-form";
+import { Heading, Words } from "./words";
 
 export const SETUP_REFUSED =
   "That code didn't work. Check your number or email and the code, or ask your Owner for a new code.";
-
 const NOT_CONFIRMED =
   "Account setup could not be confirmed. Try setup again with the same code. If it still fails, ask your Owner.";
-
-const MOBILE_NUMBER = {
-  label: "Mobile number",
-  keyboardType: "phone-pad",
-  autoComplete: "tel",
-  maxLength: 20,
-} as const;
-
-/** As people write it here: "0917 123 4567". */
-const SAMPLE_MOBILE = SAMPLE_SETUP.phone.replace(/^\+63(\d{3})(\d{3})(\d{4})$/, "0$1 $2 $3");
 
 export interface DriverSetupFormProps {
   /** An Owner or Office account, which has an email address, rather than a Driver's. */
@@ -102,3 +91,13 @@ export function DriverSetupForm(props: DriverSetupFormProps) {
     </>
   );
 }
+
+const MOBILE_NUMBER = {
+  label: "Mobile number",
+  keyboardType: "phone-pad",
+  autoComplete: "tel",
+  maxLength: 20,
+} as const;
+
+/** As people write it here: "0917 123 4567". */
+const SAMPLE_MOBILE = SAMPLE_SETUP.phone.replace(/^\+63(\d{3})(\d{3})(\d{4})$/, "0$1 $2 $3");

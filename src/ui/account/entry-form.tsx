@@ -1,8 +1,8 @@
 import { useRef, useState, type ComponentProps } from "react";
 import { StyleSheet, type TextInput as NativeTextInput } from "react-native";
 import { TextInput } from "react-native-paper";
-import { radius } from "../theme/tokens";
 import { Action } from "../frames/action";
+import { radius } from "../theme/tokens";
 
 type InputProps = ComponentProps<typeof TextInput>;
 

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { links } from "../../platform/links";
 import type { PasswordReset } from "../../session/password-reset";
+import { Action } from "../frames/action";
 import {
   EMAIL_ADDRESS,
   emailAddress,
@@ -9,10 +10,9 @@ import {
   REPEATED_PASSWORD,
   TOLD_CODE,
 } from "./account-entries";
-import { Action } from "../frames/action";
-import { Heading, Words } from "./words";
 import { EntryForm, useEntries } from "./entry-form";
 import { mailLink, SUPPORT_EMAIL } from "./support";
+import { Heading, Words } from "./words";
 
 export const RESET_REFUSED =
   "That didn't work. Check your email, the reset code and your authenticator or backup code. After 5 wrong tries the reset code stops working; ask support for a new one.";

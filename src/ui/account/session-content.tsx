@@ -10,6 +10,7 @@ import type { PasswordReset } from "../../session/password-reset";
 import type { SessionController } from "../../session/session-controller";
 import type { SessionKind, SessionSnapshot } from "../../session/session-core";
 import { isSessionPreview } from "../../session/settings";
+import { Action } from "../frames/action";
 import { LiveText } from "../frames/live-text";
 import { officeColors } from "../frames/office-styles";
 import { type } from "../theme/tokens";
@@ -21,10 +22,9 @@ import {
   NewBackupCodes,
 } from "./authenticator-steps";
 import { CompanyPanel } from "./company-panel";
-import { Action } from "../frames/action";
-import { Heading, Words } from "./words";
 import { SignInForm } from "./sign-in-form";
 import { useStepEntries } from "./step-entries";
+import { Heading, Words } from "./words";
 
 export const GOOGLE_UNAVAILABLE =
   "Google sign-in is unavailable right now. Check your connection and try again, or sign in with your email and password.";
