@@ -94,3 +94,18 @@ export function companyOf(state: BookState): string {
 export function notBefore(latest: string | null, at: string): boolean {
   return latest === null || latest <= at;
 }
+
+/** Where a request stands in the journal, or will stand once it is posted. */
+export function placeOf(
+  state: BookState,
+  requestId: string,
+): Pick<BookJournalEntry, "index" | "maxAtBefore"> {
+  const head = state.head();
+  return state.event(requestId) ?? { index: head.size, maxAtBefore: head.maxAt };
+}
+
+/** Who owned a key before that place: what is repeated or replayed is judged by what preceded it. */
+export function ownerBefore(state: BookState, kind: KeyKind, value: string, index: number): KeyRef | null {
+  const owner = state.key(kind, value);
+  return owner && owner.index < index ? owner : null;
+}

@@ -1,5 +1,5 @@
-import { cutoverSubjects, ownerBefore, placeOf } from "./activity";
-import type { BookState } from "./book-state";
+import { cutoverSubjects } from "./activity";
+import { ownerBefore, placeOf, type BookState } from "./book-state";
 import { ruleOf } from "./commands/registry";
 import { requireCost } from "./cost-error";
 import { manilaDate } from "./dates";

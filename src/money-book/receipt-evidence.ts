@@ -1,12 +1,12 @@
 import { financialJson } from "./canonical-json";
-import { isEventOf, type MoneyEvent } from "./model/events";
 import type { RecordCustomerReceipt } from "./model/commands";
+import { isEventOf, type MoneyEvent } from "./model/events";
 import type { CustomerReceipt } from "./model/records";
 import { parsePesos } from "./money";
 import { receiptCustomerSignature } from "./subjects";
 
 /** Whether a stored receipt says what the event that was posted for it says: its own, or a collection's approval. */
-export function isReceiptOf(
+export function saysWhatWasPosted(
   receipt: CustomerReceipt,
   { actor, command, at, receiptCustomer }: MoneyEvent<RecordCustomerReceipt>,
   posted: MoneyEvent,

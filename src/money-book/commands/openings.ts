@@ -1,5 +1,5 @@
-import { openingSubject, ownerBefore, placeOf } from "../activity";
-import { companyOf, notBefore, type BookState } from "../book-state";
+import { openingSubject } from "../activity";
+import { companyOf, notBefore, ownerBefore, placeOf, type BookState } from "../book-state";
 import { authorizeExpense, expenseDate, expenseText } from "../checks";
 import { requireCost } from "../cost-error";
 import { isCanonicalTime, manilaDate } from "../dates";

@@ -8,7 +8,7 @@ import type { RecordRefund } from "../model/commands";
 import type { MoneyEvent } from "../model/events";
 import { parsePesos, type Centavos } from "../money";
 import { openingSourceOn } from "../opening-sources";
-import { isReceiptOf } from "../receipt-evidence";
+import { saysWhatWasPosted } from "../receipt-evidence";
 import { receiptSourceEvent } from "../receipt-source";
 import { isReference } from "../references";
 import { receiptCustomerSignature, validateReceiptCustomer } from "../subjects";
@@ -108,7 +108,7 @@ function moneyReceived(
   requireCost(source && receipt, "Original verified receipt required");
   const amount = validateCustomerReceipt(source, companyOf(state));
   requireCost(
-    isReceiptOf(receipt, source, posted) && receipt.customer.id === customerId,
+    saysWhatWasPosted(receipt, source, posted) && receipt.customer.id === customerId,
     "Refund receipt origin or source changed",
   );
   return { amount, date: receipt.command.receivedDate };

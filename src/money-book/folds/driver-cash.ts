@@ -1,5 +1,4 @@
-import { ownerBefore } from "../activity";
-import { notBefore, type FoldStep, type WritableBookState } from "../book-state";
+import { notBefore, ownerBefore, type FoldStep, type WritableBookState } from "../book-state";
 import { cashDelta } from "../cash-movements";
 import { validateCashEvent } from "../commands/driver-cash";
 import { requireCost } from "../cost-error";

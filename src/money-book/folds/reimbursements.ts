@@ -1,5 +1,4 @@
-import { ownerBefore } from "../activity";
-import { notBefore, type FoldStep } from "../book-state";
+import { notBefore, ownerBefore, type FoldStep } from "../book-state";
 import { validateReimbursement } from "../commands/reimbursements";
 import { requireCost } from "../cost-error";
 import { expenseVersionBefore } from "../driver-expense";

@@ -7,7 +7,7 @@ import type { CustomerReceipt } from "../model/records";
 import type { ActorFacts, CustomerFacts } from "../model/snapshots";
 import type { MoneyBook } from "../money-book";
 import { subtractCentavos, sumCentavos, type Centavos } from "../money";
-import { isReceiptOf } from "../receipt-evidence";
+import { saysWhatWasPosted } from "../receipt-evidence";
 import { receiptSourceEvent } from "../receipt-source";
 import { rememberFrozen } from "../records";
 import { receiptReferenceKey } from "../references";
@@ -65,10 +65,7 @@ const receiptsByCustomer = rememberFrozen((book: MoneyBook) => {
     validateCustomerReceipt(source, book.companyId);
     const reference = receiptReferenceKey(receipt.command.reference);
     requireCost(
-      receipt.companyId === book.companyId &&
-        isReceiptOf(receipt, source, posted) &&
-        !ids.has(receipt.id) &&
-        !references.has(reference),
+      saysWhatWasPosted(receipt, source, posted) && !ids.has(receipt.id) && !references.has(reference),
       "Receipt history mismatch",
     );
     ids.add(receipt.id);
