@@ -138,7 +138,7 @@ test.each([
   [recordWriteOff(), { chargeTrip: chargeSource(), receiptCustomer: customer() }],
   [customerOpening(), { receiptCustomer: customer() }],
   [driverOpening(), { cashDriver: cashDriver() }],
-])("a financial event holds the subjects of its command: %j", async (command, facts) => {
+])("a financial event holds the subjects of its command: $kind", async (command, facts) => {
   const built = await financialEvent(subjects(), charged, owner, command, at(9));
   expect(built).toEqual({ actor: owner, command, at: at(9), ...facts });
 });
@@ -211,7 +211,7 @@ test.each<[OperationCommand, MoneyBook, object]>([
     { trip: trip(), cashDriver: cashDriver() },
   ],
   [recordReimbursement(), submitted, { trip: trip(), cashDriver: cashDriver() }],
-])("an operation event holds the subjects of its command: %j", async (command, book, facts) => {
+])("an operation event holds the subjects of its command: $kind", async (command, book, facts) => {
   const built = await operationEvent(sources(), book, signedInDriver, command, at(9), 12);
   expect(built).toEqual({ actor: signedInDriver, command, at: at(9), ...facts });
 });

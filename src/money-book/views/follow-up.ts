@@ -105,8 +105,12 @@ export function financialFollowUp(
   requireCost(Array.isArray(customers) && Array.isArray(drivers), "Subject registry required");
   for (const customer of customers) validateReceiptCustomer(customer, book.companyId);
   for (const driver of drivers) validateCashDriver(driver, book.companyId);
-  const nameOf = ({ id, label }: RegisteredSubject) => ({ id, label });
-  return followUpOf(customers, drivers, () => factsOf(book, actor, limits), nameOf);
+  return followUpOf(
+    customers,
+    drivers,
+    () => factsOf(book, actor, limits),
+    (row) => row,
+  );
 }
 
 /** The list over registries that also remember who has left. */
@@ -138,7 +142,7 @@ export function historicalFollowUpOf(
       "Same company subject required",
     );
   }
-  return followUpOf(customers, drivers, read, ({ id, label, active }) => ({ id, label, active }));
+  return followUpOf(customers, drivers, read, (row, { active }) => ({ ...row, active }));
 }
 
 export function followUpRequiredIds(book: MoneyBook): RequiredSubjects {
@@ -184,12 +188,12 @@ function factsOf(book: MoneyBook, actor: ActorFacts, limits: BookLimits): Follow
   };
 }
 
-function followUpOf<Name extends { id: string; label: string }>(
+function followUpOf<Row extends FollowUpRow>(
   customers: readonly RegisteredSubject[],
   drivers: readonly RegisteredSubject[],
   read: () => FollowUpFacts,
-  nameOf: (subject: RegisteredSubject) => Name,
-): FollowUpList<FollowUpRow & Name> {
+  rowOf: (row: FollowUpRow, subject: RegisteredSubject) => Row,
+): FollowUpList<Row> {
   const customerIds = new Set(customers.map((customer) => customer.id));
   const driverIds = new Set(drivers.map((driver) => driver.id));
   requireCost(customerIds.size === customers.length, "Duplicate customer registry entry");
@@ -202,17 +206,20 @@ function followUpOf<Name extends { id: string; label: string }>(
     "Financial subject registry incomplete",
   );
 
-  const rows: (FollowUpRow & Name)[] = [];
+  const rows: Row[] = [];
   for (const customer of customers) {
     const { outstanding, unapplied, cashAvailable, creditAvailable } = facts.customer(customer);
     if (outstanding === 0 && unapplied === 0) continue;
+    const { id, label } = customer;
     const figures = { outstanding, unapplied, cashAvailable, creditAvailable };
-    rows.push({ kind: "customer", ...nameOf(customer), ...figures });
+    rows.push(rowOf({ kind: "customer", id, label, ...figures }, customer));
   }
   for (const driver of drivers) {
     const { cash, differences, unverified, personalPayable } = facts.driver(driver);
     if (cash === 0 && differences === 0 && unverified === 0 && personalPayable === 0) continue;
-    rows.push({ kind: "driver", ...nameOf(driver), cash, differences, unverified, personalPayable });
+    const { id, label } = driver;
+    const figures = { cash, differences, unverified, personalPayable };
+    rows.push(rowOf({ kind: "driver", id, label, ...figures }, driver));
   }
   const { compare } = new Intl.Collator();
   rows.sort((a, b) => urgencyOf(a) - urgencyOf(b) || compare(a.label, b.label) || compare(a.id, b.id));
