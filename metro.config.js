@@ -1,6 +1,11 @@
+const { readFileSync } = require("node:fs");
 const { getDefaultConfig } = require("expo/metro-config");
 
 const config = getDefaultConfig(__dirname);
 config.resolver.assetExts.push("wasm");
+
+// The session settings are written into the bundle, so a connected build has a cache of its own.
+const session = process.env.PANTROVA_SESSION;
+if (session) config.cacheVersion += readFileSync(session, "utf8");
 
 module.exports = config;

@@ -6,7 +6,8 @@ import { buildSqlCipher } from "../sqlcipher-tests/build.mjs";
 import { installPackages, quietEnv, run } from "./install.mjs";
 
 const quick = process.argv.includes("--quick");
-const expo = (...parameters) => run("npx", ["expo", ...parameters], { ...quietEnv, CI: "1" });
+const expoEnv = { ...quietEnv, CI: "1" };
+const expo = (...parameters) => run("npx", ["expo", ...parameters], expoEnv);
 const SOURCES = ["src", "routes", "backend", "test-support", "browser-tests", "sqlcipher-tests", "scripts"];
 
 const checks = {
@@ -26,6 +27,11 @@ const slowChecks = {
     else leaveOut("gcc or OpenSSL's headers (libssl-dev) are not installed");
   },
   "browser build": () => expo("export", "--platform", "web", "--output-dir", "dist/web"),
+  "connected browser build": () =>
+    run("npx", ["expo", "export", "--platform", "web", "--output-dir", "dist/connected"], {
+      ...expoEnv,
+      PANTROVA_SESSION: "backend/session.json",
+    }),
   "journeys in Chromium": () =>
     run("npx", ["vitest", "run", "--project", "browser"], { ...quietEnv, CHROMIUM: findChromium() }),
   "Android bundle": () => expo("export", "--platform", "android", "--output-dir", "dist/android"),

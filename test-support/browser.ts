@@ -27,18 +27,25 @@ export interface OpenedApp {
 }
 
 let browser: Promise<Browser> | undefined;
-let site: ReturnType<typeof serveBuild> | undefined;
+const sites = new Map<string, ReturnType<typeof serveBuild>>();
 const contexts: BrowserContext[] = [];
 
-/** Opens a route of the exported browser build at phone size, with storage of its own. */
-export async function openApp(path: string, context?: BrowserContext): Promise<OpenedApp> {
+/** A phone-sized browser with storage of its own, which closes after the test. */
+export async function newContext(): Promise<BrowserContext> {
   browser ??= chromium.launch({
     executablePath: process.env["CHROMIUM"] ?? "/usr/bin/chromium",
     args: ["--disable-background-networking", "--disable-component-update", "--disable-sync"],
   });
-  site ??= serveBuild();
-  const inContext = context ?? (await (await browser).newContext({ viewport: { width: 412, height: 915 } }));
-  if (!context) contexts.push(inContext);
+  const context = await (await browser).newContext({ viewport: { width: 412, height: 915 } });
+  contexts.push(context);
+  return context;
+}
+
+/** Opens a route of an exported browser build. */
+export async function openApp(path: string, context?: BrowserContext, build = BUILD): Promise<OpenedApp> {
+  const inContext = context ?? (await newContext());
+  const site = sites.get(build) ?? serveBuild(build);
+  sites.set(build, site);
   const page = await inContext.newPage();
 
   const consoleMessages: string[] = [];
@@ -56,17 +63,17 @@ afterEach(async () => {
 
 afterAll(async () => {
   await (await browser)?.close();
-  (await site)?.close();
+  for (const site of sites.values()) (await site).close();
   browser = undefined;
-  site = undefined;
+  sites.clear();
 });
 
 /** The build's files; every other address is a route of the app, and gets its page. */
-async function serveBuild() {
+async function serveBuild(build: string) {
   const server = createServer((request, response) => {
     const path = normalize(decodeURIComponent(new URL(request.url ?? "/", "http://localhost").pathname));
     const file = extname(path) === "" ? "/index.html" : path;
-    readFile(join(BUILD, file)).then(
+    readFile(join(build, file)).then(
       (content) =>
         response
           .writeHead(200, { "content-type": TYPES[extname(file)] ?? "application/octet-stream" })
