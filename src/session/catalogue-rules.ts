@@ -35,7 +35,9 @@ export function applyCatalogueSave(
     requireTeam(customer.status === "active" || (recordId !== null && isArchived));
   }
   if (definition.kind === "customer" && isArchived && recordId !== null) {
-    const hasActiveSites = records.some(({ parentId, status }) => parentId === recordId && status === "active");
+    const hasActiveSites = records.some(
+      ({ parentId, status }) => parentId === recordId && status === "active",
+    );
     requireTeam(!hasActiveSites, "conflict");
   }
   return { id: recordId ?? newId(), ...definition, version: expectedVersion + 1 };
