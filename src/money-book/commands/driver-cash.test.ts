@@ -172,6 +172,13 @@ test("an opening balance speaks for all the cash before it", () => {
   expect(() => bookOf(inOrder([cash(), opening]))).toThrow("Opening must be approved before");
 });
 
+test("cash is posted in the order of time", () => {
+  const after = (...events: MoneyEvent[]) => expect(() => bookOf(inOrder([cash({}, {}, 90), ...events])));
+  const second = cash({ requestId: "cash-2", reference: "CA 2" });
+  after(second).toThrow("Cash event precedes recorded evidence");
+  after(...collected()).toThrow("Collection cannot precede recorded evidence");
+});
+
 test("a cash reference serves one record of the whole company", () => {
   const book = bookOf([cash()]);
   const second = cash(

@@ -120,6 +120,11 @@ test.each<[string, MoneyEvent, string]>([
     "Personal expense or payable changed. Read local records before saving.",
   ],
   [
+    "a payment posted before the last event",
+    payment({}, { at: at(-1) }),
+    "Reimbursement source version or posting order changed",
+  ],
+  [
     "a stale revision",
     payment({ expectedRevision: 1 }),
     "Personal expense or payable changed. Read local records before saving.",
