@@ -2,40 +2,35 @@ import { createGeneration } from "../basics/generation";
 import type { InTurn } from "../basics/turns";
 import type { DeviceKeep, KeptSignIn } from "./session-records";
 
-export type PhoneKeep = ReturnType<typeof createPhoneKeep>;
-
 /**
  * The kept sign-in as the session uses it: stored behind the phone's lock, and open in memory from
  * an unlock to the next lock alone. Memory changes at once and storage in turn, so that a refresh
  * which ends while a sign-out clears brings nothing back.
  */
 export function createPhoneKeep(keep: DeviceKeep, inTurn: InTurn) {
-  let open: KeptSignIn | null = null;
+  let opened: KeptSignIn | null = null;
   let isLocked = true;
   let isOnPhone = false;
   let hasScreenLock = false;
   const changes = createGeneration();
   const locks = createGeneration();
 
+  /** Fails when the phone does not clear it: then it is still there. */
   async function forget() {
     changes.next();
-    open = null;
+    opened = null;
+    await inTurn(() => keep.clear());
     isOnPhone = false;
-    try {
-      await inTurn(() => keep.clear());
-    } catch (failure) {
-      isOnPhone = true;
-      throw failure;
-    }
   }
 
   return {
     /** As the phone said when it was last asked. */
     hasScreenLock: () => hasScreenLock,
-    /** The kept sign-in, while it is open. */
-    open: () => open,
+    isOnPhone: () => isOnPhone,
     /** Only an unlock leads to the session now. */
-    waits: () => isLocked && isOnPhone && hasScreenLock,
+    isWaiting: () => isOnPhone && isLocked && hasScreenLock,
+    /** The kept sign-in, while it is open. */
+    opened: () => opened,
     /** Returns the question whether the same sign-in is still kept. */
     watch: () => changes.next(),
     forget,
@@ -58,10 +53,10 @@ export function createPhoneKeep(keep: DeviceKeep, inTurn: InTurn) {
     /** False when the phone did not take it; then nothing is kept. */
     async store(kept: KeptSignIn) {
       changes.next();
-      open = isLocked ? null : kept;
-      isOnPhone = true;
+      opened = isLocked ? null : kept;
       try {
         await inTurn(() => keep.write(kept));
+        isOnPhone = true;
         return true;
       } catch {
         await forget().catch(() => {});
@@ -72,18 +67,18 @@ export function createPhoneKeep(keep: DeviceKeep, inTurn: InTurn) {
     lock() {
       locks.next();
       isLocked = true;
-      open = null;
+      opened = null;
     },
 
     /** False when the user did not pass the phone's lock, or the app was locked again meanwhile. */
     async unlock() {
       const isSameLock = locks.next();
-      if (!(await keep.unlock())) return false;
+      if (!(await keep.unlock()) || !isSameLock()) return false;
+      isLocked = false;
       // In turn: a refresh may be storing the next token, which makes this one worthless.
       const kept = await inTurn(async () => ((await keep.exists()) ? keep.read() : null));
       if (!isSameLock()) return false;
-      isLocked = false;
-      open = kept;
+      opened = kept;
       return true;
     },
   };

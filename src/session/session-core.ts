@@ -99,8 +99,10 @@ interface SessionMemory {
   hasOfficeMembership: boolean;
   enrolment: AuthenticatorEnrolment | null;
   backupCodes: readonly string[] | null;
-  /** While the user adds the authenticator to a session that was ready, with the company to return to. */
-  stepUp: { readonly companyId: string | null } | null;
+  /** While the user adds the authenticator to a session that was ready without it. */
+  isSteppingUp: boolean;
+  /** The company that was chosen before the step-up. */
+  companyToReturnTo: string | null;
 }
 
 /** "refused" by the service or the calendar; "nothing_kept" also when that changed while it was asked. */
@@ -125,10 +127,11 @@ export function createSessionCore(options: SessionControllerOptions) {
     hasOfficeMembership: false,
     enrolment: null,
     backupCodes: null,
-    stepUp: null,
+    isSteppingUp: false,
+    companyToReturnTo: null,
   };
   const state = createObservable<SessionSnapshot>({ kind: "checking", busy: false, message: "" });
-  /** Cleared in the same moment as the end is shown: whoever answers to that may start the next one. */
+  /** From the start of an operation to its end, the listing of the companies of a ready session included. */
   let isRunning = false;
   let renewal: Promise<Renewal> | null = null;
 
@@ -155,9 +158,9 @@ export function createSessionCore(options: SessionControllerOptions) {
       const kind = await step();
       // Whatever was shown since, a lock above all, holds over this answer.
       if (state.get() !== checking) return;
-      const companyId = memory.stepUp?.companyId;
+      const { companyToReturnTo } = memory;
       showResult(kind);
-      if (kind === "ready") await (companyId ? access.select(companyId) : access.refresh());
+      if (kind === "ready") await (companyToReturnTo ? access.select(companyToReturnTo) : access.refresh());
     } catch (failure) {
       if (state.get() === checking) showFailure(failure, failureText);
     } finally {
@@ -169,12 +172,14 @@ export function createSessionCore(options: SessionControllerOptions) {
   function showResult(kind: SessionKind) {
     if (kind !== "enrol") memory.enrolment = null;
     if (kind !== "backup_codes") memory.backupCodes = null;
-    if (!WITHIN_STEP_UP.has(kind)) memory.stepUp = null;
+    if (!WITHIN_STEP_UP.has(kind)) memory.isSteppingUp = false;
+    if (!memory.isSteppingUp) memory.companyToReturnTo = null;
     state.set(kind === "locked" ? lockedSnapshot(false) : resultSnapshot(kind));
   }
 
   function resultSnapshot(kind: SessionKind): SessionSnapshot {
-    const { record, message, verifiedFactorId, hasOfficeMembership, enrolment, backupCodes, stepUp } = memory;
+    const { record, message, verifiedFactorId, hasOfficeMembership, enrolment, backupCodes, isSteppingUp } =
+      memory;
     const mayStepUp = record.session?.aal === "aal1" && (verifiedFactorId !== null || hasOfficeMembership);
     return deepFreeze({
       kind,
@@ -184,7 +189,7 @@ export function createSessionCore(options: SessionControllerOptions) {
           ? "The previous request is unresolved. Ask for assisted recovery before trying again."
           : message,
       ...(kind === "ready" && mayStepUp && { stepUp: true }),
-      ...(stepUp && kind !== "backup_codes" && { cancelable: true }),
+      ...(isSteppingUp && kind !== "backup_codes" && { cancelable: true }),
       ...(kind === "enrol" && enrolment && { enrolment: { secret: enrolment.secret, uri: enrolment.uri } }),
       ...(kind === "backup_codes" && { backupCodes: backupCodes ?? [] }),
     });
@@ -215,8 +220,10 @@ export function createSessionCore(options: SessionControllerOptions) {
   }
 
   async function clearRecord(): Promise<void> {
+    const { record } = memory;
     await inTurn(() => vault.clear());
-    memory.record = nobody;
+    // A refresh may have brought the next session meanwhile.
+    if (memory.record === record) memory.record = nobody;
   }
 
   /**
@@ -243,12 +250,8 @@ export function createSessionCore(options: SessionControllerOptions) {
     if (pending === "logout") return "recovery_required";
     if (!isLive(stored)) {
       if (pending) return "recovery_required";
-      const outcome = await renew();
-      if (outcome !== "renewed") {
-        if (outcome === "refused") memory.message = SIGN_IN_AGAIN;
-        if (memory.record.session) await clearRecord();
-        return "signed_out";
-      }
+      if (stored) await clearRecord();
+      if ((await renew()) === "refused") memory.message = SIGN_IN_AGAIN;
     }
     const { session } = memory.record;
     if (!session) return "signed_out";
@@ -258,8 +261,6 @@ export function createSessionCore(options: SessionControllerOptions) {
       memory.verifiedFactorId = factor?.status === "verified" && others.length === 0 ? factor.id : null;
     } catch (failure) {
       if (pending || !isFailure(failure, "expired")) throw failure;
-      // What is kept may still renew the session, but only for whoever passes the phone's lock.
-      phoneKeep?.lock();
       await clearRecord();
       return "signed_out";
     }
@@ -296,31 +297,21 @@ export function createSessionCore(options: SessionControllerOptions) {
   }
 
   async function renewOnce(): Promise<Renewal> {
-    const kept = phoneKeep?.open();
+    const kept = phoneKeep?.opened();
     if (!phoneKeep || !kept || !auth.refresh) return "nothing_kept";
     const isStillKept = phoneKeep.watch();
-
-    async function refused(): Promise<Renewal> {
-      await phoneKeep?.forget();
-      return "refused";
-    }
-
-    if (now() - kept.signedInAt >= LONGEST_KEEP_S) return refused();
-    let grant: Session;
-    try {
-      grant = await auth.refresh(kept.refresh);
-    } catch (failure) {
-      if (!isStillKept() || !(isFailure(failure, "expired") || isFailure(failure, "rejected"))) throw failure;
-      return refused();
-    }
+    const isKeptTooLong = now() - kept.signedInAt >= LONGEST_KEEP_S;
+    const grant = isKeptTooLong ? null : await unlessRefused(auth.refresh(kept.refresh));
     // Signed out, or in again, meanwhile: this answer is nobody's.
     if (!isStillKept()) return "nothing_kept";
-    const session = sessionFromToken(grant.token);
-    if (session.userId !== kept.userId) return refused();
+    if (grant?.userId !== kept.userId) {
+      await phoneKeep.forget();
+      return "refused";
+    }
     // Asked for at once, and stored in this order: a sign-out that starts meanwhile clears both.
     await Promise.all([
       adopt(grant, kept.signedInAt),
-      memory.record.pending ? undefined : save(null, session),
+      memory.record.pending ? undefined : save(null, sessionFromToken(grant.token)),
     ]);
     return "renewed";
   }
@@ -329,17 +320,16 @@ export function createSessionCore(options: SessionControllerOptions) {
   async function getToken(): Promise<string | null> {
     const before = readySession();
     if (!before) return null;
-    if (phoneKeep?.open() && before.expiresAt <= now() + RENEWAL_LEAD_S) {
-      const shown = state.get();
+    if (phoneKeep?.opened() && before.expiresAt <= now() + RENEWAL_LEAD_S) {
       // Without an answer, the token serves until it ends.
       const outcome = await renew().catch(() => null);
       // An operation that began meanwhile judges the session by itself.
-      if (outcome === "refused" && state.get() === shown) {
+      if (outcome === "refused" && !state.get().busy && settledSession() === before) {
         access.reset();
         memory.record = nobody;
         state.set({ kind: "signed_out", busy: false, message: SIGN_IN_AGAIN });
         // A token that stays behind ends within its last minute.
-        await inTurn(() => vault.clear()).catch(() => {});
+        await clearRecord().catch(() => {});
       }
     }
     const session = readySession();
@@ -360,12 +350,14 @@ export function createSessionCore(options: SessionControllerOptions) {
   function lock(): void {
     const { kind } = state.get();
     if (OUTLASTS_LOCK.has(kind)) return;
+    // Also when nobody is signed in: what is kept could still renew a session that the service refused.
+    phoneKeep?.lock();
     const { session, pending } = memory.record;
     if (kind === "signed_out" && !isRunning && !session && !pending) return;
     memory.enrolment = null;
     memory.backupCodes = null;
-    memory.stepUp = null;
-    phoneKeep?.lock();
+    memory.isSteppingUp = false;
+    memory.companyToReturnTo = null;
     access.reset();
     state.set(lockedSnapshot());
   }
@@ -380,7 +372,7 @@ export function createSessionCore(options: SessionControllerOptions) {
         if (!pending || isLive(session)) await phoneKeep?.find();
         memory.isRestored = true;
       }
-      return phoneKeep?.waits() ? "locked" : inspect();
+      return phoneKeep?.isWaiting() ? "locked" : inspect();
     }, SESSION_NOT_CHECKED);
   }
 
@@ -415,6 +407,16 @@ export function createSessionCore(options: SessionControllerOptions) {
 
 export function isFailure(failure: unknown, reason: SessionFailure["reason"]): boolean {
   return failure instanceof SessionFailure && failure.reason === reason;
+}
+
+/** Null in place of a refusal. */
+async function unlessRefused(answer: Promise<Session>): Promise<Session | null> {
+  try {
+    return await answer;
+  } catch (failure) {
+    if (isFailure(failure, "expired") || isFailure(failure, "rejected")) return null;
+    throw failure;
+  }
 }
 
 function isOpenWithoutAuthenticator({ role }: Pick<CompanyMembershipRow, "role">): boolean {

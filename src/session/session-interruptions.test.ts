@@ -306,13 +306,49 @@ test("a refresh during other work is not lost, and the sign-in goes on", async (
     });
 });
 
-test("a refused refresh leaves other work its end, and the user a way on", async () => {
-  const renewRefused: Operation = (app, world) => {
-    world.service.onWay = (call) => {
-      if (call === "refresh") throw new SessionFailure("expired");
+test("a check after the token's end takes the refresh that is under way, whenever that is answered", async () => {
+  for (let moment = 0; moment < 60; moment += 1) {
+    const world = createSignInWorld();
+    const app = await ROADS.ready(world);
+    const answer = deferred();
+    world.service.onWay = (call) => (call === "refresh" ? answer.promise : undefined);
+    const { store } = world;
+    world.store = {
+      ...store,
+      async delete(...item) {
+        await steps(20);
+        await store.delete(...item);
+      },
     };
-    return renew(app, world);
+    const renewed = renew(app, world);
+    world.pass(30);
+    const checked = app.restore();
+    await steps(moment);
+    answer.resolve();
+    await Promise.all([renewed, checked]);
+    expect(app.getSnapshot().kind).toBe("ready");
+    expect(await world.store.get("session")).toContain(await app.getToken());
+  }
+});
+
+const renewRefused: Operation = (app, world) => {
+  world.service.onWay = (call) => {
+    if (call === "refresh") throw new SessionFailure("expired");
   };
+  return renew(app, world);
+};
+
+test("a refused refresh ends the sign-in, also when it was locked or taken further meanwhile", async () => {
+  for (const operation of [(app) => app.lock(), (app) => app.stepUp()] satisfies Operation[])
+    await atEveryMoment("ready", renewRefused, operation, async (world, app) => {
+      expect(app.getSnapshot()).toMatchObject({ kind: "signed_out", message: "Please sign in again." });
+      await app.restore();
+      expect(app.getSnapshot().kind).toBe("signed_out");
+      expect(await found(world)).toBe("signed_out");
+    });
+});
+
+test("a refused refresh leaves other work its end, and the user a way on", async () => {
   for (const operation of [stepUp, restore, relock])
     await atEveryMoment("ready", renewRefused, operation, async (world, app) => {
       if (app.getSnapshot().kind === "signed_out") await signin(app, world);

@@ -90,7 +90,7 @@ test.each([
   expect(await isKept(world)).toBe(kept);
 });
 
-test("a session that the service refuses is renewed behind the phone's lock alone", async () => {
+test("a session that the service refuses is renewed by a check, but after a lock by an unlock alone", async () => {
   const world = createSignInWorld();
   const app = await ROADS.ready(world);
   world.service.onWay = (call) => {
@@ -98,6 +98,9 @@ test("a session that the service refuses is renewed behind the phone's lock alon
   };
   await app.restore();
   expect(app.getSnapshot()).toEqual({ kind: "signed_out", busy: false, message: "" });
+  const signedOutApp = app.getSnapshot();
+  app.lock();
+  expect(app.getSnapshot()).toBe(signedOutApp);
   world.service.onWay = () => {};
   await app.restore();
   expect(app.getSnapshot()).toMatchObject({ kind: "locked", unlock: true });
@@ -233,12 +236,17 @@ test("without signal, a phone can still forget a sign-in that has expired", asyn
   expect((await world.restart()).kind).toBe("signed_out");
 });
 
-test("a session that the service has ended already can be signed out of", async () => {
+test("a sign-out that the service does not confirm stays open, also of a session that has expired", async () => {
   const world = createSignInWorld({ keeps: false });
   const app = await ROADS.ready(world);
   world.pass(HOUR_S);
   await app.signout();
-  expect(app.getSnapshot()).toEqual({ kind: "signed_out", busy: false, message: "" });
+  expect(app.getSnapshot()).toEqual({
+    kind: "recovery_required",
+    busy: false,
+    message: "Sign-out could not be confirmed. Company access is hidden; ask for assisted recovery.",
+  });
+  expect((await world.restart()).kind).toBe("recovery_required");
 });
 
 test("no secret reaches a snapshot, an error, the console or the controller's own face", async () => {

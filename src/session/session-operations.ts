@@ -87,7 +87,7 @@ export function createSessionOperations(core: SessionCore) {
       note("Enter the six-digit authenticator code.");
       return;
     }
-    const kept = phoneKeep?.open();
+    const kept = phoneKeep?.opened();
     await run(async () => {
       await save("challenge");
       const challengeId = await auth.challenge(session, verifiedFactorId);
@@ -117,7 +117,7 @@ export function createSessionOperations(core: SessionCore) {
       note("Enter the six-digit code from your authenticator.");
       return;
     }
-    const kept = phoneKeep?.open();
+    const kept = phoneKeep?.opened();
     await run(async () => {
       let grant: Session;
       try {
@@ -183,7 +183,8 @@ export function createSessionOperations(core: SessionCore) {
   function stepUp(): void {
     if (!state.get().stepUp || core.isRunning()) return;
     const selected = core.access.getSnapshot();
-    memory.stepUp = { companyId: selected.kind === "ready" ? selected.company.companyId : null };
+    memory.isSteppingUp = true;
+    memory.companyToReturnTo = selected.kind === "ready" ? selected.company.companyId : null;
     core.access.reset();
     const kind = memory.verifiedFactorId ? "challenge" : "setup_required";
     state.set({ kind, busy: false, message: "", cancelable: true });
@@ -191,18 +192,16 @@ export function createSessionOperations(core: SessionCore) {
 
   async function cancelStepUp(): Promise<void> {
     if (!state.get().cancelable || core.settledSession()?.aal !== "aal1") return;
-    await run(async () => {
-      const kind = await inspect();
-      // The company to return to is needed once more, and only there.
-      if (kind !== "ready") memory.stepUp = null;
-      return kind;
+    await run(() => {
+      memory.isSteppingUp = false;
+      return inspect();
     }, SESSION_NOT_CHECKED);
   }
 
   async function signout(): Promise<void> {
     const { isRestored, record } = memory;
     const mayUnlock = state.get().unlock === true;
-    if (!isRestored || record.pending || !(record.session || phoneKeep?.waits())) return;
+    if (!isRestored || record.pending || !(record.session || phoneKeep?.isOnPhone())) return;
     let failureText = "Sign-out could not be confirmed. Company access is hidden; ask for assisted recovery.";
     await run(
       async () => {
@@ -214,7 +213,7 @@ export function createSessionOperations(core: SessionCore) {
         }
         if (session) {
           await save("logout", session);
-          await endSession(session);
+          await auth.logout(session);
         }
         await clearRecord();
         memory.message = phoneKeep && !session ? LOST_PHONE : "";
@@ -227,7 +226,7 @@ export function createSessionOperations(core: SessionCore) {
   /** The session that the service can still end: it takes a token that has not expired. */
   async function sessionToEnd(session: Session | null, mayUnlock: boolean): Promise<Session | null> {
     if (!phoneKeep || core.isLive(session)) return session;
-    if (!mayUnlock || !phoneKeep.waits()) return null;
+    if (!mayUnlock || !phoneKeep.isWaiting()) return null;
     try {
       if (await phoneKeep.unlock()) await core.renew();
     } catch {
@@ -235,15 +234,6 @@ export function createSessionOperations(core: SessionCore) {
     }
     const renewed = memory.record.session;
     return core.isLive(renewed) ? renewed : null;
-  }
-
-  async function endSession(session: Session): Promise<void> {
-    try {
-      await auth.logout(session);
-    } catch (failure) {
-      // What the service no longer knows has ended.
-      if (!isFailure(failure, "expired")) throw failure;
-    }
   }
 
   return {
