@@ -29,7 +29,7 @@ export function addTeamRoutes(api: CompanyApi): void {
       const company = isOwn ? undefined : ownedCompany(context);
       if (kind === "issue_backup_codes" && signIn.aal !== "aal2") throw new AccessError("mfa_required");
       const text = await context.req.text();
-      const body = parsedJson(() => text);
+      const body = parsedJson(text);
       const { requestId } = parseTeamWrite(kind, company?.id ?? null, body);
       const handler = teamWriteHandlers[kind];
       const reply = await requests.once(

@@ -55,10 +55,7 @@ export function keptVault(
       const text = await store.get(item);
       if (text === null) return null;
       try {
-        return keptSignIn(
-          parsedJson(() => text),
-          audience,
-        );
+        return keptSignIn(parsedJson(text), audience);
       } catch {
         await clear();
         return null;

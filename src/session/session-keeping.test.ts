@@ -98,9 +98,9 @@ test("a session that the service refuses is renewed by a check, but after a lock
   };
   await app.restore();
   expect(app.getSnapshot()).toEqual({ kind: "signed_out", busy: false, message: "" });
-  const signedOutApp = app.getSnapshot();
+  const shown = app.getSnapshot();
   app.lock();
-  expect(app.getSnapshot()).toBe(signedOutApp);
+  expect(app.getSnapshot()).toBe(shown);
   world.service.onWay = () => {};
   await app.restore();
   expect(app.getSnapshot()).toMatchObject({ kind: "locked", unlock: true });

@@ -183,19 +183,26 @@ export function verifiedSessionClaims(token: string, userId: string, now = Date.
 function claimsOf(token: string): UnknownRecord {
   const [, payload = "", ...rest] = token.split(".");
   requireKnown(rest.length === 1 && /^[\w-]+$/.test(payload));
-  const claims = parsedJson(() => {
-    const binary = atob(payload.replaceAll("-", "+").replaceAll("_", "/"));
-    const bytes = Uint8Array.from(binary, (character) => character.charCodeAt(0));
-    return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
-  });
+  const claims = parsedJson(decodedText(payload));
   requireKnown(isRecord(claims));
   return claims;
 }
 
-/** Undefined for what is no JSON. The parser's own error would quote from the text, which may hold a secret. */
-export function parsedJson(text: () => string): unknown {
+/** Empty for what is no text in base64url. */
+function decodedText(base64Url: string): string {
   try {
-    return JSON.parse(text());
+    const binary = atob(base64Url.replaceAll("-", "+").replaceAll("_", "/"));
+    const bytes = Uint8Array.from(binary, (character) => character.charCodeAt(0));
+    return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
+  } catch {
+    return "";
+  }
+}
+
+/** Undefined for what is no JSON. The parser's own error would quote from the text, which may hold a secret. */
+export function parsedJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
   } catch {
     return undefined;
   }

@@ -6,12 +6,7 @@ export function createSessionVault(store: SecureStore, item: string, audience: s
   return {
     async read() {
       const text = await store.get(item, "after-unlock");
-      return text === null
-        ? null
-        : storedSession(
-            parsedJson(() => text),
-            audience,
-          );
+      return text === null ? null : storedSession(parsedJson(text), audience);
     },
     async write(record) {
       await store.set(item, JSON.stringify(storedSession(record, audience)), "after-unlock");
