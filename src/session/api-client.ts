@@ -2,7 +2,7 @@ import { AccessError } from "./access";
 import { apiUrl, requireApiBase } from "./api-address";
 import { parseUuid } from "./api-checks";
 import { asksForAuthenticator, bearer, sendRequest, type Fetcher } from "./http-request";
-import { TeamError, type TeamReason } from "./team-error";
+import { requireTeam, TeamError, type TeamReason } from "./team-error";
 
 const TIMEOUT_MS = 10_000;
 
@@ -57,14 +57,19 @@ export function createApiClient({ origin, getToken, fetcher }: ApiClientOptions)
         timeoutMs: TIMEOUT_MS,
         ...(body !== undefined && { method: "POST" as const, body }),
       };
-      const answer = await sendRequest(fetcher, address, request, async (reply) => {
-        const refusal = await refusalOf(reply, refusals);
-        if (refusal) return { refusal };
-        if (!reply.ok) throw unproven();
-        return { result: parse(await reply.json()) };
-      }).catch((failure: unknown) => ({ refusal: isForbidden(failure) ? failure : unproven() }));
-      if ("refusal" in answer) throw answer.refusal;
-      return answer.result;
+      // Known from the status alone: a refusal stands, even when the rest of the reply never comes.
+      let refusal: AccessError | TeamError | undefined;
+      try {
+        return await sendRequest(fetcher, address, request, async (reply) => {
+          refusal = refusalOf(reply.status, refusals);
+          if (refusal && reply.status === 403 && (await asksForAuthenticator(reply)))
+            refusal = new AccessError("mfa_required");
+          requireTeam(reply.ok, "unavailable");
+          return parse(await reply.json());
+        });
+      } catch (failure) {
+        throw refusal ?? (isForbidden(failure) ? failure : unproven());
+      }
     },
   };
 }
@@ -87,12 +92,10 @@ export function companyPath(companyId: unknown): string {
   return `/v1/companies/${parseUuid(companyId)}`;
 }
 
-async function refusalOf(reply: Response, refusals: Refusals): Promise<AccessError | TeamError | undefined> {
+function refusalOf(status: number, refusals: Refusals): AccessError | TeamError | undefined {
   if (refusals === "none") return undefined;
-  if (reply.status === 401) return new AccessError("signed_out");
-  if (reply.status === 403)
-    return (await asksForAuthenticator(reply)) ? new AccessError("mfa_required") : new TeamError("forbidden");
-  const reason = refusals[reply.status];
+  if (status === 401) return new AccessError("signed_out");
+  const reason = status === 403 ? "forbidden" : refusals[status];
   return reason && new TeamError(reason);
 }
 

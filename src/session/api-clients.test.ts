@@ -64,6 +64,17 @@ test.each([
   }
 });
 
+test("a refusal whose body never ends is still a refusal", async () => {
+  vi.useFakeTimers();
+  const calls = clients(async () => new Response(new ReadableStream(), { status: 403 }));
+  const refused = expect(Promise.allSettled(Object.values(calls).map((call) => call()))).resolves.toEqual(
+    Array.from({ length: 5 }, () => ({ status: "rejected", reason: forbidden })),
+  );
+  await vi.advanceTimersByTimeAsync(10_000);
+  await refused;
+  vi.useRealTimers();
+});
+
 test.each<[string, () => Promise<string | null>, Error]>([
   ["no token", async () => null, signedOut],
   ["a token of another form", async () => "a+b", signedOut],
