@@ -1,10 +1,12 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { createConnectedWorld, type ConnectedWorld } from "../test-support/backend";
+import { deferred } from "../test-support/deferred";
 import { createMemoryJournal } from "../test-support/save-journal";
 import { AccessError } from "../src/session/access";
 import { createSessionCatalogueBinding } from "../src/session/catalogue-binding";
 import type { CatalogueSaveRequest } from "../src/session/catalogue-records";
 import type { CatalogueJournal } from "../src/session/catalogue-workflow";
+import type { Fetcher } from "../src/session/http-request";
 import type { SessionController } from "../src/session/session-controller";
 import { TeamError } from "../src/session/team-error";
 import type { Account } from "./accounts";
@@ -126,7 +128,7 @@ const request = (label = "North Builder"): CatalogueSaveRequest => ({
   definition: { kind: "customer", label, status: "active" },
 });
 
-function openCatalogue(userId: string, origin = session.apiOrigin) {
+function openCatalogue(userId: string, origin = session.apiOrigin, fetcher: Fetcher = world.backend.fetcher) {
   const journal = createMemoryJournal<CatalogueJournal>();
   const open = () =>
     createSessionCatalogueBinding({
@@ -135,7 +137,7 @@ function openCatalogue(userId: string, origin = session.apiOrigin) {
       companyId: world.sample.company.id,
       session: app,
       store: () => journal,
-      fetcher: world.backend.fetcher,
+      fetcher,
       now: () => Math.floor(world.phone.clock.now() / 1000),
     });
   return { journal, open, catalogue: open() };
@@ -180,6 +182,44 @@ test("a refused save is a draft again, and a failed list locks the catalogue", a
   world.backend.failNext("unavailable", "/catalogue");
   await expect(catalogue.list({ kind: "truck" })).rejects.toStrictEqual(new TeamError("unavailable"));
   expect(catalogue.controller.getSnapshot().kind).toBe("locked");
+});
+
+test("a catalogue that cannot be opened leaves the sign-in as it was", async () => {
+  const { office, company } = world.sample;
+  await enter(office);
+  const open = () =>
+    createSessionCatalogueBinding({
+      origin: session.apiOrigin,
+      userId: office.id,
+      companyId: company.id,
+      session: app,
+      store: () => {
+        throw new Error("No database");
+      },
+      fetcher: world.backend.fetcher,
+    });
+  expect(open).toThrow("No database");
+  app.lock();
+  expect(app.getSnapshot().kind).toBe("locked");
+});
+
+test("a list that fails late does not stop the work that was begun since", async () => {
+  const { office, company } = world.sample;
+  await enter(office);
+  const [asked, answer] = [deferred(), deferred()];
+  const { catalogue } = openCatalogue(office.id, session.apiOrigin, async (address, init) => {
+    if (!address.includes("/catalogue?")) return world.backend.fetcher(address, init);
+    asked.resolve();
+    await answer.promise;
+    throw new TypeError("Failed to fetch");
+  });
+  const late = expect(catalogue.list({ kind: "truck" })).rejects.toStrictEqual(new TeamError("unavailable"));
+  await asked.promise;
+  await app.access.select(company.id);
+  await catalogue.controller.restore();
+  answer.resolve();
+  await late;
+  expect(catalogue.controller.getSnapshot().kind).toBe("ready");
 });
 
 const forbidden = new TeamError("forbidden");

@@ -17,8 +17,6 @@ export interface LiveSignInOptions {
   fetcher: Fetcher;
   /** In whole seconds. */
   now?: (() => number) | undefined;
-  /** Told when the sign-in or the company's choice changed, or may have: the work must stop. */
-  onChange(): void;
 }
 
 /** What is watched of the app's session. */
@@ -27,6 +25,8 @@ export type SignInSource = Pick<SessionController, "getSnapshot" | "subscribe" |
 };
 
 export interface LiveSignIn {
+  /** Stops the work, from now on, whenever the sign-in or the company's choice changed, or may have. */
+  watch(stopWork: () => void): void;
   /** A token of this very sign-in, checked at every use. */
   getToken(): Promise<string>;
   /** Asks the app API again whether the user may keep the company's records. */
@@ -45,16 +45,17 @@ export interface LiveSignIn {
  * when nothing changed since its question, and the checks fail with `AccessError` or `TeamError`.
  */
 export function createLiveSignIn(options: LiveSignInOptions): LiveSignIn {
-  const { origin, userId, companyId, session, fetcher, now = nowInSeconds, onChange } = options;
+  const { origin, userId, companyId, session, fetcher, now = nowInSeconds } = options;
   const gateway = createHttpAccessGateway({ origin, getToken, fetcher });
   const changes = createGeneration();
   let isUnchanged = changes.next();
   let isDisposed = false;
-  const unsubscribers = [session, session.access].map(({ subscribe }) => subscribe(invalidate));
+  let unsubscribers: (() => void)[] = [];
+  let stopWork = () => {};
 
   function invalidate() {
     isUnchanged = changes.next();
-    onChange();
+    stopWork();
   }
 
   /** What changed since has stopped the work already, and newer work may have begun. */
@@ -107,6 +108,10 @@ export function createLiveSignIn(options: LiveSignInOptions): LiveSignIn {
   }
 
   return {
+    watch(stop) {
+      stopWork = stop;
+      unsubscribers = [session, session.access].map(({ subscribe }) => subscribe(invalidate));
+    },
     getToken,
     authorize,
     guard: (store) => ({
@@ -135,7 +140,7 @@ export function createLiveSignIn(options: LiveSignInOptions): LiveSignIn {
     },
     dispose() {
       isDisposed = true;
-      for (const unsubscribe of unsubscribers.splice(0)) unsubscribe();
+      for (const unsubscribe of unsubscribers) unsubscribe();
       invalidate();
     },
   };

@@ -3,7 +3,7 @@ import type { ApiClientOptions } from "./api-client";
 import { createLiveSignIn, type LiveSignInOptions } from "./live-sign-in";
 import type { SaveJournalStore, SavePort, SaveScope, SaveWorkflow } from "./save-workflow";
 
-export interface SaveBindingOptions<Journal> extends Omit<LiveSignInOptions, "onChange"> {
+export interface SaveBindingOptions<Journal> extends LiveSignInOptions {
   /** Where the journal of a scope is stored. */
   store(scope: SaveScope): SaveJournalStore<Journal>;
 }
@@ -39,13 +39,14 @@ export function createSaveBinding<Request, Result, Journal, Asked extends unknow
 ): SaveBinding<Request, Result, Asked, Page> {
   const scope = deepFreeze(owner);
   const { companyId } = scope;
-  const signIn = createLiveSignIn({ ...options, ...scope, onChange: () => controller.lock() });
+  const signIn = createLiveSignIn({ ...options, ...scope });
   const client = createClient({ ...options, getToken: signIn.getToken });
   const controller = createWorkflow(scope, signIn.guard(store(scope)), {
     authorize: signIn.authorize,
     save: (request) => signIn.ask(() => client.save(companyId, request)),
     receipt: (request) => signIn.ask(() => client.receipt(companyId, request)),
   });
+  signIn.watch(controller.lock);
 
   return {
     scope,
