@@ -17,11 +17,11 @@ test("an observable keeps one frozen snapshot and tells its listeners in order",
   state.set(next);
   expect(state.get()).toBe(next);
   expect(Object.isFrozen(next)).toBe(true);
-  expect(heard).toEqual(["first", "first", "second"]);
+  expect(heard).toEqual(["first", "second"]);
 
   unsubscribe();
   state.set(next);
-  expect(heard).toEqual(["first", "first", "second", "first", "second"]);
+  expect(heard).toEqual(["first", "second", "second"]);
 });
 
 test("only the newest generation is current", () => {
