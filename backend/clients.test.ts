@@ -3,13 +3,13 @@ import { deferred } from "../test-support/deferred";
 import { AccessError } from "../src/session/access";
 import { createHttpAccessGateway } from "../src/session/access-gateway";
 import { createDriverSetup } from "../src/session/account-setup";
-import { createCatalogueClient, UncertainCatalogueWrite } from "../src/session/catalogue-client";
+import { createCatalogueHttpClient, UncertainCatalogueWrite } from "../src/session/catalogue-client";
 import type { CatalogueSaveRequest } from "../src/session/catalogue-records";
 import type { Fetcher } from "../src/session/http-request";
 import { createPasswordReset } from "../src/session/password-reset";
-import { createTeamClient, UncertainTeamWrite } from "../src/session/team-client";
+import { createTeamHttpClient, UncertainTeamWrite } from "../src/session/team-client";
 import { TeamError } from "../src/session/team-error";
-import { createTripClient, UncertainTripWrite } from "../src/trips/client";
+import { createTripHttpClient, UncertainTripWrite } from "../src/trips/client";
 import type { Account } from "./accounts";
 import { authenticatorCode } from "./authenticator";
 import { startBackend, type Backend } from "./backend";
@@ -40,9 +40,9 @@ async function clientsOf(
   const options = { origin: session.apiOrigin, fetcher, getToken: async () => token };
   return {
     access: createHttpAccessGateway(options),
-    team: createTeamClient(options),
-    catalogue: createCatalogueClient(options),
-    trips: createTripClient(options),
+    team: createTeamHttpClient(options),
+    catalogue: createCatalogueHttpClient(options),
+    trips: createTripHttpClient(options),
   };
 }
 const helpOptions = () => ({

@@ -1,5 +1,5 @@
 import { AccessError } from "../src/session/access";
-import { parseTeamWrite, TEAM_WRITES, type TeamWriteKind } from "../src/session/team-writes";
+import { parseTeamWrite, TEAM_WRITES, type TeamWriteCommand } from "../src/session/team-writes";
 import { companyOf, type ApiContext, type CompanyApi } from "./company-access";
 import { parsedJson } from "../src/session/session-records";
 import { createRequestLog } from "./request-log";
@@ -21,7 +21,7 @@ export function addTeamRoutes(api: CompanyApi): void {
     context.json({ setups: setupListing(ownedCompany(context), "email", now()) }),
   );
 
-  for (const kind of Object.keys(TEAM_WRITES) as TeamWriteKind[]) {
+  for (const kind of Object.keys(TEAM_WRITES) as TeamWriteCommand[]) {
     const { path } = TEAM_WRITES[kind];
     const isOwn = path.startsWith("/");
     routes.post(isOwn ? path.replace("/v1", "") : `/companies/:company/${path}`, async (context) => {

@@ -1,9 +1,9 @@
 import { randomUUID } from "node:crypto";
-import { parseContact, parsePersonName } from "../src/session/api-checks";
 import { phMobile } from "../src/session/ph-mobile";
 import { requireTeam } from "../src/session/team-error";
+import { normalizeContact, personName } from "../src/session/team-names";
 import type { TeamSnapshot } from "../src/session/team-records";
-import type { TeamWriteBody, TeamWriteKind } from "../src/session/team-writes";
+import type { TeamWriteBody, TeamWriteCommand } from "../src/session/team-writes";
 import type { Accounts, SignIn } from "./accounts";
 import { isPending, openSetup, type Company, type Setup } from "./companies";
 import { digestOf, newCode, newSecret, typedCodeDigest } from "./secrets";
@@ -20,7 +20,7 @@ export interface TeamWriteContext {
 type OwnWrite = "accept_team_invitation" | "issue_backup_codes" | "use_backup_code";
 /** What each write does. The company of its path is there for all but the writes of the user's own account. */
 type TeamWriteHandlers = {
-  [Kind in TeamWriteKind]: (
+  [Kind in TeamWriteCommand]: (
     body: TeamWriteBody<Kind>,
     context: TeamWriteContext,
     company: Kind extends OwnWrite ? undefined : Company,
@@ -67,7 +67,7 @@ export const teamWriteHandlers: TeamWriteHandlers = {
     const secret = newSecret();
     const invitation = {
       id: randomUUID(),
-      contact: parseContact("office", contact),
+      contact: normalizeContact("office", contact),
       state: "pending" as const,
       expiresAt: now + INVITATION_MS,
       secretDigest: digestOf(secret),
@@ -103,7 +103,7 @@ export const teamWriteHandlers: TeamWriteHandlers = {
   },
 
   create_office_setup({ email, name }, { now }, company) {
-    return newSetup(company, parseContact("office", email), name, now);
+    return newSetup(company, normalizeContact("office", email), name, now);
   },
 
   reset_office_mfa({ userId }, { accounts }, company) {
@@ -121,7 +121,7 @@ export const teamWriteHandlers: TeamWriteHandlers = {
   rename_member({ userId, name }, _, company) {
     const member = company.members.get(userId.toLowerCase());
     requireTeam(member, "forbidden");
-    member.name = parsePersonName(name);
+    member.name = personName(name);
     return { userId, name: member.name };
   },
 };
@@ -157,7 +157,7 @@ export function setupListing({ setups }: Company, kind: "phone" | "email", now: 
 function newSetup(company: Company, contact: string, name: string | undefined, now: number) {
   const isWaiting = company.setups.some((setup) => setup.contact === contact && isPending(setup, now));
   requireTeam(!isWaiting, "conflict");
-  const { setup, code } = openSetup(company, contact, name && parsePersonName(name), now);
+  const { setup, code } = openSetup(company, contact, name && personName(name), now);
   return { ...shownSetup(setup), setupId: setup.id, created: true, code };
 }
 

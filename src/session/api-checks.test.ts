@@ -1,34 +1,28 @@
 import { expect, test } from "vitest";
-import {
-  parseCompanyName,
-  parseContact,
-  parsePersonName,
-  parseStoredName,
-  parseVersion,
-  requireKnownKeys,
-} from "./api-checks";
+import { parseVersion, requireKnownKeys } from "./api-checks";
 import { TeamError } from "./team-error";
+import { companyName, normalizeContact, optionalName, personName } from "./team-names";
 
 const REFUSED = new TeamError("invalid_request");
-const office = (text: unknown) => parseContact("office", text as string);
-const driver = (text: unknown) => parseContact("driver", text as string);
+const office = (text: unknown) => normalizeContact("office", text as string);
+const driver = (text: unknown) => normalizeContact("driver", text as string);
 
 test.each([
-  [parsePersonName, "\n Ana \t  Cruz\uFEFFReyes ", "Ana Cruz Reyes"],
-  [parsePersonName, "😀".repeat(60), "😀".repeat(60)],
-  [parsePersonName, "😀".repeat(61), REFUSED],
-  [parsePersonName, "Ana\u200BCruz", REFUSED],
-  [parsePersonName, "Ana\u202ECruz", REFUSED],
-  [parsePersonName, " \n", REFUSED],
-  [parsePersonName, 7, REFUSED],
-  [parseStoredName, undefined, {}],
-  [parseStoredName, "  ", { name: "  " }],
-  [parseStoredName, "Ana\tCruz", REFUSED],
-  [parseStoredName, "Ana\uFEFF", REFUSED],
-  [parseStoredName, "", REFUSED],
-  [parseStoredName, null, REFUSED],
-  [parseCompanyName, `   ${"x".repeat(120)}   `, "x".repeat(120)],
-  [parseCompanyName, "x".repeat(121), REFUSED],
+  [personName, "\n Ana \t  Cruz\uFEFFReyes ", "Ana Cruz Reyes"],
+  [personName, "😀".repeat(60), "😀".repeat(60)],
+  [personName, "😀".repeat(61), REFUSED],
+  [personName, "Ana\u200BCruz", REFUSED],
+  [personName, "Ana\u202ECruz", REFUSED],
+  [personName, " \n", REFUSED],
+  [personName, 7, REFUSED],
+  [optionalName, undefined, {}],
+  [optionalName, "  ", { name: "  " }],
+  [optionalName, "Ana\tCruz", REFUSED],
+  [optionalName, "Ana\uFEFF", REFUSED],
+  [optionalName, "", REFUSED],
+  [optionalName, null, REFUSED],
+  [companyName, `   ${"x".repeat(120)}   `, "x".repeat(120)],
+  [companyName, "x".repeat(121), REFUSED],
   [parseVersion, 2_147_483_646, 2_147_483_646],
   [parseVersion, 2_147_483_647, REFUSED],
   [parseVersion, 0, REFUSED],

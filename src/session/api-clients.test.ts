@@ -1,10 +1,10 @@
 import { expect, test, vi } from "vitest";
 import { AccessError } from "./access";
 import { createApiClient } from "./api-client";
-import { createCatalogueClient, UncertainCatalogueWrite } from "./catalogue-client";
+import { createCatalogueHttpClient, UncertainCatalogueWrite } from "./catalogue-client";
 import type { CatalogueSaveRequest } from "./catalogue-records";
 import type { Fetcher } from "./http-request";
-import { createTeamClient, UncertainTeamWrite } from "./team-client";
+import { createTeamHttpClient, UncertainTeamWrite } from "./team-client";
 import { TeamError } from "./team-error";
 
 const ID = "ABCDEF00-0000-4000-8000-000000000001";
@@ -19,8 +19,8 @@ const renaming = { requestId: ID, userId: ID, name: "  Ana  Cruz " };
 
 function clients(fetcher: Fetcher, getToken = async (): Promise<string | null> => "a.b-c_d") {
   const options = { origin: "https://api.pantrova.test", getToken, fetcher };
-  const team = createTeamClient(options);
-  const catalogue = createCatalogueClient(options);
+  const team = createTeamHttpClient(options);
+  const catalogue = createCatalogueHttpClient(options);
   return {
     "a read": () => team.read(ID),
     "a list": () => catalogue.list(ID, { kind: "truck" }),
@@ -91,8 +91,8 @@ test.each<[string, () => Promise<string | null>, Error]>([
 test("a request that fails its checks asks for no token", async () => {
   const getToken = vi.fn<() => Promise<string>>();
   const options = { origin: "https://api.pantrova.test", getToken, fetcher: vi.fn<Fetcher>() };
-  const team = createTeamClient(options);
-  const catalogue = createCatalogueClient(options);
+  const team = createTeamHttpClient(options);
+  const catalogue = createCatalogueHttpClient(options);
   const loop: Record<string, unknown> = {};
   loop["requestId"] = loop;
   for (const call of [

@@ -1,5 +1,5 @@
 import { apiBase } from "./api-address";
-import { createCatalogueClient } from "./catalogue-client";
+import { createCatalogueHttpClient } from "./catalogue-client";
 import { createCatalogueWorkflow, type CatalogueJournal } from "./catalogue-workflow";
 import { createSaveBinding, type SaveBindingOptions } from "./save-binding";
 import { parseSaveScope } from "./save-workflow";
@@ -12,7 +12,7 @@ export function createSessionCatalogueBinding(options: SaveBindingOptions<Catalo
   if (!origin) throw new Error("A canonical HTTPS API origin is required");
   const scope = parseSaveScope({ ...options, audience: new URL(origin).hostname });
   return createSaveBinding(scope, options, {
-    createClient: createCatalogueClient,
+    createClient: createCatalogueHttpClient,
     createWorkflow: createCatalogueWorkflow,
   });
 }

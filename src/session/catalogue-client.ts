@@ -25,7 +25,7 @@ export class UncertainCatalogueWrite extends Error {
   }
 }
 
-export interface CatalogueClient {
+export interface CatalogueHttpClient {
   /** The stored result of this very save, or null when the server has none. */
   receipt(companyId: string, request: CatalogueSaveRequest): Promise<CatalogueStoredResult | null>;
   list(companyId: string, query: CatalogueListQuery): Promise<CataloguePage>;
@@ -33,7 +33,7 @@ export interface CatalogueClient {
 }
 
 /** A company's catalogue at the app API. Fails with `AccessError`, `TeamError` or `UncertainCatalogueWrite`. */
-export function createCatalogueClient(options: ApiClientOptions): CatalogueClient {
+export function createCatalogueHttpClient(options: ApiClientOptions): CatalogueHttpClient {
   const api = createApiClient(options);
 
   return {

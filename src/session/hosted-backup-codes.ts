@@ -1,6 +1,6 @@
 import type { ApiClientOptions } from "./api-client";
 import type { BackupCodePort } from "./session-records";
-import { createTeamClient } from "./team-client";
+import { createTeamHttpClient } from "./team-client";
 import { TeamError } from "./team-error";
 
 export interface HostedBackupCodesOptions extends Omit<ApiClientOptions, "getToken"> {
@@ -12,7 +12,7 @@ export function createHostedBackupCodes({
   newRequestId,
   ...options
 }: HostedBackupCodesOptions): BackupCodePort {
-  const clientOf = (token: string) => createTeamClient({ ...options, getToken: async () => token });
+  const clientOf = (token: string) => createTeamHttpClient({ ...options, getToken: async () => token });
 
   return {
     async issue(token) {

@@ -6,7 +6,7 @@ import {
   parseTeamWrite,
   type SetupListingRow,
   type TeamWriteBody,
-  type TeamWriteKind,
+  type TeamWriteCommand,
   type TeamWriteReply,
 } from "./team-writes";
 
@@ -23,12 +23,12 @@ export interface SetupListing {
   readonly setups: readonly SetupListingRow[];
 }
 
-export interface TeamClient {
+export interface TeamHttpClient {
   read(companyId: string): Promise<TeamSnapshot>;
   driverSetups(companyId: string): Promise<SetupListing>;
   officeSetups(companyId: string): Promise<SetupListing>;
   /** A write of the user's own account takes no company. */
-  write<Kind extends TeamWriteKind>(
+  write<Kind extends TeamWriteCommand>(
     kind: Kind,
     companyId: string | null,
     body: TeamWriteBody<Kind>,
@@ -36,7 +36,7 @@ export interface TeamClient {
 }
 
 /** A company's team at the app API. Fails with `AccessError`, `TeamError` or `UncertainTeamWrite`. */
-export function createTeamClient(options: ApiClientOptions): TeamClient {
+export function createTeamHttpClient(options: ApiClientOptions): TeamHttpClient {
   const api = createApiClient(options);
 
   return {

@@ -1,16 +1,8 @@
 import { deepFreeze, type UnknownRecord } from "../money-book/records";
 import type { CompanyRole } from "./access";
-import {
-  parseCompanyName,
-  parseContact,
-  parseOneOf,
-  parseRecord,
-  parseStoredName,
-  parseTime,
-  parseUuid,
-  parseVersion,
-} from "./api-checks";
+import { parseOneOf, parseRecord, parseTime, parseUuid, parseVersion } from "./api-checks";
 import { requireTeam } from "./team-error";
+import { companyName, normalizeContact, optionalName } from "./team-names";
 
 export interface TeamMember {
   readonly userId: string;
@@ -43,7 +35,7 @@ export function parseTeamSnapshot(reply: unknown): TeamSnapshot {
   return deepFreeze({
     company: {
       id: parseUuid(company["id"]),
-      name: parseCompanyName(company["name"]),
+      name: companyName(company["name"]),
       version: parseVersion(company["version"]),
     },
     members: parseRows(team["members"]).map(parseMember),
@@ -62,7 +54,7 @@ function parseMember(member: UnknownRecord): TeamMember {
     userId: parseUuid(member["userId"]),
     role: parseOneOf(member["role"], ["owner", "office", "driver"]),
     status: parseOneOf(member["status"], ["active", "suspended"]),
-    ...parseStoredName(member["name"]),
+    ...optionalName(member["name"]),
   };
 }
 
@@ -73,7 +65,7 @@ function parseInvitation(invitation: UnknownRecord): TeamInvitation {
   return {
     id: parseUuid(invitation["id"]),
     role,
-    contact: parseContact(role, contact),
+    contact: normalizeContact(role, contact),
     state: parseOneOf(invitation["state"], ["pending", "expired", "revoked", "accepted"]),
     expiresAt: parseTime(invitation["expiresAt"]),
   };

@@ -1,14 +1,14 @@
 import { expect, test } from "vitest";
 import { TeamError } from "./team-error";
 import { parseTeamSnapshot } from "./team-records";
-import { parseSetupListing, parseTeamReply, parseTeamWrite, type TeamWriteKind } from "./team-writes";
+import { parseSetupListing, parseTeamReply, parseTeamWrite, type TeamWriteCommand } from "./team-writes";
 
 const REFUSED = new TeamError("invalid_request");
 const ID = "ABCDEF00-0000-4000-8000-000000000001";
 const id = ID.toLowerCase();
 const SECRET = "0f".repeat(32);
 
-test.each<[TeamWriteKind, object, string | null]>([
+test.each<[TeamWriteCommand, object, string | null]>([
   ["accept_team_invitation", { secret: SECRET }, "/v1/invitations/accept"],
   ["accept_team_invitation", { secret: SECRET.toUpperCase() }, null],
   ["accept_team_invitation", { secret: SECRET.slice(1) }, null],
@@ -29,7 +29,7 @@ test.each<[TeamWriteKind, object, string | null]>([
   ["create_office_setup", { email: " Ana@Haul.PH", name: "Ana" }, `/v1/companies/${id}/office-setups`],
   ["rename_member", { userId: ID, name: "Ana" }, `/v1/companies/${id}/members/name`],
   ["rename_member", { userId: ID }, null],
-  ["toString" as TeamWriteKind, {}, null],
+  ["toString" as TeamWriteCommand, {}, null],
 ])("%s with %j goes to %s", (kind, body, path) => {
   const check = () => parseTeamWrite(kind, ID, { requestId: ID, ...body });
   if (path === null) expect(check).toThrow(REFUSED);
@@ -47,7 +47,7 @@ const phone = "+639171234567";
 const email = "ana@haul.ph";
 const backupCodes = Array.from({ length: 10 }, (_, place) => `0000${place}-ABCDE`);
 
-test.each<[TeamWriteKind, object, unknown]>([
+test.each<[TeamWriteCommand, object, unknown]>([
   [
     "issue_backup_codes",
     { batchId: ID, created: true, codes: backupCodes },

@@ -2,18 +2,15 @@ import { deepFreeze, type UnknownRecord } from "../money-book/records";
 import { companyPath } from "./api-client";
 import {
   isWhole,
-  parseCompanyName,
-  parseContact,
   parseOneOf,
-  parsePersonName,
   parseRecord,
-  parseStoredName,
   parseTime,
   parseUuid,
   parseVersion,
   requireKnownKeys,
 } from "./api-checks";
 import { requireTeam, TeamError } from "./team-error";
+import { companyName, normalizeContact, optionalName, personName } from "./team-names";
 import { parseRows } from "./team-records";
 
 /** A setup code is for one driver, known by the phone number, or one office member, known by e-mail. */
@@ -81,7 +78,7 @@ export const TEAM_WRITES = {
   },
   rename_company: {
     path: "setup",
-    fields: { name: parseCompanyName, expectedVersion: parseVersion },
+    fields: { name: companyName, expectedVersion: parseVersion },
     parseReply: (reply) => ({
       companyId: parseUuid(reply["companyId"]),
       version: parseVersion(reply["version"]),
@@ -143,15 +140,18 @@ export const TEAM_WRITES = {
   },
   rename_member: {
     path: "members/name",
-    fields: { userId: parseUuid, name: parsePersonName },
-    parseReply: (reply) => ({ userId: parseUuid(reply["userId"]), name: parsePersonName(reply["name"]) }),
+    fields: { userId: parseUuid, name: personName },
+    parseReply: (reply) => ({ userId: parseUuid(reply["userId"]), name: personName(reply["name"]) }),
   },
 } satisfies Record<string, TeamWrite>;
 
-export type TeamWriteKind = keyof typeof TEAM_WRITES;
-export type TeamWriteReply<Kind extends TeamWriteKind> = ReturnType<(typeof TEAM_WRITES)[Kind]["parseReply"]>;
+/** The name of a write. */
+export type TeamWriteCommand = keyof typeof TEAM_WRITES;
+export type TeamWriteReply<Kind extends TeamWriteCommand> = ReturnType<
+  (typeof TEAM_WRITES)[Kind]["parseReply"]
+>;
 /** What a write sends: a fresh `requestId` for every attempt, and its own keys as they were typed. */
-export type TeamWriteBody<Kind extends TeamWriteKind> = { requestId: string } & MayBeLeftOut<
+export type TeamWriteBody<Kind extends TeamWriteCommand> = { requestId: string } & MayBeLeftOut<
   Checked<(typeof TEAM_WRITES)[Kind]["fields"]>
 >;
 type Checked<Fields> = {
@@ -163,7 +163,7 @@ type MayBeLeftOut<Body> = {
 } & { [Key in keyof Body as undefined extends Body[Key] ? Key : never]?: Body[Key] };
 
 /** Checks a write as it will be sent. A write of the user's own account looks at no company. */
-export function parseTeamWrite(kind: TeamWriteKind, companyId: string | null, request: unknown) {
+export function parseTeamWrite(kind: TeamWriteCommand, companyId: string | null, request: unknown) {
   requireTeam(Object.hasOwn(TEAM_WRITES, kind));
   const { path, fields }: TeamWrite = TEAM_WRITES[kind];
   const body = parseRecord(request);
@@ -175,7 +175,10 @@ export function parseTeamWrite(kind: TeamWriteKind, companyId: string | null, re
 }
 
 /** The reply of a write, built anew from what it must hold. */
-export function parseTeamReply<Kind extends TeamWriteKind>(kind: Kind, reply: unknown): TeamWriteReply<Kind> {
+export function parseTeamReply<Kind extends TeamWriteCommand>(
+  kind: Kind,
+  reply: unknown,
+): TeamWriteReply<Kind> {
   const record = parseRecord(reply);
   if (record["status"] === "forbidden") throw new TeamError("forbidden");
   return deepFreeze(TEAM_WRITES[kind].parseReply(record) as TeamWriteReply<Kind>);
@@ -196,7 +199,7 @@ function parseSetupRow(contact: "phone" | "email", row: UnknownRecord): SetupLis
     state: parseOneOf(row["state"], ["pending", "locked", "consumed", "expired", "revoked"]),
     version: parseVersion(row["version"]),
     expiresAt: parseTime(row["expiresAt"]),
-    ...parseStoredName(row["name"]),
+    ...optionalName(row["name"]),
   };
 }
 
@@ -207,7 +210,7 @@ function parseSetupCode(reply: UnknownRecord, contact?: "phone" | "email"): Setu
     version: parseVersion(reply["version"]),
     expiresAt: parseTime(reply["expiresAt"]),
     ...parseOnce(reply, "code", parseTyped(SETUP_CODE)),
-    ...parseStoredName(reply["name"]),
+    ...optionalName(reply["name"]),
   };
 }
 
@@ -246,11 +249,11 @@ function parseInvitationSecret(value: unknown): string {
 
 function parseOfficeContact(value: unknown): string {
   requireTeam(typeof value === "string");
-  return parseContact("office", value);
+  return normalizeContact("office", value);
 }
 
 function parseNewName(value: unknown): string | undefined {
-  return value === undefined ? undefined : parsePersonName(value);
+  return value === undefined ? undefined : personName(value);
 }
 
 function parseCount(value: unknown): number {

@@ -3,11 +3,11 @@ import { assignment, cancellation, COMPANY, creation, id, ID, TRIP } from "../..
 import { AccessError } from "../session/access";
 import type { Fetcher } from "../session/http-request";
 import { TeamError } from "../session/team-error";
-import { createTripClient, UncertainTripWrite } from "./client";
+import { createTripHttpClient, UncertainTripWrite } from "./client";
 
 const ORIGIN = "https://api.pantrova.test";
 const client = (fetcher: Fetcher, token = "a.b-c_d", origin = ORIGIN) =>
-  createTripClient({ origin, getToken: async () => token, fetcher });
+  createTripHttpClient({ origin, getToken: async () => token, fetcher });
 
 const signedOut = new AccessError("signed_out");
 const mfaRequired = new AccessError("mfa_required");

@@ -22,7 +22,7 @@ export class UncertainTripWrite extends Error {
   }
 }
 
-export interface TripClient {
+export interface TripHttpClient {
   /** The page after this trip, or the first. */
   list(companyId: string, afterId?: string): Promise<TripPage>;
   /** The stored outcome of this very write, or null when the server has none. */
@@ -31,7 +31,7 @@ export interface TripClient {
 }
 
 /** A company's trips at the app API. Fails with `AccessError`, `TeamError` or `UncertainTripWrite`. */
-export function createTripClient(options: ApiClientOptions): TripClient {
+export function createTripHttpClient(options: ApiClientOptions): TripHttpClient {
   if (!isTripsOrigin(options.origin)) throw new Error("A canonical HTTPS API origin is required");
   const api = createApiClient(options);
   const refusals = { 409: "conflict" } as const;

@@ -1,5 +1,5 @@
 import { createSaveBinding, type SaveBindingOptions } from "../session/save-binding";
-import { createTripClient, isTripsOrigin } from "./client";
+import { createTripHttpClient, isTripsOrigin } from "./client";
 import { parseTripScope, type TripJournal } from "./journal";
 import { createTripWorkflow } from "./workflow";
 
@@ -10,7 +10,7 @@ export function createSessionTripBinding(options: SaveBindingOptions<TripJournal
   if (!isTripsOrigin(options.origin)) throw new Error("Invalid origin");
   const scope = parseTripScope({ ...options, audience: new URL(options.origin).hostname });
   return createSaveBinding(scope, options, {
-    createClient: createTripClient,
+    createClient: createTripHttpClient,
     createWorkflow: createTripWorkflow,
   });
 }
