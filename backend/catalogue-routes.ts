@@ -1,8 +1,8 @@
 import { randomUUID } from "node:crypto";
 import {
   isSameSave,
-  parseCatalogueQuery,
-  parseCatalogueSave,
+  catalogueList,
+  catalogueWrite,
   type CatalogueSaveRequest,
 } from "../src/session/catalogue-records";
 import { applyCatalogueSave } from "../src/session/catalogue-rules";
@@ -19,28 +19,28 @@ export function addCatalogueRoutes(api: CompanyApi): void {
   async function askedSave(context: ApiContext) {
     const { company, actor } = companyOf(context, api, ["owner", "office"]);
     const input: unknown = await bodyOf(context);
-    const save = parseCatalogueSave(company.id, input);
-    const stored = company.catalogueResults.get(save.requestId);
-    requireTeam(!stored || isSameSave(parseCatalogueSave(company.id, stored.input), save), "conflict");
-    return { company, actor, input: input as CatalogueSaveRequest, save, stored };
+    const write = catalogueWrite(company.id, input);
+    const stored = company.catalogueResults.get(write.request);
+    requireTeam(!stored || isSameSave(catalogueWrite(company.id, stored.input), write), "conflict");
+    return { company, actor, input: input as CatalogueSaveRequest, write, stored };
   }
 
   routes.get("/companies/:company/catalogue", (context) => {
     const { company } = companyOf(context, api, ["owner", "office"]);
-    const query = parseCatalogueQuery(company.id, parametersOf(context));
+    const query = catalogueList(company.id, parametersOf(context));
     const records = Array.from(company.catalogue.values()).filter(({ kind }) => kind === query.kind);
     return context.json(pageOf(records, query));
   });
 
   routes.post("/companies/:company/catalogue", async (context) => {
-    const { company, actor, input, save, stored } = await askedSave(context);
+    const { company, actor, input, write, stored } = await askedSave(context);
     if (stored) return context.json(stored.result);
     const records = Array.from(company.catalogue.values());
-    const record = applyCatalogueSave(save, records, randomUUID, { mostRecords: MOST_RECORDS });
+    const record = applyCatalogueSave(write, records, randomUUID, { mostRecords: MOST_RECORDS });
     company.catalogue.set(record.id, record);
     const result = { recordId: record.id, version: record.version };
     const { userId, companyId } = actor;
-    company.catalogueResults.set(save.requestId, { userId, companyId, input, result });
+    company.catalogueResults.set(write.request, { userId, companyId, input, result });
     return context.json(result);
   });
 

@@ -181,8 +181,8 @@ test("a catalogue is read page by page, and every save of it can be asked for ag
 test("the office plans a trip from the catalogue, assigns its driver, and finds an outcome that was lost", async () => {
   const { company, office, driver } = sample;
   const { catalogue, trips } = await clientsOf(office);
-  const add = async (definition: CatalogueSaveRequest["definition"]) => {
-    const request = { ...newCustomer(""), definition: { status: "active", ...definition } as const };
+  const add = async (definition: Omit<CatalogueSaveRequest["definition"], "status">) => {
+    const request = { ...newCustomer(""), definition: { ...definition, status: "active" } as const };
     return (await catalogue.save(company.id, request)).recordId;
   };
   const customerId = await add({ kind: "customer", label: "West Builder" });

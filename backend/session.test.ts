@@ -5,7 +5,7 @@ import { createMemoryJournal } from "../test-support/save-journal";
 import { AccessError } from "../src/session/access";
 import { createSessionCatalogueBinding } from "../src/session/catalogue-binding";
 import type { CatalogueSaveRequest } from "../src/session/catalogue-records";
-import type { CatalogueJournal } from "../src/session/catalogue-workflow";
+import type { CatalogueJournal } from "../src/session/catalogue-journal";
 import type { Fetcher } from "../src/session/http-request";
 import type { SessionController } from "../src/session/session-controller";
 import { TeamError } from "../src/session/team-error";

@@ -2,15 +2,16 @@ import { randomUUID } from "node:crypto";
 import type { ActorFacts } from "../src/money-book/model/snapshots";
 import type { CatalogueKind } from "../src/session/catalogue-records";
 import { requireTeam } from "../src/session/team-error";
-import { parseTripQuery, type TripListRecord } from "../src/trips/list";
+import { tripList, type TripListRecord } from "../src/trips/list";
 import { assign, cancel, draft } from "../src/trips/rules";
 import type { Trip } from "../src/trips/trip";
 import {
-  parseTripReceipt,
-  parseTripWrite,
+  tripCommand,
+  tripReceipt,
+  tripReceiptCommand,
+  type TripCommand,
   type TripDefinition,
   type TripRequest,
-  type TripWrite,
 } from "../src/trips/wire";
 import type { Company } from "./companies";
 import { companyOf, type ApiContext, type CompanyApi } from "./company-access";
@@ -23,60 +24,54 @@ export function addTripRoutes(api: CompanyApi): void {
 
   async function write(context: ApiContext, action: TripRequest["action"]) {
     const { company, actor } = plannedBy(context);
-    const request = { action, command: await bodyOf(context) };
-    const checked = parseTripWrite(company.id, request);
-    const earlier = storedOutcome(company, checked);
+    const command = tripCommand(company.id, action, await bodyOf(context));
+    const earlier = storedOutcome(company, command);
     if (earlier) return context.json(earlier.result);
-    const trip = changedTrip(company, request as unknown as TripRequest, actor);
+    const trip = changedTrip(company, command, actor);
     company.trips.set(trip.id, trip);
-    const result = { tripId: trip.id, version: trip.version, state: checked.outcome.state };
-    const { companyId, requestId, operation, input } = checked;
-    company.tripReceipts.set(requestId, {
-      userId: actor.userId,
-      companyId,
-      requestId,
-      operation,
-      input,
-      result,
-    });
+    const { company: companyId, request: requestId, operation, expected_body: input } = command.receipt;
+    const result = { tripId: trip.id, version: trip.version, state: command.expected.state };
+    const { userId } = actor;
+    company.tripReceipts.set(requestId, { userId, companyId, requestId, operation, input, result });
     return context.json(result);
   }
 
   routes.get("/companies/:company/trips", (context) => {
     const { company } = plannedBy(context);
     const trips = Array.from(company.trips.values(), (trip) => listed(trip, company));
-    return context.json(pageOf(trips, parseTripQuery(company.id, parametersOf(context))));
+    return context.json(pageOf(trips, tripList(company.id, parametersOf(context))));
   });
   routes.post("/companies/:company/trips", (context) => write(context, "create"));
   routes.post("/companies/:company/trips/assign", (context) => write(context, "assign"));
   routes.post("/companies/:company/trips/cancel", (context) => write(context, "cancel"));
   routes.post("/companies/:company/trips/result", async (context) => {
     const { company } = plannedBy(context);
-    return context.json(storedOutcome(company, parseTripWrite(company.id, await bodyOf(context))) ?? null);
+    return context.json(
+      storedOutcome(company, tripReceiptCommand(company.id, await bodyOf(context))) ?? null,
+    );
   });
 }
 
-function storedOutcome({ tripReceipts }: Company, write: TripWrite) {
-  const stored = tripReceipts.get(write.requestId);
+function storedOutcome({ tripReceipts }: Company, command: TripCommand) {
+  const stored = tripReceipts.get(command.receipt.request);
   if (!stored) return undefined;
   try {
-    return parseTripReceipt(stored, write);
+    return tripReceipt(stored, command);
   } catch {
     return requireTeam(false, "conflict");
   }
 }
 
-function changedTrip(company: Company, request: TripRequest, actor: ActorFacts): Trip {
-  if (request.action === "create") return newTrip(company, request.command.definition, actor);
-  const { tripId, expectedVersion } = request.command;
-  const trip = company.trips.get(tripId.toLowerCase());
-  requireTeam(trip?.version === expectedVersion, "conflict");
-  if (request.action === "cancel") return cancel(trip, actor, expectedVersion, request.command.reason);
-  const { driverId } = request.command;
-  if (driverId === null) return assign(trip, actor, expectedVersion, null);
-  const member = company.members.get(driverId.toLowerCase());
-  return assign(trip, actor, expectedVersion, {
-    userId: driverId.toLowerCase(),
+function changedTrip(company: Company, { args }: TripCommand, actor: ActorFacts): Trip {
+  if ("definition" in args) return newTrip(company, args.definition, actor);
+  const trip = company.trips.get(args.trip);
+  requireTeam(trip?.version === args.expected_version, "conflict");
+  if ("reason" in args) return cancel(trip, actor, args.expected_version, args.reason);
+  const { driver: userId } = args;
+  if (userId === null) return assign(trip, actor, args.expected_version, null);
+  const member = company.members.get(userId);
+  return assign(trip, actor, args.expected_version, {
+    userId,
     companyId: company.id,
     active: member?.status === "active",
     role: member?.role ?? "",
@@ -85,7 +80,7 @@ function changedTrip(company: Company, request: TripRequest, actor: ActorFacts):
 
 function newTrip({ id: companyId, catalogue }: Company, definition: TripDefinition, actor: ActorFacts): Trip {
   function linked(id: string, kind: CatalogueKind) {
-    const record = catalogue.get(id.toLowerCase());
+    const record = catalogue.get(id);
     requireTeam(record?.kind === kind);
     return { ...record, companyId, active: record.status === "active" };
   }

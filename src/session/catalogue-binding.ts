@@ -1,8 +1,8 @@
 import { apiBase } from "./api-address";
 import { createCatalogueHttpClient } from "./catalogue-client";
-import { createCatalogueWorkflow, type CatalogueJournal } from "./catalogue-workflow";
+import { catalogueScope, type CatalogueJournal } from "./catalogue-journal";
+import { createCatalogueWorkflow } from "./catalogue-workflow";
 import { createSaveBinding, type SaveBindingOptions } from "./save-binding";
-import { parseSaveScope } from "./save-workflow";
 
 export type CatalogueBinding = ReturnType<typeof createSessionCatalogueBinding>;
 
@@ -10,7 +10,7 @@ export type CatalogueBinding = ReturnType<typeof createSessionCatalogueBinding>;
 export function createSessionCatalogueBinding(options: SaveBindingOptions<CatalogueJournal>) {
   const origin = apiBase(options.origin, { port: false });
   if (!origin) throw new Error("A canonical HTTPS API origin is required");
-  const scope = parseSaveScope({ ...options, audience: new URL(origin).hostname });
+  const scope = catalogueScope({ ...options, audience: new URL(origin).hostname });
   return createSaveBinding(scope, options, {
     createClient: createCatalogueHttpClient,
     createWorkflow: createCatalogueWorkflow,

@@ -1,11 +1,11 @@
 import { companyPath, createApiClient, wireForm, WRITE_REFUSALS, type ApiClientOptions } from "./api-client";
 import { parseRecord } from "./api-checks";
 import {
-  parseCataloguePage,
-  parseCatalogueQuery,
-  parseCatalogueSave,
-  parseCatalogueSaved,
-  parseCatalogueStoredResult,
+  cataloguePage,
+  catalogueList,
+  catalogueWrite,
+  catalogueSaved,
+  catalogueReceipt,
   type CatalogueListQuery,
   type CataloguePage,
   type CatalogueSaved,
@@ -39,33 +39,33 @@ export function createCatalogueHttpClient(options: ApiClientOptions): CatalogueH
   return {
     async receipt(companyId, input) {
       const { body, request } = wireForm(input);
-      const save = parseCatalogueSave(companyId, request);
+      const write = catalogueWrite(companyId, request);
       return api.ask({
         path: `${companyPath(companyId)}/catalogue/result`,
         body,
         refusals: { 409: "conflict" },
-        parse: (reply) => parseCatalogueStoredResult(reply, save),
+        parse: (reply) => catalogueReceipt(reply, write),
       });
     },
     async list(companyId, query) {
       parseRecord(query);
       const given = Object.entries(query).filter(([, value]) => value !== undefined);
       const parameters = new URLSearchParams(given.map(([name, value]) => [name, String(value)]));
-      const checked = parseCatalogueQuery(companyId, parameters);
+      const checked = catalogueList(companyId, parameters);
       return api.ask({
         path: `${companyPath(companyId)}/catalogue?${parameters}`,
-        parse: (reply) => parseCataloguePage(reply, checked),
+        parse: (reply) => cataloguePage(reply, checked),
       });
     },
     async save(companyId, input) {
       const { body, request } = wireForm(input);
-      const save = parseCatalogueSave(companyId, request);
+      const write = catalogueWrite(companyId, request);
       return api.ask({
         path: `${companyPath(companyId)}/catalogue`,
         body,
         refusals: WRITE_REFUSALS,
-        parse: (reply) => parseCatalogueSaved(reply, save),
-        unproven: () => new UncertainCatalogueWrite(save.requestId, save.companyId),
+        parse: (reply) => catalogueSaved(reply, write),
+        unproven: () => new UncertainCatalogueWrite(write.request, write.company),
       });
     },
   };

@@ -1,11 +1,11 @@
 import { expect, test } from "vitest";
 import {
   parseCatalogueDefinition,
-  parseCataloguePage,
-  parseCatalogueQuery,
-  parseCatalogueSave,
-  parseCatalogueSaved,
-  parseCatalogueStoredResult,
+  cataloguePage,
+  catalogueList,
+  catalogueWrite,
+  catalogueSaved,
+  catalogueReceipt,
 } from "./catalogue-records";
 import { TeamError } from "./team-error";
 
@@ -45,6 +45,13 @@ test.each([
 const request = { requestId: COMPANY, recordId: null, expectedVersion: 0, definition: customer };
 const edit = { ...request, recordId: COMPANY, expectedVersion: 4 };
 
+test("a save has one normal form", () => {
+  const definition = { ...customer, ...EMPTY };
+  const write = { company: idOf(1), request: idOf(1), record: null, expected_version: 0, definition };
+  expect(catalogueWrite(COMPANY, request)).toEqual(write);
+  expect(catalogueWrite(COMPANY, edit)).toEqual({ ...write, record: idOf(1), expected_version: 4 });
+});
+
 test.each([
   { ...request, expectedVersion: 1 },
   { ...request, recordId: undefined },
@@ -52,7 +59,7 @@ test.each([
   { ...edit, expectedVersion: 2_147_483_647 },
   { ...edit, companyId: COMPANY },
 ])("the save %j is refused", (save) => {
-  expect(() => parseCatalogueSave(COMPANY, save)).toThrow(REFUSED);
+  expect(() => catalogueWrite(COMPANY, save)).toThrow(REFUSED);
 });
 
 test.each([
@@ -67,7 +74,7 @@ test.each([
   ["kind=truck&order=label", REFUSED],
   ...["0", "05", "51", "100", ""].map((size) => [`kind=truck&pageSize=${size}`, REFUSED] as const),
 ] as const)("the list query %s", (text, result) => {
-  const parse = () => parseCatalogueQuery(COMPANY, new URLSearchParams(text));
+  const parse = () => catalogueList(COMPANY, new URLSearchParams(text));
   if (result === REFUSED) expect(parse).toThrow(REFUSED);
   else expect(parse()).toEqual(result);
 });
@@ -94,34 +101,34 @@ test.each([
   ["another kind", [row(2, { kind: "truck", ownership: "owned" })], null, false],
 ])("a page: %s", (_, records, nextAfterId, isTaken) => {
   const query = { companyId: idOf(1), kind: "customer", afterId: idOf(1), pageSize: 2 } as const;
-  const parse = () => parseCataloguePage({ records, nextAfterId }, query);
+  const parse = () => cataloguePage({ records, nextAfterId }, query);
   if (!isTaken) expect(parse).toThrow(REFUSED);
   else
     expect(parse()).toMatchObject({ records: [{ id: idOf(2) }, {}].slice(0, records.length), nextAfterId });
 });
 
 test("a reply counts only when it is the one to this save", () => {
-  const created = parseCatalogueSave(COMPANY, request);
-  const edited = parseCatalogueSave(COMPANY, edit);
-  expect(parseCatalogueSaved({ recordId: idOf(9), version: 1 }, created)).toEqual({
+  const created = catalogueWrite(COMPANY, request);
+  const edited = catalogueWrite(COMPANY, edit);
+  expect(catalogueSaved({ recordId: idOf(9), version: 1 }, created)).toEqual({
     recordId: idOf(9),
     version: 1,
   });
-  expect(() => parseCatalogueSaved({ recordId: idOf(9), version: 2 }, created)).toThrow(REFUSED);
-  expect(() => parseCatalogueSaved({ recordId: idOf(9), version: 5 }, edited)).toThrow(REFUSED);
-  expect(() => parseCatalogueSaved({ recordId: idOf(1), version: 6 }, edited)).toThrow(REFUSED);
+  expect(() => catalogueSaved({ recordId: idOf(9), version: 2 }, created)).toThrow(REFUSED);
+  expect(() => catalogueSaved({ recordId: idOf(9), version: 5 }, edited)).toThrow(REFUSED);
+  expect(() => catalogueSaved({ recordId: idOf(1), version: 6 }, edited)).toThrow(REFUSED);
 });
 
 test("a stored result is taken for the same save, however it was typed", () => {
-  const save = parseCatalogueSave(COMPANY, edit);
+  const write = catalogueWrite(COMPANY, edit);
   const stored = {
     userId: COMPANY,
     companyId: COMPANY,
     input: { ...edit, requestId: idOf(1), definition: { ...customer, label: " North Builder " } },
     result: { recordId: idOf(1), version: 5 },
   };
-  expect(parseCatalogueStoredResult(null, save)).toBeNull();
-  expect(parseCatalogueStoredResult(stored, save)).toEqual({
+  expect(catalogueReceipt(null, write)).toBeNull();
+  expect(catalogueReceipt(stored, write)).toEqual({
     userId: idOf(1),
     companyId: idOf(1),
     input: { ...edit, requestId: idOf(1), recordId: idOf(1), definition: { ...customer, ...EMPTY } },
@@ -133,5 +140,5 @@ test("a stored result is taken for the same save, however it was typed", () => {
     { input: { ...edit, definition: truck } },
     { result: { recordId: idOf(2), version: 5 } },
   ])
-    expect(() => parseCatalogueStoredResult({ ...stored, ...other }, save)).toThrow(REFUSED);
+    expect(() => catalogueReceipt({ ...stored, ...other }, write)).toThrow(REFUSED);
 });

@@ -38,12 +38,15 @@ export interface CatalogueSaveRequest {
   /** Of the record as it was read; 0 for a new one. */
   readonly expectedVersion: number;
   /** What a kind does not use may be left out. */
-  readonly definition: Partial<CatalogueDefinition>;
+  readonly definition: Pick<CatalogueDefinition, "kind" | "label" | "status"> & Partial<CatalogueDefinition>;
 }
 
-/** A checked save. Two requests ask for the same save exactly when all of this is equal. */
-export interface CatalogueSave extends CatalogueSaveRequest {
-  readonly companyId: string;
+/** A save request in its normal form. Two requests ask for the same save exactly when all of this is equal. */
+export interface CatalogueWrite {
+  readonly company: string;
+  readonly request: string;
+  readonly record: string | null;
+  readonly expected_version: number;
   readonly definition: CatalogueDefinition;
 }
 
@@ -95,28 +98,28 @@ export function parseCatalogueDefinition(value: unknown): CatalogueDefinition {
   };
 }
 
-export function parseCatalogueSave(companyId: unknown, value: unknown): CatalogueSave {
+export function catalogueWrite(companyId: unknown, value: unknown): CatalogueWrite {
   const request = parseRecord(value);
   requireKnownKeys(request, ["requestId", "recordId", "expectedVersion", "definition"]);
   const isNew = request["recordId"] === null;
   if (isNew) requireTeam(request["expectedVersion"] === 0);
   return deepFreeze({
-    companyId: parseUuid(companyId),
-    requestId: parseUuid(request["requestId"]),
-    recordId: isNew ? null : parseUuid(request["recordId"]),
-    expectedVersion: isNew ? 0 : parseVersion(request["expectedVersion"]),
+    company: parseUuid(companyId),
+    request: parseUuid(request["requestId"]),
+    record: isNew ? null : parseUuid(request["recordId"]),
+    expected_version: isNew ? 0 : parseVersion(request["expectedVersion"]),
     definition: parseCatalogueDefinition(request["definition"]),
   });
 }
 
 /** The parameters of a list's address. */
-export function parseCatalogueQuery(companyId: unknown, parameters: URLSearchParams): CatalogueQuery {
+export function catalogueList(companyId: unknown, parameters: URLSearchParams): CatalogueQuery {
   const given = parseParameters(parameters, ["kind", "afterId", "pageSize"]);
   return { ...parsePageQuery(companyId, given), kind: parseOneOf(given.kind, KINDS) };
 }
 
 /** A page as the app API sends it, with records of the asked kind alone. */
-export function parseCataloguePage(value: unknown, query: CatalogueQuery): CataloguePage {
+export function cataloguePage(value: unknown, query: CatalogueQuery): CataloguePage {
   return parsePage(value, query, (row) => {
     const record = parseCatalogueRecord(row);
     requireTeam(record.kind === query.kind);
@@ -125,30 +128,32 @@ export function parseCataloguePage(value: unknown, query: CatalogueQuery): Catal
 }
 
 /** The reply of a save: it names the version that this save made, and no other. */
-export function parseCatalogueSaved(value: unknown, save: CatalogueSave): CatalogueSaved {
+export function catalogueSaved(value: unknown, write: CatalogueWrite): CatalogueSaved {
   const reply = parseRecord(value);
   const recordId = parseUuid(reply["recordId"]);
-  requireTeam(save.recordId === null || recordId === save.recordId);
-  const version = save.expectedVersion + 1;
+  requireTeam(write.record === null || recordId === write.record);
+  const version = write.expected_version + 1;
   requireTeam(reply["version"] === version);
   return deepFreeze({ recordId, version });
 }
 
 /** What the server stored for this very save; null when it stored nothing. */
-export function parseCatalogueStoredResult(
-  value: unknown,
-  save: CatalogueSave,
-): CatalogueStoredResult | null {
+export function catalogueReceipt(value: unknown, write: CatalogueWrite): CatalogueStoredResult | null {
   if (value === null) return null;
   const stored = parseRecord(value);
   const userId = parseUuid(stored["userId"]);
-  requireTeam(isSameSave(parseCatalogueSave(stored["companyId"], stored["input"]), save));
-  const { companyId, ...input } = save;
-  return deepFreeze({ userId, companyId, input, result: parseCatalogueSaved(stored["result"], save) });
+  requireTeam(isSameSave(catalogueWrite(stored["companyId"], stored["input"]), write));
+  const { company, request, record, expected_version, definition } = write;
+  return deepFreeze({
+    userId,
+    companyId: company,
+    input: { requestId: request, recordId: record, expectedVersion: expected_version, definition },
+    result: catalogueSaved(stored["result"], write),
+  });
 }
 
-/** Checked saves write their keys in one order, so that equal ones have equal texts. */
-export function isSameSave(one: CatalogueSave, other: CatalogueSave): boolean {
+/** Normal forms write their keys in one order, so that equal ones have equal texts. */
+export function isSameSave(one: CatalogueWrite, other: CatalogueWrite): boolean {
   return JSON.stringify(one) === JSON.stringify(other);
 }
 

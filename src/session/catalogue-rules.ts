@@ -1,4 +1,4 @@
-import type { CatalogueRecord, CatalogueSave } from "./catalogue-records";
+import type { CatalogueRecord, CatalogueWrite } from "./catalogue-records";
 import { requireTeam } from "./team-error";
 
 /** A catalogue with this many records takes no new one. Archived ones count as well. */
@@ -11,12 +11,12 @@ export interface CatalogueLimits {
  * never becomes something else: label, status and a truck's ownership may change, nothing more.
  */
 export function applyCatalogueSave(
-  save: CatalogueSave,
+  write: CatalogueWrite,
   records: readonly CatalogueRecord[],
   newId: () => string,
   { mostRecords }: CatalogueLimits,
 ): CatalogueRecord {
-  const { recordId, expectedVersion, definition } = save;
+  const { record: recordId, expected_version: expectedVersion, definition } = write;
   const find = (id: string | null) => records.find((record) => record.id === id);
 
   if (recordId === null) requireTeam(records.length < mostRecords);

@@ -3,13 +3,9 @@ import { deferred } from "../../test-support/deferred";
 import { createMemoryJournal } from "../../test-support/save-journal";
 import { AccessError } from "./access";
 import { UncertainCatalogueWrite } from "./catalogue-client";
+import { catalogueScopeKey, parseCatalogueJournal, type CatalogueJournal } from "./catalogue-journal";
 import type { CatalogueSaveRequest } from "./catalogue-records";
-import {
-  createCatalogueWorkflow,
-  parseCatalogueJournal,
-  type CatalogueJournal,
-  type CatalogueSavePort,
-} from "./catalogue-workflow";
+import { createCatalogueWorkflow, type CatalogueSavePort } from "./catalogue-workflow";
 import { TeamError } from "./team-error";
 
 const USER = "10000000-0000-4000-8000-00000000000a";
@@ -80,7 +76,7 @@ test("a save is kept before it leaves, sent as the kept text, and makes room for
   await workflow.save({ ...request, requestId: RECORD });
   expect(port.save).toHaveBeenCalledTimes(1);
 
-  await workflow.clear();
+  await workflow.newForm();
   expect(shown(workflow)).toEqual(["ready", "New entry ready."]);
   expect(JSON.parse(journal.text!)).toEqual({
     revision: 3,
@@ -142,7 +138,7 @@ test("a save whose answer was lost is settled after a restart, without being sen
   const workflow = await restored(start());
   expect(shown(workflow)).toEqual(["pending", KEPT]);
   await workflow.save({ ...request, requestId: RECORD });
-  await workflow.clear();
+  await workflow.newForm();
   expect(entry()).toEqual({ body, phase: "pending" });
 
   await workflow.reconcile();
@@ -239,7 +235,7 @@ test("whoever loses the race for the journal is blocked until the next restore",
   expect(shown(await restored(second))).toEqual(["confirmed", "Catalogue ready."]);
 
   port.authorize.mockRejectedValueOnce(new AccessError("unavailable"));
-  await second.clear();
+  await second.newForm();
   expect(shown(second)).toEqual(["blocked", BLOCKED]);
 });
 
@@ -264,6 +260,9 @@ test.each([
 
 test("a journal belongs to a well-formed scope", () => {
   const { port, journal } = phone();
+  expect(catalogueScopeKey({ ...scope, companyId: COMPANY.toUpperCase() })).toBe(
+    `api.pantrova.test/${USER}/${COMPANY}`,
+  );
   for (const audience of ["", "Api", "a".repeat(81)])
     expect(() => createCatalogueWorkflow({ ...scope, audience }, journal, port)).toThrow("invalid_request");
 });

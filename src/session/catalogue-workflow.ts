@@ -1,33 +1,37 @@
-import { deepFreeze } from "../money-book/records";
 import { AccessError } from "./access";
-import { parseRecord } from "./api-checks";
 import { wireForm } from "./api-client";
 import {
-  parseCatalogueSave,
-  parseCatalogueSaved,
-  parseCatalogueStoredResult,
+  catalogueScope,
+  LONGEST_BODY,
+  parseCatalogueJournal,
+  type CatalogueJournal,
+  type CatalogueJournalStore,
+  type CatalogueScope,
+} from "./catalogue-journal";
+import {
+  catalogueReceipt,
+  catalogueSaved,
+  catalogueWrite,
   type CatalogueSaved,
   type CatalogueSaveRequest,
 } from "./catalogue-records";
 import {
   createSaveWorkflow,
-  parseJournalRevision,
-  parseSaveScope,
-  type SaveJournal,
-  type SaveJournalStore,
   type SavePort,
   type SaveRules,
-  type SaveScope,
+  type SaveSnapshot,
   type SaveWorkflow,
 } from "./save-workflow";
 import { requireTeam, TeamError, type TeamReason } from "./team-error";
 
-export type CatalogueJournal = SaveJournal<CatalogueSaved>;
-export type CatalogueJournalStore = SaveJournalStore<CatalogueJournal>;
 export type CatalogueSavePort = SavePort<CatalogueSaveRequest>;
-export type CatalogueWorkflow = SaveWorkflow<CatalogueSaveRequest, CatalogueSaved>;
+export type CatalogueWorkflowSnapshot = SaveSnapshot<CatalogueSaved>;
 
-const LONGEST_BODY = 4096;
+export interface CatalogueWorkflow extends Omit<SaveWorkflow<CatalogueSaveRequest, CatalogueSaved>, "clear"> {
+  /** Makes room for the next record. A pending save is never cleared. */
+  newForm(): Promise<void>;
+}
+
 /** Refusals that leave the catalogue open: the user changes the draft and saves again. */
 const REFUSALS: Partial<Record<TeamReason, string>> = {
   conflict: "Record changed. Check the latest record before editing again.",
@@ -36,45 +40,30 @@ const REFUSALS: Partial<Record<TeamReason, string>> = {
 
 /** Keeps a company's catalogue: one save at a time, retained on the phone until its result is known. */
 export function createCatalogueWorkflow(
-  owner: SaveScope,
+  scope: CatalogueScope,
   store: CatalogueJournalStore,
   port: CatalogueSavePort,
 ): CatalogueWorkflow {
-  return createSaveWorkflow(catalogueRules(parseSaveScope(owner)), store, port);
+  const rules = catalogueRules(catalogueScope(scope));
+  const { clear: newForm, ...workflow } = createSaveWorkflow(rules, store, port);
+  return { ...workflow, newForm };
 }
 
-/** The stored journal of this scope, checked with all it holds; the empty one for null. */
-export function parseCatalogueJournal(stored: unknown, scope: SaveScope): CatalogueJournal {
-  const own = parseSaveScope(scope);
-  if (stored === null) return deepFreeze({ revision: 0, scope: own, entry: null });
-  const journal = parseRecord(stored);
-  const revision = parseJournalRevision(journal, own);
-  return deepFreeze({ revision, scope: own, entry: parseEntry(journal["entry"], own) });
-}
-
-function parseEntry(value: unknown, { companyId }: SaveScope): CatalogueJournal["entry"] {
-  if (value === null) return null;
-  const { body, phase, result } = parseRecord(value);
-  if (typeof body !== "string" || body.length > LONGEST_BODY) throw new Error("Invalid journal");
-  const save = parseCatalogueSave(companyId, JSON.parse(body));
-  if (phase === "confirmed") return { body, phase, result: parseCatalogueSaved(result, save) };
-  if (phase !== "draft" && phase !== "pending") throw new Error("Invalid journal");
-  return { body, phase };
-}
-
-function catalogueRules(scope: SaveScope): SaveRules<CatalogueSaveRequest, CatalogueSaved, CatalogueJournal> {
-  const saveOf = (body: string) => parseCatalogueSave(scope.companyId, JSON.parse(body));
+function catalogueRules(
+  scope: CatalogueScope,
+): SaveRules<CatalogueSaveRequest, CatalogueSaved, CatalogueJournal> {
+  const writeOf = (body: string) => catalogueWrite(scope.companyId, JSON.parse(body));
 
   return {
     parseJournal: (stored) => parseCatalogueJournal(stored, scope),
     prepare(input) {
       const { body, request } = wireForm(input);
       requireTeam(body.length <= LONGEST_BODY);
-      parseCatalogueSave(scope.companyId, request);
+      catalogueWrite(scope.companyId, request);
       return body;
     },
     save: {
-      parse: (reply, body) => parseCatalogueSaved(reply, saveOf(body)),
+      parse: (reply, body) => catalogueSaved(reply, writeOf(body)),
       confirmed: "Save confirmed.",
       unproven(step, failure) {
         if (step === "keep") return null;
@@ -99,7 +88,7 @@ function catalogueRules(scope: SaveScope): SaveRules<CatalogueSaveRequest, Catal
     },
     receipt: {
       parse(reply, body) {
-        const stored = parseCatalogueStoredResult(reply, saveOf(body));
+        const stored = catalogueReceipt(reply, writeOf(body));
         requireTeam(stored?.userId === scope.userId);
         return stored.result;
       },

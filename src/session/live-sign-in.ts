@@ -2,7 +2,7 @@ import { createGeneration } from "../basics/generation";
 import { AccessError, parseCompanies, type CompanyRole } from "./access";
 import { createHttpAccessGateway } from "./access-gateway";
 import type { Fetcher } from "./http-request";
-import type { SaveJournalStore } from "./save-workflow";
+import type { SaveJournalStore } from "./save-journal";
 import type { SessionController } from "./session-controller";
 import { sessionFromToken } from "./session-records";
 import { requireTeam } from "./team-error";

@@ -1,16 +1,17 @@
 import { deepFreeze } from "../money-book/records";
 import type { ApiClientOptions } from "./api-client";
 import { createLiveSignIn, type LiveSignInOptions } from "./live-sign-in";
-import type { SaveJournalStore, SavePort, SaveScope, SaveWorkflow } from "./save-workflow";
+import type { SaveJournalStore, SaveScope } from "./save-journal";
+import type { SavePort } from "./save-workflow";
 
 export interface SaveBindingOptions<Journal> extends LiveSignInOptions {
   /** Where the journal of a scope is stored. */
   store(scope: SaveScope): SaveJournalStore<Journal>;
 }
 
-export interface SaveBinding<Request, Result, Asked extends unknown[], Page> {
+export interface SaveBinding<Workflow, Asked extends unknown[], Page> {
   readonly scope: SaveScope;
-  readonly controller: SaveWorkflow<Request, Result>;
+  readonly controller: Workflow;
   /** One page. A failure locks the workflow. */
   list(...asked: Asked): Promise<Page>;
   /** Ends the binding for good. */
@@ -18,25 +19,27 @@ export interface SaveBinding<Request, Result, Asked extends unknown[], Page> {
 }
 
 /** What is bound: one kind of a company's records, as its client and its workflow know it. */
-export interface SaveParts<Request, Result, Journal, Asked extends unknown[], Page> {
+export interface SaveParts<Request, Journal, Workflow, Asked extends unknown[], Page> {
   createClient(options: ApiClientOptions): {
     save(companyId: string, request: Request): Promise<unknown>;
     receipt(companyId: string, request: Request): Promise<unknown>;
     list(companyId: string, ...asked: Asked): Promise<Page>;
   };
-  createWorkflow(
-    scope: SaveScope,
-    store: SaveJournalStore<Journal>,
-    port: SavePort<Request>,
-  ): SaveWorkflow<Request, Result>;
+  createWorkflow(scope: SaveScope, store: SaveJournalStore<Journal>, port: SavePort<Request>): Workflow;
 }
 
 /** Office work on a company's records, for as long as one sign-in lasts. Any change of it locks the workflow. */
-export function createSaveBinding<Request, Result, Journal, Asked extends unknown[], Page>(
+export function createSaveBinding<
+  Request,
+  Journal,
+  Workflow extends { lock(): void },
+  Asked extends unknown[],
+  Page,
+>(
   owner: SaveScope,
   { store, ...options }: SaveBindingOptions<Journal>,
-  { createClient, createWorkflow }: SaveParts<Request, Result, Journal, Asked, Page>,
-): SaveBinding<Request, Result, Asked, Page> {
+  { createClient, createWorkflow }: SaveParts<Request, Journal, Workflow, Asked, Page>,
+): SaveBinding<Workflow, Asked, Page> {
   const scope = deepFreeze(owner);
   const { companyId } = scope;
   const signIn = createLiveSignIn({ ...options, ...scope });

@@ -1,5 +1,5 @@
 import type { SqlConnection } from "../platform/ports";
-import { saveScopeKey, type SaveJournal, type SaveJournalStore, type SaveScope } from "./save-workflow";
+import { saveScopeKey, type SaveJournal, type SaveJournalStore, type SaveScope } from "./save-journal";
 
 /** The lab database's connection, opened when it is first needed. */
 export type JournalConnection = () => Promise<Pick<SqlConnection, "queryFirst" | "execute">>;

@@ -1,13 +1,13 @@
 import { apiBase } from "../session/api-address";
 import { companyPath, createApiClient, type ApiClientOptions } from "../session/api-client";
-import { parseTripPage, parseTripQuery, type TripPage } from "./list";
+import { tripClientPage, tripList, type TripPage } from "./list";
 import {
-  parseTripReceipt,
-  parseTripSaved,
+  tripReceipt,
+  tripSaved,
   tripInput,
   type TripReceipt,
   type TripRequest,
-  type TripSaved,
+  type TripSaveResult,
 } from "./wire";
 
 /** The write may have been applied. Only its stored outcome settles it: it is never sent again. */
@@ -27,7 +27,7 @@ export interface TripHttpClient {
   list(companyId: string, afterId?: string): Promise<TripPage>;
   /** The stored outcome of this very write, or null when the server has none. */
   receipt(companyId: string, request: TripRequest): Promise<TripReceipt | null>;
-  save(companyId: string, request: TripRequest): Promise<TripSaved>;
+  save(companyId: string, request: TripRequest): Promise<TripSaveResult>;
 }
 
 /** A company's trips at the app API. Fails with `AccessError`, `TeamError` or `UncertainTripWrite`. */
@@ -40,32 +40,32 @@ export function createTripHttpClient(options: ApiClientOptions): TripHttpClient 
     async list(companyId, afterId) {
       const parameters = new URLSearchParams({ pageSize: "50" });
       if (afterId !== undefined) parameters.set("afterId", afterId);
-      const query = parseTripQuery(companyId, parameters);
+      const query = tripList(companyId, parameters);
       return api.ask({
         path: `${companyPath(companyId)}/trips?${parameters}`,
         refusals,
-        parse: (reply) => parseTripPage(reply, query),
+        parse: (reply) => tripClientPage(reply, query),
       });
     },
     async receipt(companyId, request) {
-      const { body, write } = tripInput(companyId, request);
+      const { body, command } = tripInput(companyId, request);
       return api.ask({
         path: `${companyPath(companyId)}/trips/result`,
         body,
         refusals,
-        parse: (reply) => parseTripReceipt(reply, write),
+        parse: (reply) => tripReceipt(reply, command),
       });
     },
-    async save(companyId, input) {
-      const { request, write } = tripInput(companyId, input);
-      const { action, command } = request;
+    async save(companyId, request) {
+      const { snapshot, command } = tripInput(companyId, request);
+      const { action } = snapshot;
       return api.ask({
         path: `${companyPath(companyId)}/trips${action === "create" ? "" : `/${action}`}`,
-        body: JSON.stringify(command),
+        body: JSON.stringify(snapshot.command),
         // No status tells for certain that nothing was done.
         refusals: "none",
-        parse: (reply) => parseTripSaved(reply, write),
-        unproven: () => new UncertainTripWrite(write.requestId, write.companyId),
+        parse: (reply) => tripSaved(reply, command),
+        unproven: () => new UncertainTripWrite(command.receipt.request, command.receipt.company),
       });
     },
   };

@@ -4,26 +4,34 @@ import {
   isAudience,
   parseJournalRevision,
   parseSaveScope,
+  saveScopeKey,
   type SaveJournal,
   type SaveJournalStore,
   type SaveScope,
-} from "../session/save-workflow";
+} from "../session/save-journal";
 import { createSqlJournal, type JournalConnection } from "../session/sql-journal";
-import { LONGEST_BODY, parseTripSaved, parseTripWrite, type TripSaved } from "./wire";
+import { LONGEST_BODY, tripReceiptCommand, tripSaved, type TripSaveResult } from "./wire";
+
+export type TripScope = SaveScope;
 
 /** The one trip write of a scope that is under way, or whose outcome is still shown. */
-export interface TripJournal extends SaveJournal<TripSaved> {
+export interface TripJournal extends SaveJournal<TripSaveResult> {
   readonly protocol: 1;
 }
+export type TripJournalStore = SaveJournalStore<TripJournal>;
 
-export function parseTripScope(scope: SaveScope): SaveScope {
+export function tripScope(scope: TripScope): TripScope {
   if (!isAudience(scope.audience)) throw new Error("Invalid audience");
   return parseSaveScope(scope);
 }
 
+export function tripScopeKey(scope: TripScope): string {
+  return saveScopeKey(tripScope(scope));
+}
+
 /** The stored journal of this scope, checked with all it holds; the empty one for null. */
-export function parseTripJournal(stored: unknown, scope: SaveScope): TripJournal {
-  const own = parseTripScope(scope);
+export function parseTripJournal(stored: unknown, scope: TripScope): TripJournal {
+  const own = tripScope(scope);
   if (stored === null) return deepFreeze({ protocol: 1, revision: 0, scope: own, entry: null });
   const journal = parseRecord(stored);
   requireKnownKeys(journal, ["protocol", "revision", "scope", "entry"]);
@@ -32,22 +40,19 @@ export function parseTripJournal(stored: unknown, scope: SaveScope): TripJournal
   return deepFreeze({ protocol: 1, revision, scope: own, entry: parseEntry(journal["entry"], own) });
 }
 
-export function sqlTripJournal(
-  connection: JournalConnection,
-  scope: SaveScope,
-): SaveJournalStore<TripJournal> {
-  return createSqlJournal("trip_journals", connection, parseTripScope(scope), parseTripJournal);
+export function sqlTripJournal(connection: JournalConnection, scope: TripScope): TripJournalStore {
+  return createSqlJournal("trip_journals", connection, tripScope(scope), parseTripJournal);
 }
 
-function parseEntry(value: unknown, { companyId }: SaveScope): TripJournal["entry"] {
+function parseEntry(value: unknown, { companyId }: TripScope): TripJournal["entry"] {
   if (value === null) return null;
   const entry = parseRecord(value);
   requireKnownKeys(entry, ["body", "phase", "result"]);
   const { body, phase } = entry;
   if (typeof body !== "string" || body.length > LONGEST_BODY) throw new Error("Invalid journal");
   if (phase !== "pending" && phase !== "confirmed") throw new Error("Invalid journal");
-  const write = parseTripWrite(companyId, JSON.parse(body));
-  if (phase === "confirmed") return { body, phase, result: parseTripSaved(entry["result"], write) };
+  const command = tripReceiptCommand(companyId, JSON.parse(body));
+  if (phase === "confirmed") return { body, phase, result: tripSaved(entry["result"], command) };
   if ("result" in entry) throw new Error("Invalid pending journal");
   return { body, phase };
 }

@@ -4,7 +4,7 @@ import { parsePage, parsePageQuery, parseParameters, type Page, type PageQuery }
 import { requireTeam } from "../session/team-error";
 import { isMaterialUnit, isQuantityMilli, text } from "./checks";
 import { LONGEST_REASON, MOST_LINES } from "./rules";
-import type { TripSaved } from "./wire";
+import type { TripSaveResult } from "./wire";
 
 interface Labelled {
   readonly id: string;
@@ -17,7 +17,7 @@ export interface TripListRecord {
   readonly id: string;
   readonly companyId: string;
   readonly version: number;
-  readonly state: TripSaved["state"];
+  readonly state: TripSaveResult["state"];
   readonly customer: Labelled;
   readonly site: Labelled;
   readonly truck: Labelled & { readonly ownership: "owned" | "hired" };
@@ -37,11 +37,11 @@ export type TripPage = Page<TripListRecord>;
 
 const LONGEST_LABEL = 160;
 
-export function parseTripQuery(companyId: unknown, parameters: URLSearchParams): PageQuery {
+export function tripList(companyId: unknown, parameters: URLSearchParams): PageQuery {
   return parsePageQuery(companyId, parseParameters(parameters, ["afterId", "pageSize"]));
 }
 
-export function parseTripPage(value: unknown, query: PageQuery): TripPage {
+export function tripClientPage(value: unknown, query: PageQuery): TripPage {
   return parsePage(value, query, (row) => parseTrip(row, query.companyId));
 }
 

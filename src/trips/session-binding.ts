@@ -1,14 +1,14 @@
 import { createSaveBinding, type SaveBindingOptions } from "../session/save-binding";
 import { createTripHttpClient, isTripsOrigin } from "./client";
-import { parseTripScope, type TripJournal } from "./journal";
+import { tripScope, type TripJournal } from "./journal";
 import { createTripWorkflow } from "./workflow";
 
-export type TripBinding = ReturnType<typeof createSessionTripBinding>;
+export type SessionTripBinding = ReturnType<typeof createSessionTripBinding>;
 
 /** The company's trips, as an owner or office member plans them under one sign-in. */
 export function createSessionTripBinding(options: SaveBindingOptions<TripJournal>) {
   if (!isTripsOrigin(options.origin)) throw new Error("Invalid origin");
-  const scope = parseTripScope({ ...options, audience: new URL(options.origin).hostname });
+  const scope = tripScope({ ...options, audience: new URL(options.origin).hostname });
   return createSaveBinding(scope, options, {
     createClient: createTripHttpClient,
     createWorkflow: createTripWorkflow,

@@ -9,8 +9,8 @@ import {
   listedTrip,
   TRIP,
 } from "../../test-support/trip-requests";
-import { parseTripPage, parseTripQuery } from "./list";
-import { parseTripReceipt, parseTripSaved, parseTripWrite, tripInput, type TripRequest } from "./wire";
+import { tripClientPage, tripList } from "./list";
+import { tripReceipt, tripSaved, tripReceiptCommand, tripInput, type TripRequest } from "./wire";
 
 const ONLY_SHAPE = "invalid_request";
 const definition = {
@@ -20,32 +20,35 @@ const definition = {
   lines: [{ id: id(5), materialId: id(6), quantity: "2.5" }],
 };
 
+const write = { company: COMPANY, request: id(1) };
+const transition = { ...write, trip: TRIP };
+
 test.each([
-  [creation(), "create_trip", definition, { tripId: null, version: 1, state: "draft" }],
+  [creation(), { ...write, definition }, definition, { tripId: null, version: 1, state: "draft" }],
   [
     assignment(),
-    "transition_trip",
+    { ...transition, expected_version: 1, driver: id(7) },
     { tripId: TRIP, expectedVersion: 1, action: "assign", driverId: id(7), reason: null },
     { tripId: TRIP, version: 2, state: "assigned" },
   ],
   [
     assignment({ driverId: null, expectedVersion: 2_147_483_646 }),
-    "transition_trip",
+    { ...transition, expected_version: 2_147_483_646, driver: null },
     { tripId: TRIP, expectedVersion: 2_147_483_646, action: "assign", driverId: null, reason: null },
     { tripId: TRIP, version: 2_147_483_647, state: "assigned" },
   ],
   [
     cancellation(),
-    "transition_trip",
+    { ...transition, expected_version: 2, reason: " Rain " },
     { tripId: TRIP, expectedVersion: 2, action: "cancel", driverId: null, reason: " Rain " },
     { tripId: TRIP, version: 3, state: "cancelled" },
   ],
-])("%j has one outcome, and one text to be stored", (request, operation, input, outcome) => {
-  const write = { companyId: COMPANY, requestId: id(1), operation, input, outcome };
+])("%j has one outcome, and one text to be stored", (request, args, expected_body, expected) => {
+  const operation = request.action === "create" ? "create_trip" : "transition_trip";
   expect(tripInput(COMPANY.toUpperCase(), request)).toEqual({
     body: JSON.stringify(request),
-    request,
-    write,
+    snapshot: request,
+    command: { args, receipt: { ...write, operation, expected_body }, expected },
   });
 });
 
@@ -83,13 +86,13 @@ test.each([
   expect(() => tripInput(COMPANY, request as TripRequest)).toThrow(message);
 });
 
-const created = parseTripWrite(COMPANY, creation());
-const cancelled = parseTripWrite(COMPANY, cancellation());
+const created = tripReceiptCommand(COMPANY, creation());
+const cancelled = tripReceiptCommand(COMPANY, cancellation());
 const outcome = { tripId: TRIP, version: 3, state: "cancelled" };
 
 test("a reply counts only when it is the one to this write", () => {
-  expect(parseTripSaved({ ...outcome, tripId: TRIP.toUpperCase() }, cancelled)).toEqual(outcome);
-  expect(parseTripSaved({ tripId: id(9), version: 1, state: "draft" }, created)).toMatchObject({
+  expect(tripSaved({ ...outcome, tripId: TRIP.toUpperCase() }, cancelled)).toEqual(outcome);
+  expect(tripSaved({ tripId: id(9), version: 1, state: "draft" }, created)).toMatchObject({
     tripId: id(9),
   });
   const others = [
@@ -98,12 +101,12 @@ test("a reply counts only when it is the one to this write", () => {
     { ...outcome, version: 2 },
     { ...outcome, state: "draft" },
   ];
-  for (const other of others) expect(() => parseTripSaved(other, cancelled)).toThrow(ONLY_SHAPE);
-  expect(() => parseTripSaved({ tripId: id(9), version: 2, state: "draft" }, created)).toThrow(ONLY_SHAPE);
+  for (const other of others) expect(() => tripSaved(other, cancelled)).toThrow(ONLY_SHAPE);
+  expect(() => tripSaved({ tripId: id(9), version: 2, state: "draft" }, created)).toThrow(ONLY_SHAPE);
 });
 
 test("a stored outcome is taken for this very write alone", () => {
-  const { input, operation } = cancelled;
+  const { expected_body: input, operation } = cancelled.receipt;
   const stored = {
     userId: ID(8),
     companyId: COMPANY.toUpperCase(),
@@ -112,8 +115,8 @@ test("a stored outcome is taken for this very write alone", () => {
     input: Object.fromEntries(Object.entries(input).toReversed()),
     result: outcome,
   };
-  expect(parseTripReceipt(null, cancelled)).toBeNull();
-  expect(parseTripReceipt(stored, cancelled)).toEqual({
+  expect(tripReceipt(null, cancelled)).toBeNull();
+  expect(tripReceipt(stored, cancelled)).toEqual({
     userId: id(8),
     companyId: COMPANY,
     requestId: id(1),
@@ -131,7 +134,7 @@ test("a stored outcome is taken for this very write alone", () => {
     { input: undefined },
     { result: { ...outcome, version: 4 } },
   ])
-    expect(() => parseTripReceipt({ ...stored, ...other }, cancelled)).toThrow(ONLY_SHAPE);
+    expect(() => tripReceipt({ ...stored, ...other }, cancelled)).toThrow(ONLY_SHAPE);
 });
 
 test.each([
@@ -140,7 +143,7 @@ test.each([
   ["kind=truck", null],
   ["pageSize=51", null],
 ])("the list query %j", (text, query) => {
-  const parse = () => parseTripQuery(COMPANY, new URLSearchParams(text));
+  const parse = () => tripList(COMPANY, new URLSearchParams(text));
   if (query) expect(parse()).toEqual({ companyId: COMPANY, ...query });
   else expect(parse).toThrow(ONLY_SHAPE);
 });
@@ -168,7 +171,7 @@ test.each<[string, object, object | null]>([
   ["no lines", { lines: [] }, null],
 ])("%s in a page", (_, changes, result) => {
   const query = { companyId: COMPANY, afterId: null, pageSize: 50 };
-  const parse = () => parseTripPage({ records: [listedTrip(1, changes)], nextAfterId: null }, query);
+  const parse = () => tripClientPage({ records: [listedTrip(1, changes)], nextAfterId: null }, query);
   if (result) expect(parse()).toMatchObject({ records: [{ id: id(1), ...result }], nextAfterId: null });
   else expect(parse).toThrow();
 });

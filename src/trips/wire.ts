@@ -31,21 +31,35 @@ export type TripRequest = {
   [Each in Action]: { readonly action: Each; readonly command: Commands[Each] };
 }[Action];
 
-export interface TripSaved {
+/** The outcome of a write. */
+export interface TripSaveResult {
   readonly tripId: string;
   readonly version: number;
   readonly state: "draft" | "assigned" | "cancelled";
 }
 
-/** A checked request, with what the server must store of it and the outcome that it must have. */
-export interface TripWrite {
-  readonly companyId: string;
-  readonly requestId: string;
-  readonly operation: "create_trip" | "transition_trip";
-  readonly input: TripDefinition | TripTransition;
+/** A checked request: what it asks for, and what must come of it. All ids are in lower case. */
+export interface TripCommand {
+  /** For whoever applies the write. */
+  readonly args: TripArgs;
+  /** What the server must have stored of the write. */
+  readonly receipt: {
+    readonly company: string;
+    readonly request: string;
+    readonly operation: "create_trip" | "transition_trip";
+    readonly expected_body: TripDefinition | TripTransition;
+  };
   /** The id is null for a new trip: the server chooses it. */
-  readonly outcome: Omit<TripSaved, "tripId"> & { readonly tripId: string | null };
+  readonly expected: Omit<TripSaveResult, "tripId"> & { readonly tripId: string | null };
 }
+
+type TripArgs = { readonly company: string; readonly request: string } & (
+  | { readonly definition: TripDefinition }
+  | ({ readonly trip: string; readonly expected_version: number } & (
+      | { readonly driver: string | null }
+      | { readonly reason: string }
+    ))
+);
 
 /** An assignment has no reason, a cancellation no driver. */
 export interface TripTransition {
@@ -57,9 +71,13 @@ export interface TripTransition {
 }
 
 /** What the server stored of a write: who asked for what, and what came of it. */
-export interface TripReceipt extends Pick<TripWrite, "companyId" | "requestId" | "operation" | "input"> {
+export interface TripReceipt {
   readonly userId: string;
-  readonly result: TripSaved;
+  readonly companyId: string;
+  readonly requestId: string;
+  readonly operation: TripCommand["receipt"]["operation"];
+  readonly input: TripCommand["receipt"]["expected_body"];
+  readonly result: TripSaveResult;
 }
 
 export const LONGEST_BODY = 24_000;
@@ -68,63 +86,70 @@ export const LONGEST_BODY = 24_000;
 export function tripInput(companyId: string, input: TripRequest) {
   const { body, request } = wireForm(input);
   requireTeam(body.length <= LONGEST_BODY);
-  return { body, request: request as TripRequest, write: parseTripWrite(companyId, request) };
+  return { body, snapshot: request as TripRequest, command: tripReceiptCommand(companyId, request) };
 }
 
-/** Refuses with `TeamError`; a quantity or a reason that cannot stand, with the `TripError` of its rule. */
-export function parseTripWrite(companyId: unknown, value: unknown): TripWrite {
+/** Checks a whole request: as it is kept, and as its stored outcome is asked for. */
+export function tripReceiptCommand(companyId: unknown, value: unknown): TripCommand {
   const request = parseRecord(value);
   requireKnownKeys(request, ["action", "command"]);
-  const action = parseOneOf<Action>(request["action"], ["create", "assign", "cancel"]);
-  const command = parseRecord(request["command"]);
-  return deepFreeze({
-    companyId: parseUuid(companyId),
-    requestId: parseUuid(command["requestId"]),
-    ...(action === "create" ? creationOf(command) : transitionOf(command, action)),
-  });
+  return tripCommand(companyId, request["action"], request["command"]);
+}
+
+/**
+ * Checks one action's command, as it is sent. Refuses with `TeamError`; a quantity or a reason that
+ * cannot stand, with the `TripError` of its rule.
+ */
+export function tripCommand(companyId: unknown, action: unknown, value: unknown): TripCommand {
+  const change = parseOneOf<Action>(action, ["create", "assign", "cancel"]);
+  const company = parseUuid(companyId);
+  const command = parseRecord(value);
+  const write = { company, request: parseUuid(command["requestId"]) };
+  return deepFreeze(change === "create" ? creationOf(write, command) : transitionOf(write, command, change));
 }
 
 /** The reply of a write. Any other outcome than the expected one is no reply to it. */
-export function parseTripSaved(value: unknown, { outcome }: TripWrite): TripSaved {
+export function tripSaved(value: unknown, { expected }: TripCommand): TripSaveResult {
   const reply = parseRecord(value);
   const tripId = parseUuid(reply["tripId"]);
-  requireTeam(outcome.tripId === null || tripId === outcome.tripId);
-  requireTeam(reply["version"] === outcome.version && reply["state"] === outcome.state);
-  return deepFreeze({ ...outcome, tripId });
+  requireTeam(expected.tripId === null || tripId === expected.tripId);
+  requireTeam(reply["version"] === expected.version && reply["state"] === expected.state);
+  return deepFreeze({ ...expected, tripId });
 }
 
 /** What the server stored for this very write; null when it stored nothing. */
-export function parseTripReceipt(value: unknown, write: TripWrite): TripReceipt | null {
+export function tripReceipt(value: unknown, command: TripCommand): TripReceipt | null {
   if (value === null) return null;
   const stored = parseRecord(value);
   const userId = parseUuid(stored["userId"]);
-  const { companyId, requestId, operation, input } = write;
+  const { company, request, operation, expected_body: input } = command.receipt;
   requireTeam(
-    parseUuid(stored["companyId"]) === companyId &&
-      parseUuid(stored["requestId"]) === requestId &&
+    parseUuid(stored["companyId"]) === company &&
+      parseUuid(stored["requestId"]) === request &&
       stored["operation"] === operation &&
       financialJson(parseRecord(stored["input"])) === financialJson(input),
   );
-  const result = parseTripSaved(stored["result"], write);
-  return deepFreeze({ userId, companyId, requestId, operation, input, result });
+  const result = tripSaved(stored["result"], command);
+  return deepFreeze({ userId, companyId: company, requestId: request, operation, input, result });
 }
 
-type Change = Pick<TripWrite, "operation" | "input" | "outcome">;
+type Write = Pick<TripCommand["receipt"], "company" | "request">;
 
-function creationOf(command: UnknownRecord): Change {
+function creationOf(write: Write, command: UnknownRecord): TripCommand {
   requireKnownKeys(command, ["requestId", "definition"]);
-  const definition = parseRecord(command["definition"]);
-  requireKnownKeys(definition, ["customerId", "siteId", "truckId", "lines"]);
-  const lines = parseLines(definition["lines"]);
+  const given = parseRecord(command["definition"]);
+  requireKnownKeys(given, ["customerId", "siteId", "truckId", "lines"]);
+  const lines = parseLines(given["lines"]);
+  const definition = {
+    customerId: parseUuid(given["customerId"]),
+    siteId: parseUuid(given["siteId"]),
+    truckId: parseUuid(given["truckId"]),
+    lines,
+  };
   return {
-    operation: "create_trip",
-    input: {
-      customerId: parseUuid(definition["customerId"]),
-      siteId: parseUuid(definition["siteId"]),
-      truckId: parseUuid(definition["truckId"]),
-      lines,
-    },
-    outcome: { tripId: null, version: 1, state: "draft" },
+    args: { ...write, definition },
+    receipt: { ...write, operation: "create_trip", expected_body: definition },
+    expected: { tripId: null, version: 1, state: "draft" },
   };
 }
 
@@ -143,22 +168,26 @@ function parseLines(value: unknown): TripDefinition["lines"] {
   });
 }
 
-function transitionOf(command: UnknownRecord, action: TripTransition["action"]): Change {
+function transitionOf(write: Write, command: UnknownRecord, action: TripTransition["action"]): TripCommand {
   const isAssignment = action === "assign";
   requireKnownKeys(command, ["requestId", "tripId", "expectedVersion", isAssignment ? "driverId" : "reason"]);
   const tripId = parseUuid(command["tripId"]);
   const expectedVersion = parseVersion(command["expectedVersion"]);
-  const { driverId, reason } = command;
+  const driverId = isAssignment && command["driverId"] !== null ? parseUuid(command["driverId"]) : null;
+  const reason = isAssignment ? null : parseReason(command["reason"]);
   return {
-    operation: "transition_trip",
-    input: {
-      tripId,
-      expectedVersion,
-      action,
-      driverId: isAssignment && driverId !== null ? parseUuid(driverId) : null,
-      reason: isAssignment ? null : parseReason(reason),
+    args: {
+      ...write,
+      trip: tripId,
+      expected_version: expectedVersion,
+      ...(reason === null ? { driver: driverId } : { reason }),
     },
-    outcome: { tripId, version: expectedVersion + 1, state: isAssignment ? "assigned" : "cancelled" },
+    receipt: {
+      ...write,
+      operation: "transition_trip",
+      expected_body: { tripId, expectedVersion, action, driverId, reason },
+    },
+    expected: { tripId, version: expectedVersion + 1, state: isAssignment ? "assigned" : "cancelled" },
   };
 }
 

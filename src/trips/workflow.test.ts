@@ -6,8 +6,8 @@ import { assignment, cancellation, COMPANY, creation, id, TRIP } from "../../tes
 import { TeamError } from "../session/team-error";
 import { createLabDatabase } from "../storage/create-lab-database";
 import { UncertainTripWrite } from "./client";
-import { parseTripJournal, sqlTripJournal, type TripJournal } from "./journal";
-import { parseTripWrite, type TripReceipt, type TripRequest, type TripSaved } from "./wire";
+import { parseTripJournal, sqlTripJournal, tripScopeKey, type TripJournal } from "./journal";
+import { tripReceiptCommand, type TripReceipt, type TripRequest, type TripSaveResult } from "./wire";
 import { createTripWorkflow, type TripPort, type TripWorkflow } from "./workflow";
 
 const USER = id(800);
@@ -19,20 +19,23 @@ const UNCERTAIN = "Save result is uncertain. Check the saved result before anoth
 const NOT_FOUND =
   "No matching result confirmed. Keep this request; do not repeat the save. Assisted checking may be needed.";
 
+const requestIdOf = (request: unknown) => tripReceiptCommand(COMPANY, request).receipt.request;
+
 /** Stores the outcome of each write. */
 function server() {
   const receipts = new Map<string, TripReceipt>();
-  const apply = (request: TripRequest): TripSaved => {
-    const { outcome, ...write } = parseTripWrite(COMPANY, request);
-    const saved = { ...outcome, tripId: outcome.tripId ?? TRIP };
-    receipts.set(write.requestId, { ...write, userId: USER, result: saved });
-    return saved;
+  const apply = (request: TripRequest): TripSaveResult => {
+    const { receipt, expected } = tripReceiptCommand(COMPANY, request);
+    const { company: companyId, request: requestId, operation, expected_body: input } = receipt;
+    const result = { ...expected, tripId: expected.tripId ?? TRIP };
+    receipts.set(requestId, { userId: USER, companyId, requestId, operation, input, result });
+    return result;
   };
   const port = {
     authorize: vi.fn<TripPort["authorize"]>(async () => {}),
     save: vi.fn<TripPort["save"]>(async (request) => apply(request)),
     receipt: vi.fn<TripPort["receipt"]>(async (request) => {
-      return receipts.get(parseTripWrite(COMPANY, request).requestId) ?? null;
+      return receipts.get(requestIdOf(request)) ?? null;
     }),
   };
   return { receipts, apply, port };
@@ -63,7 +66,7 @@ test("a write is kept before it is sent, confirmed, and makes room for the next"
   expect(shown(workflow)).toEqual(["locked", "Open trips to check access."]);
   await workflow.restore();
   expect(shown(workflow)).toEqual(["ready", "Trips ready."]);
-  await workflow.clear();
+  await workflow.next();
   await workflow.save(cancellation({ reason: " " }));
   expect(shown(workflow)).toEqual([
     "ready",
@@ -87,7 +90,7 @@ test("a write is kept before it is sent, confirmed, and makes room for the next"
   expect(await stored()).toEqual(row(2, { body: sent, phase: "confirmed", result: saved }));
   expect(shown(await start())).toEqual(["confirmed", "Previous save confirmed."]);
 
-  await workflow.clear();
+  await workflow.next();
   expect(shown(workflow)).toEqual(["ready", "Ready for the next trip action."]);
   expect(await stored()).toEqual(row(3, null));
 });
@@ -109,7 +112,7 @@ test.each([
   const later = await start();
   expect(shown(later)).toEqual(["pending", "A trip save needs checking. The original request is retained."]);
   await later.save(creation());
-  await later.clear();
+  await later.next();
   await later.reconcile();
   expect(shown(later)).toEqual(["pending", NOT_FOUND]);
 
@@ -131,7 +134,7 @@ test("of two workflows over one journal, the loser is blocked, or leaves its wri
   expect(shown(second)).toEqual(["blocked", BLOCKED]);
   expect(port.save).toHaveBeenCalledTimes(1);
 
-  await first.clear();
+  await first.next();
   port.save.mockImplementationOnce(async () => {
     const current = (await journal.read())!;
     await journal.compareAndSet(current.revision, { ...current, revision: current.revision + 1 });
@@ -181,6 +184,7 @@ test("a journal takes its next revision alone, and belongs to a well-formed scop
   await expect(journal.compareAndSet(1, next(2))).resolves.toBe(false);
   await expect(journal.compareAndSet(0, next(1))).resolves.toBe(true);
   await expect(journal.compareAndSet(0, next(1))).resolves.toBe(false);
+  expect(tripScopeKey(scope)).toBe(`api.pantrova.test/${USER}/${COMPANY}`);
   const unnamed = { ...scope, audience: "Api" };
   expect(() => sqlTripJournal(async () => Promise.reject(new Error("Not opened")), unnamed)).toThrow(
     "Invalid audience",
@@ -219,14 +223,14 @@ test("however the line and the phone fail, no write is sent twice and none that 
       else if (kind === "pending") await workflow.reconcile();
       else if (kind !== "confirmed") await workflow.restore();
       else {
-        const { requestId } = parseTripWrite(COMPANY, JSON.parse(entry!.body));
+        const requestId = requestIdOf(JSON.parse(entry!.body));
         expect(entry!.result).toEqual(receipts.get(requestId)!.result);
         settled.add(requestId);
-        await workflow.clear();
+        await workflow.next();
       }
     }
     const { entry } = parseTripJournal(await journal.read(), scope);
-    if (entry) settled.add(parseTripWrite(COMPANY, JSON.parse(entry.body)).requestId);
+    if (entry) settled.add(requestIdOf(JSON.parse(entry.body)));
     expect(sent.filter((requestId) => !settled.has(requestId))).toEqual([]);
     expect(new Set(sent).size).toBe(sent.length);
   });

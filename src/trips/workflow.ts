@@ -1,52 +1,57 @@
 import {
   createSaveWorkflow,
-  type SaveJournalStore,
   type SavePort,
   type SaveRules,
-  type SaveScope,
+  type SaveSnapshot,
   type SaveWorkflow,
 } from "../session/save-workflow";
 import { requireTeam } from "../session/team-error";
-import { parseTripJournal, parseTripScope, type TripJournal } from "./journal";
 import {
-  parseTripReceipt,
-  parseTripSaved,
-  parseTripWrite,
+  parseTripJournal,
+  tripScope,
+  type TripJournal,
+  type TripJournalStore,
+  type TripScope,
+} from "./journal";
+import {
   tripInput,
+  tripReceipt,
+  tripReceiptCommand,
+  tripSaved,
   type TripRequest,
-  type TripSaved,
+  type TripSaveResult,
 } from "./wire";
 
 export type TripPort = SavePort<TripRequest>;
-export type TripWorkflow = SaveWorkflow<TripRequest, TripSaved>;
+export type TripWorkflowSnapshot = SaveSnapshot<TripSaveResult>;
+
+export interface TripWorkflow extends Omit<SaveWorkflow<TripRequest, TripSaveResult>, "clear"> {
+  /** Makes room for the next write, once this one is confirmed. */
+  next(): Promise<void>;
+}
 
 /**
  * Changes a company's trips, one write at a time. No refusal counts as certain: a write that was not
  * confirmed stays pending, and holds up the next, until its stored outcome is found.
  */
-export function createTripWorkflow(
-  owner: SaveScope,
-  store: SaveJournalStore<TripJournal>,
-  port: TripPort,
-): TripWorkflow {
-  const workflow = createSaveWorkflow(tripRules(parseTripScope(owner)), store, port);
+export function createTripWorkflow(scope: TripScope, store: TripJournalStore, port: TripPort): TripWorkflow {
+  const { clear, ...workflow } = createSaveWorkflow(tripRules(tripScope(scope)), store, port);
   return {
     ...workflow,
-    async clear() {
-      // Nothing else is ever there to clear: a trip write has no draft.
-      if (workflow.getSnapshot().kind === "confirmed") await workflow.clear();
+    async next() {
+      if (workflow.getSnapshot().kind === "confirmed") await clear();
     },
   };
 }
 
-function tripRules(scope: SaveScope): SaveRules<TripRequest, TripSaved, TripJournal> {
-  const writeOf = (body: string) => parseTripWrite(scope.companyId, JSON.parse(body));
+function tripRules(scope: TripScope): SaveRules<TripRequest, TripSaveResult, TripJournal> {
+  const commandOf = (body: string) => tripReceiptCommand(scope.companyId, JSON.parse(body));
 
   return {
     parseJournal: (stored) => parseTripJournal(stored, scope),
     prepare: (request) => tripInput(scope.companyId, request).body,
     save: {
-      parse: (reply, body) => parseTripSaved(reply, writeOf(body)),
+      parse: (reply, body) => tripSaved(reply, commandOf(body)),
       confirmed: "Trip save confirmed.",
       unproven: () => ({
         kind: "pending",
@@ -55,7 +60,7 @@ function tripRules(scope: SaveScope): SaveRules<TripRequest, TripSaved, TripJour
     },
     receipt: {
       parse(reply, body) {
-        const receipt = parseTripReceipt(reply, writeOf(body));
+        const receipt = tripReceipt(reply, commandOf(body));
         requireTeam(receipt?.userId === scope.userId);
         return receipt.result;
       },
