@@ -70,11 +70,14 @@ test("a reset keeps its request until its result is known, and lends it to no ot
 test.each([
   { url: `${ENDPOINT}/` },
   { url: "driver-setup" },
+  { url: undefined as never },
+  { url: ENDPOINT.replace("project1", "Project1") },
   { url: ENDPOINT.replace("https", "http") },
   { url: ENDPOINT.replace("supabase.co", "example.com") },
   { url: `${ENDPOINT}?key=1` },
   { publishableKey: "sb_secret_1" },
   { publishableKey: "sb_publishable_" },
+  { publishableKey: undefined as never },
 ])("the configuration %j is refused", (fault) => {
   const options = { ...service().options, ...fault };
   expect(() => createDriverSetup(options)).toThrow("Invalid driver setup configuration");

@@ -1,8 +1,8 @@
 /** The hosted back-end service: each of its projects has a host directly under this domain. */
-export const PROJECT_DOMAIN = "supabase.co";
+const PROJECT_DOMAIN = "supabase.co";
 
-/** Its public keys begin so. Any other key has no place in an app. */
-export const PUBLISHABLE_KEY_PREFIX = "sb_publishable_";
+/** The form of its public keys. Any other key has no place in an app. */
+const PUBLISHABLE_KEY = /^sb_publishable_[\w-]+$/;
 
 /** True for the host of a project: one label of lower-case letters and digits under the domain. */
 export function isProjectHost(host: string): boolean {
@@ -11,10 +11,10 @@ export function isProjectHost(host: string): boolean {
 }
 
 /** True for exactly this path on a project of the service, over a secure connection. */
-export function isProjectAddress({ href, hostname }: URL, path: string): boolean {
+export function isProjectAddress({ href, hostname }: Pick<URL, "href" | "hostname">, path: string): boolean {
   return isProjectHost(hostname) && href === `https://${hostname}${path}`;
 }
 
 export function isPublishableKey(key: string): boolean {
-  return key.startsWith(PUBLISHABLE_KEY_PREFIX) && /^[\w-]+$/.test(key.slice(PUBLISHABLE_KEY_PREFIX.length));
+  return PUBLISHABLE_KEY.test(key);
 }

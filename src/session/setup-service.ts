@@ -41,10 +41,7 @@ export function createSetupService(
   };
 }
 
+/** Taken as it is written: another spelling of the same address is refused. */
 function isSetupAddress(url: string): boolean {
-  try {
-    return isProjectAddress(new URL(url), PATH);
-  } catch {
-    return false;
-  }
+  return URL.canParse(url) && isProjectAddress({ href: url, hostname: new URL(url).hostname }, PATH);
 }
