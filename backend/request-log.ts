@@ -5,8 +5,6 @@ import { digestOf } from "./secrets";
 /** What a reply shows only once. */
 const SHOWN_ONCE = ["code", "codes", "secret"];
 
-export type RequestLog = ReturnType<typeof createRequestLog>;
-
 /** Applies each request once. The same request again gets its first reply, without the secrets in it. */
 export function createRequestLog() {
   const replies = new Map<string, { digest: string; reply: unknown }>();
