@@ -44,7 +44,7 @@ export function isAudience(value: unknown): value is string {
 }
 
 /** The one text that names a scope, under which its journal is stored. */
-export function saveScopeKey(scope: SaveScope): string {
+export function saveScopeKey(scope: unknown): string {
   const { audience, userId, companyId } = parseSaveScope(scope);
   return `${audience}/${userId}/${companyId}`;
 }
@@ -52,7 +52,7 @@ export function saveScopeKey(scope: SaveScope): string {
 /** The revision of a stored journal. One that belongs to another scope is refused. */
 export function parseJournalRevision(journal: UnknownRecord, scope: SaveScope): number {
   const { revision } = journal;
-  const isOwn = saveScopeKey(journal["scope"] as SaveScope) === saveScopeKey(scope);
+  const isOwn = saveScopeKey(journal["scope"]) === saveScopeKey(scope);
   if (!isOwn || !isWhole(revision, 1, Number.MAX_SAFE_INTEGER)) throw new Error("Invalid journal");
   return revision;
 }
