@@ -1,10 +1,10 @@
 import { useEffect, useState } from "react";
 import { View } from "react-native";
-import { Button, Divider, Text } from "react-native-paper";
+import { Divider, Text } from "react-native-paper";
 import { createAccessController } from "../../session/access";
+import { Action } from "../frames/action";
 import { officeStyles } from "../frames/office-styles";
-import { ReceiptAction } from "../frames/receipt-action";
-import { Screen, styles } from "../frames/screen";
+import { Screen } from "../frames/screen";
 import { useScheme } from "../theme/scheme";
 import { useSnapshot } from "../use-snapshot";
 import { AccessResult } from "./access-result";
@@ -35,8 +35,9 @@ export function AccessPreview() {
       </Text>
       <View style={officeStyles.row}>
         {samples.map(({ id, label }) => (
-          <ReceiptAction
+          <Action
             key={id}
+            mode={id === selected ? "tonal" : "outlined"}
             selected={id === selected}
             onPress={() => {
               setSelected(id);
@@ -44,18 +45,17 @@ export function AccessPreview() {
             }}
           >
             {label}
-          </ReceiptAction>
+          </Action>
         ))}
       </View>
-      <Button
-        contentStyle={styles.button}
+      <Action
         onPress={() => {
           setSelected(undefined);
           access.reset();
         }}
       >
         Clear preview
-      </Button>
+      </Action>
       <Text variant="bodyMedium">
         This preview does not change the delivery reports saved in the field lab.
       </Text>

@@ -1,8 +1,9 @@
 import { View } from "react-native";
-import { Button, Text } from "react-native-paper";
+import { Text } from "react-native-paper";
 import type { AccessSnapshot, CompanyMembership, CompanyRole } from "../../session/access";
+import { Action } from "../frames/action";
 import { officeStyles } from "../frames/office-styles";
-import { styles } from "../frames/screen";
+import { Heading, ROLE_NAMES } from "./words";
 
 export interface AccessResultProps {
   access: AccessSnapshot;
@@ -31,34 +32,32 @@ export function AccessResult({ access, select, refresh }: AccessResultProps) {
 }
 
 function CompanyCard({ company, select }: { company: CompanyMembership; select(companyId: string): void }) {
-  const role = ROLES[company.role].label;
+  const role = ROLE_NAMES[company.role];
   return (
     <View style={officeStyles.card}>
       <Text variant="titleLarge">{company.companyName}</Text>
       <Text variant="bodyMedium">{role}</Text>
-      <Button
+      <Action
         mode="contained"
-        contentStyle={styles.button}
         accessibilityLabel={`Open ${company.companyName} as ${role}`}
         onPress={() => select(company.companyId)}
       >
         Open company preview
-      </Button>
+      </Action>
     </View>
   );
 }
 
 function OpenCompany({ company, refresh }: { company: CompanyMembership; refresh(): void }) {
-  const { label, description } = ROLES[company.role];
   return (
     <>
       <Heading>{company.companyName}</Heading>
-      <Text variant="bodyLarge">{label} access · Preview</Text>
-      <Text variant="bodyMedium">{description}</Text>
+      <Text variant="bodyLarge">{ROLE_NAMES[company.role]} access · Preview</Text>
+      <Text variant="bodyMedium">{WORK_OF_ROLE[company.role]}</Text>
       <Text variant="bodyMedium">Business records and team changes are not connected in this preview.</Text>
-      <Button mode="outlined" contentStyle={styles.button} onPress={refresh}>
+      <Action mode="outlined" onPress={refresh}>
         Choose another company
-      </Button>
+      </Action>
     </>
   );
 }
@@ -70,26 +69,18 @@ function NoCompany({ kind, refresh }: { kind: keyof typeof WITHOUT_COMPANY; refr
       <Heading announced>{title}</Heading>
       <Text variant="bodyMedium">{text}</Text>
       {kind === "unavailable" && (
-        <Button mode="outlined" contentStyle={styles.button} onPress={refresh}>
+        <Action mode="outlined" onPress={refresh}>
           Check again
-        </Button>
+        </Action>
       )}
     </>
   );
 }
 
-function Heading({ children, announced = false }: { children: string; announced?: boolean }) {
-  return (
-    <Text role="heading" aria-live={announced ? "polite" : "off"} style={officeStyles.section}>
-      {children}
-    </Text>
-  );
-}
-
-const ROLES: Record<CompanyRole, { label: string; description: string }> = {
-  owner: { label: "Owner", description: "Company setup, team access and business review." },
-  office: { label: "Office", description: "Assigned office work, delivery review and reconciliation." },
-  driver: { label: "Driver", description: "Your assigned deliveries, your reports and your cash records." },
+const WORK_OF_ROLE: Record<CompanyRole, string> = {
+  owner: "Company setup, team access and business review.",
+  office: "Assigned office work, delivery review and reconciliation.",
+  driver: "Your assigned deliveries, your reports and your cash records.",
 };
 
 const WITHOUT_COMPANY = {

@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import { Divider, Text } from "react-native-paper";
+import { Text } from "react-native-paper";
 import { appEvents } from "../../platform/app-events";
 import { sessionController } from "../../session/app-session";
 import type { SessionController } from "../../session/session-controller";
@@ -32,7 +32,6 @@ export function Account({ controller = sessionController }: { controller?: Sessi
           : "Sign in to your company account."}
       </Text>
       <SessionContent controller={controller} />
-      <Divider />
       <SchemeChoice />
     </Screen>
   );

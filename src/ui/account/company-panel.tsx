@@ -5,7 +5,7 @@ import { Action } from "../frames/action";
 import { LiveText } from "../frames/live-text";
 import { officeColors, officeStyles } from "../frames/office-styles";
 import { type } from "../theme/tokens";
-import { Heading, Words } from "./words";
+import { Heading, ROLE_NAMES, Words } from "./words";
 
 export interface CompanyPanelProps {
   access: AccessController;
@@ -60,7 +60,7 @@ function OpenCompany(props: CompanyPanelProps & { company: CompanyMembership }) 
   return (
     <>
       <CompanyName>{companyName}</CompanyName>
-      <Words>{`${ROLES[role]} access${preview ? " · Sample" : ""}`}</Words>
+      <Words>{`${ROLE_NAMES[role]} access${preview ? " · Sample" : ""}`}</Words>
       <Words>
         {openWorkspace
           ? "Signed in. Open your trips, reviews and money."
@@ -92,7 +92,5 @@ function OpenCompany(props: CompanyPanelProps & { company: CompanyMembership }) 
 const CompanyName = ({ children }: { children: string }) => (
   <Text style={[type.heading, { color: officeColors.ink }]}>{children}</Text>
 );
-
-const ROLES: Record<CompanyRole, string> = { owner: "Owner", office: "Office", driver: "Driver" };
 
 const open = (route: "/company-catalogue" | "/company-team") => router.push(route as Href);

@@ -1,8 +1,8 @@
 import { useRef, useState, type ComponentProps } from "react";
-import { StyleSheet, type TextInput as NativeTextInput } from "react-native";
+import { StyleSheet, View, type TextInput as NativeTextInput } from "react-native";
 import { TextInput } from "react-native-paper";
 import { Action } from "../frames/action";
-import { radius } from "../theme/tokens";
+import { radius, space } from "../theme/tokens";
 
 type InputProps = ComponentProps<typeof TextInput>;
 
@@ -37,7 +37,8 @@ export function EntryForm(props: EntryFormProps) {
   const inputs = useRef(new Map<number, Pick<NativeTextInput, "focus">>());
 
   return (
-    <>
+    // The role tells a browser's password manager which fields belong together.
+    <View role="form" style={styles.form}>
       {entries.map(({ isPassword, inCapitals, onChangeText, ...input }, place) => (
         <TextInput
           key={input.label}
@@ -65,7 +66,7 @@ export function EntryForm(props: EntryFormProps) {
       <Action mode={mode} disabled={disabled || !isComplete} onPress={onSubmit}>
         {action}
       </Action>
-    </>
+    </View>
   );
 }
 
@@ -86,4 +87,4 @@ export function useEntries<Name extends string>(initial: Readonly<Record<Name, s
   return { texts, change, entry };
 }
 
-const styles = StyleSheet.create({ outline: { borderRadius: radius.control } });
+const styles = StyleSheet.create({ form: { gap: space.lg }, outline: { borderRadius: radius.control } });

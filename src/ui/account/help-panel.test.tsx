@@ -4,6 +4,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { links } from "../../platform/links";
 import { useGuide } from "../guide/guide";
 import { HelpPanel } from "./help-panel";
+import { SUPPORT_EMAIL } from "./support";
 
 afterEach(() => {
   cleanup();
@@ -18,18 +19,18 @@ test.for([
   ["Santos & Anak", "Pantrova%20help%20%E2%80%94%20Santos%20%26%20Anak"],
 ] as const)("a mail from company %j says whose it is", async ([company, subject]) => {
   const open = vi.spyOn(links, "open").mockRejectedValue(new Error("no mail program"));
-  render(<HelpPanel company={company} supportEmail="help@pantrova.example" />);
+  render(<HelpPanel company={company} />);
   await press("Help & contact");
-  await press("Email help@pantrova.example");
-  expect(open).toHaveBeenCalledExactlyOnceWith(`mailto:help@pantrova.example?subject=${subject}`);
+  await press(`Email ${SUPPORT_EMAIL}`);
+  expect(open).toHaveBeenCalledExactlyOnceWith(`mailto:${SUPPORT_EMAIL}?subject=${subject}`);
 });
 
-test("help answers questions, and names no mailbox in a build without one", async () => {
+test("help answers questions, and offers no tour to somebody without a company", async () => {
   render(<HelpPanel />);
   await press("Help & contact");
   screen.getByRole("group", { name: /^I forgot my password\. Contact Pantrova support;/ });
   screen.getByText(/^Pantrova version .+ \(build .+\)$/);
-  expect(screen.queryByRole("button")).toBeNull();
+  expect(screen.queryByRole("button", { name: "Show the app tour again" })).toBeNull();
 });
 
 test("the tour is shown again to the user of this company", async () => {

@@ -1,13 +1,12 @@
 import { useState } from "react";
 import { StyleSheet, Text, View } from "react-native";
-import { links } from "../../platform/links";
 import { LiveText } from "../frames/live-text";
 import { officeStyles } from "../frames/office-styles";
 import { ReceiptAction } from "../frames/receipt-action";
 import { replayTour } from "../guide/guide";
 import { space } from "../theme/tokens";
 import { installedVersion } from "../updates/app-update";
-import { mailLink, SUPPORT_EMAIL } from "./support";
+import { SUPPORT_EMAIL, writeToSupport } from "./support";
 
 /** Whose tour is shown again. */
 type TourLease = { readonly userId: string; readonly companyId: string } | null | undefined;
@@ -16,11 +15,10 @@ export interface HelpPanelProps {
   lease?: TourLease;
   /** The company's name, for the subject of the user's mail. */
   company?: string | undefined;
-  supportEmail?: string | undefined;
 }
 
 /** A button that opens into answers, the way to support, and the tour once more. */
-export function HelpPanel({ lease, company, supportEmail = SUPPORT_EMAIL }: HelpPanelProps) {
+export function HelpPanel({ lease, company }: HelpPanelProps) {
   const [isOpen, setOpen] = useState(false);
   if (!isOpen) return <ReceiptAction onPress={() => setOpen(true)}>Help & contact</ReceiptAction>;
 
@@ -30,7 +28,13 @@ export function HelpPanel({ lease, company, supportEmail = SUPPORT_EMAIL }: Help
       <Text role="heading" style={officeStyles.section}>
         Help & contact
       </Text>
-      {supportEmail !== undefined && <SupportMail mailbox={supportEmail} company={company} />}
+      <Text style={officeStyles.body}>Questions or problems? Email Pantrova support at {SUPPORT_EMAIL}.</Text>
+      <ReceiptAction
+        primary
+        onPress={() => writeToSupport(company ? `Pantrova help — ${company}` : "Pantrova help")}
+      >
+        {`Email ${SUPPORT_EMAIL}`}
+      </ReceiptAction>
       {FAQ.map(({ question, answer }) => (
         <View
           key={question}
@@ -48,20 +52,6 @@ export function HelpPanel({ lease, company, supportEmail = SUPPORT_EMAIL }: Help
         Pantrova version {versionName} (build {versionCode || "unknown"})
       </Text>
     </View>
-  );
-}
-
-function SupportMail({ mailbox, company }: { mailbox: string; company: string | undefined }) {
-  const subject = company ? `Pantrova help — ${company}` : "Pantrova help";
-  // On a phone without a mail program the address can still be read above the button.
-  const writeMail = () => links.open(mailLink(mailbox, subject)).catch(() => {});
-  return (
-    <>
-      <Text style={officeStyles.body}>Questions or problems? Email Pantrova support at {mailbox}.</Text>
-      <ReceiptAction primary onPress={() => void writeMail()}>
-        {`Email ${mailbox}`}
-      </ReceiptAction>
-    </>
   );
 }
 

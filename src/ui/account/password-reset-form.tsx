@@ -1,5 +1,4 @@
 import { useState } from "react";
-import { links } from "../../platform/links";
 import type { PasswordReset } from "../../session/password-reset";
 import { Action } from "../frames/action";
 import {
@@ -11,7 +10,7 @@ import {
   TOLD_CODE,
 } from "./account-entries";
 import { EntryForm, useEntries } from "./entry-form";
-import { mailLink, SUPPORT_EMAIL } from "./support";
+import { SUPPORT_EMAIL, writeToSupport } from "./support";
 import { Heading, Words } from "./words";
 
 export const RESET_REFUSED =
@@ -27,12 +26,11 @@ export interface PasswordResetFormProps {
   done(email: string): void;
   notice(text: string): void;
   cancel(): void;
-  supportEmail?: string | undefined;
 }
 
 /** A new password for somebody whom support has recognised, and who still has the authenticator. */
 export function PasswordResetForm(props: PasswordResetFormProps) {
-  const { reset, initialEmail, done, notice, cancel, supportEmail = SUPPORT_EMAIL } = props;
+  const { reset, initialEmail, done, notice, cancel } = props;
   const { texts, change, entry } = useEntries({
     email: initialEmail,
     resetCode: "",
@@ -68,18 +66,16 @@ export function PasswordResetForm(props: PasswordResetFormProps) {
     <>
       <Heading>Reset your password</Heading>
       <Words>
-        {`Contact Pantrova support${supportEmail ? ` at ${supportEmail}` : ""}. Support checks who you are by phone or video call, then reads you a one-time reset code (valid 24 hours). You also need your authenticator app, or one of your backup codes.`}
+        {`Contact Pantrova support at ${SUPPORT_EMAIL}. Support checks who you are by phone or video call, then reads you a one-time reset code (valid 24 hours). You also need your authenticator app, or one of your backup codes.`}
       </Words>
-      {supportEmail !== undefined && (
-        <Action
-          mode="outlined"
-          icon="email-outline"
-          disabled={submitting}
-          onPress={() => void links.open(mailLink(supportEmail, "Pantrova password reset")).catch(() => {})}
-        >
-          Email support
-        </Action>
-      )}
+      <Action
+        mode="outlined"
+        icon="email-outline"
+        disabled={submitting}
+        onPress={() => writeToSupport("Pantrova password reset")}
+      >
+        Email support
+      </Action>
       <Words>
         Never send your password, authenticator code or backup code to anyone, support included. Lost your
         password and your authenticator, with no backup code? Tell support: they will guide an assisted

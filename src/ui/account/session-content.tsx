@@ -13,6 +13,7 @@ import { isSessionPreview } from "../../session/settings";
 import { Action } from "../frames/action";
 import { LiveText } from "../frames/live-text";
 import { officeColors } from "../frames/office-styles";
+import { useScrollToTop } from "../frames/scrolling-page";
 import { type } from "../theme/tokens";
 import { useSnapshot } from "../use-snapshot";
 import {
@@ -65,6 +66,12 @@ export function SessionContent({
   const { entries, change } = useStepEntries(session.kind);
   const [showsHelp, setShowsHelp] = useState(false);
   useAutomaticUnlock(controller, session);
+
+  const scrollToTop = useScrollToTop();
+  useEffect(() => {
+    // What was pressed may stand a screen below the line that answers it.
+    if (session.message !== "") scrollToTop();
+  }, [session, scrollToTop]);
 
   const { kind, busy } = session;
   const step = { controller, session, preview, entries, change };

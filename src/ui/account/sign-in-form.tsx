@@ -55,9 +55,11 @@ export function SignInForm({ preview, busy, signin, setup, reset, google }: Sign
     if (text !== "") scrollToTop();
   }
 
-  function open(form: typeof openForm) {
-    setNotice("");
+  /** Shows the form from its top; without one, the ways to sign in. */
+  function open(form: typeof openForm, text = "") {
     setOpenForm(form);
+    setNotice(text);
+    scrollToTop();
   }
 
   /** Back to signing in, as somebody who has just got a password. */
@@ -65,8 +67,7 @@ export function SignInForm({ preview, busy, signin, setup, reset, google }: Sign
     setAccount({ kind, identifier });
     setPrefersPassword(true);
     setShowsSetupChoices(false);
-    setOpenForm(undefined);
-    tell(text);
+    open(undefined, text);
   }
 
   if (reset && openForm === "reset") {
@@ -209,14 +210,16 @@ function PasswordSignIn({ busy, signin, account, onChange }: PasswordSignInProps
   );
 }
 
-interface GoogleButtonProps extends Required<Pick<SignInFormProps, "busy" | "google">> {
+interface GoogleButtonProps {
+  busy: boolean;
+  google(): Promise<string>;
   notice(text: string): void;
 }
 
 function GoogleButton({ busy, google, notice }: GoogleButtonProps) {
   async function signIn() {
     notice("");
-    notice((await google?.()) ?? "");
+    notice(await google());
   }
   return (
     <Action

@@ -1,7 +1,10 @@
+import { links } from "../../platform/links";
 import { sessionSettings } from "../../session/settings";
 
-/** The mailbox of the people who help users. A preview build has none, and names none. */
-export const SUPPORT_EMAIL = sessionSettings?.supportEmail;
+/** The mailbox of the people who help users. A preview build names one that is nobody's. */
+export const SUPPORT_EMAIL = sessionSettings?.supportEmail ?? "support@pantrova.example";
 
-export const mailLink = (mailbox: string, subject: string) =>
-  `mailto:${mailbox}?subject=${encodeURIComponent(subject)}`;
+/** Begins a mail to support. On a phone without a mail program the address can still be read on screen. */
+export function writeToSupport(subject: string): void {
+  links.open(`mailto:${SUPPORT_EMAIL}?subject=${encodeURIComponent(subject)}`).catch(() => {});
+}

@@ -1,9 +1,11 @@
 import { Text } from "react-native";
+import type { CompanyRole } from "../../session/access";
 import { officeStyles } from "../frames/office-styles";
 
-export function Heading({ children }: { children: string }) {
+/** An announced heading is read out when it changes. */
+export function Heading({ children, announced = false }: { children: string; announced?: boolean }) {
   return (
-    <Text role="heading" style={officeStyles.section}>
+    <Text role="heading" aria-live={announced ? "polite" : "off"} style={officeStyles.section}>
       {children}
     </Text>
   );
@@ -12,3 +14,9 @@ export function Heading({ children }: { children: string }) {
 export function Words({ children }: { children: string }) {
   return <Text style={officeStyles.body}>{children}</Text>;
 }
+
+export const ROLE_NAMES: Readonly<Record<CompanyRole, string>> = {
+  owner: "Owner",
+  office: "Office",
+  driver: "Driver",
+};

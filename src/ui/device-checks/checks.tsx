@@ -1,11 +1,12 @@
 import { useState } from "react";
-import { Button, Text } from "react-native-paper";
+import { Text } from "react-native-paper";
 import { crypto } from "../../platform/crypto";
 import { deviceLock } from "../../platform/device-lock";
 import { files } from "../../platform/files";
 import { sqlFiles } from "../../platform/sql";
 import * as lab from "../../storage/lab-database";
-import { Screen, styles } from "../frames/screen";
+import { Action } from "../frames/action";
+import { Screen } from "../frames/screen";
 import { useScheme } from "../theme/scheme";
 import { createDeviceChecks } from "./device-checks";
 
@@ -36,15 +37,9 @@ export function Checks({ run = deviceChecks.run }: { run?: () => Promise<string>
         These checks cover this installation only. They do not prove account security, cloud backup or a
         production release.
       </Text>
-      <Button
-        mode="contained"
-        contentStyle={styles.button}
-        loading={running}
-        disabled={running}
-        onPress={() => void runChecks()}
-      >
+      <Action mode="contained" loading={running} disabled={running} onPress={() => void runChecks()}>
         Run local checks
-      </Button>
+      </Action>
       <Text variant="bodyLarge" aria-live="polite">
         {result}
       </Text>

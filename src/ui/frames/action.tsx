@@ -1,6 +1,7 @@
 import { StyleSheet, Text, View } from "react-native";
-import { Icon, TouchableRipple, useTheme, type MD3Theme } from "react-native-paper";
+import { ActivityIndicator, Icon, TouchableRipple, useTheme, type MD3Theme } from "react-native-paper";
 import { radius, space, touch, type } from "../theme/tokens";
+import { selectedState } from "./selected-state";
 
 export interface ActionProps {
   /** The button's text. */
@@ -9,8 +10,12 @@ export interface ActionProps {
   /** How much the button asks for attention; at first, no more than its words do. */
   mode?: ActionMode;
   disabled?: boolean;
+  /** Shows that what was asked for is under way. */
+  loading?: boolean;
   icon?: string;
   accessibilityLabel?: string;
+  /** Given for one of several choices: whether it is the chosen one. */
+  selected?: boolean;
   "aria-expanded"?: boolean;
   /** For a button that belongs to somebody else's brand. */
   colors?: ActionColors;
@@ -28,27 +33,30 @@ interface ActionColors {
  * phone, as they are for everybody who reads large letters.
  */
 export function Action(props: ActionProps) {
-  const { children, onPress, mode = "text", disabled = false, icon, accessibilityLabel = children } = props;
+  const { children, onPress, mode = "text", disabled = false, loading = false, icon } = props;
+  const { accessibilityLabel = children, selected } = props;
   const { colors } = useTheme();
   const { background, text } = disabled
     ? disabledColors(mode, colors)
     : (props.colors ?? LOOKS[mode](colors));
+  const outline = disabled ? colors.surfaceDisabled : colors.outline;
   return (
     <TouchableRipple
       borderless
       role="button"
       accessibilityLabel={accessibilityLabel}
+      {...selectedState(selected)}
       aria-expanded={props["aria-expanded"]}
       disabled={disabled}
       onPress={onPress}
       style={[
         styles.button,
-        mode === "outlined" && styles.outlined,
         mode === "text" && styles.text,
-        { backgroundColor: background, borderColor: disabled ? colors.surfaceDisabled : colors.outline },
+        { backgroundColor: background, borderColor: mode === "outlined" ? outline : "transparent" },
       ]}
     >
       <View style={styles.words}>
+        {loading && <ActivityIndicator size={20} color={text} />}
         {icon !== undefined && <Icon source={icon} size={20} color={text} />}
         <Text style={[styles.label, { color: text }]}>{children}</Text>
       </View>
@@ -74,8 +82,14 @@ function disabledColors(mode: ActionMode, { surfaceDisabled, onSurfaceDisabled }
 }
 
 const styles = StyleSheet.create({
-  button: { minHeight: touch, borderRadius: radius.card, justifyContent: "center" },
-  outlined: { borderWidth: 1 },
+  button: {
+    minHeight: touch,
+    maxWidth: "100%",
+    // In every mode, seen or not: a choice must not change its size when it is made.
+    borderWidth: 1,
+    borderRadius: radius.card,
+    justifyContent: "center",
+  },
   // Without a frame, the height itself looks like space around the words.
   text: { marginVertical: -space.xs },
   words: {

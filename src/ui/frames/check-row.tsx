@@ -1,6 +1,7 @@
 import { StyleSheet, Text, View } from "react-native";
-import { Icon, TouchableRipple } from "react-native-paper";
+import { Icon } from "react-native-paper";
 import { radius, space, touch, type } from "../theme/tokens";
+import { Checkable } from "./checkable";
 import { officeColors } from "./office-styles";
 
 export interface CheckRowProps {
@@ -13,11 +14,10 @@ export interface CheckRowProps {
 /** A box to tick, with its words. In a browser the component kit's own tells nobody whether it is ticked. */
 export function CheckRow({ label, checked, onChange, disabled = false }: CheckRowProps) {
   return (
-    <TouchableRipple
-      borderless
+    <Checkable
       role="checkbox"
-      aria-checked={checked}
-      accessibilityLabel={label}
+      label={label}
+      checked={checked}
       disabled={disabled}
       onPress={() => onChange(!checked)}
       style={styles.row}
@@ -32,7 +32,7 @@ export function CheckRow({ label, checked, onChange, disabled = false }: CheckRo
           {label}
         </Text>
       </View>
-    </TouchableRipple>
+    </Checkable>
   );
 }
 

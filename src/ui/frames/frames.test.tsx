@@ -94,7 +94,7 @@ test("an action is pressed once a press, never while disabled, and says whether 
   expect(onPress).toHaveBeenCalledTimes(1);
 });
 
-test("a segmented choice tells which one holds, and what is chosen instead", async () => {
+test("a segmented choice tells which one holds, and what is chosen instead, by the keyboard too", async () => {
   const onChange = vi.fn();
   const options = [
     { value: "email", label: "Owner / office" },
@@ -103,5 +103,6 @@ test("a segmented choice tells which one holds, and what is chosen instead", asy
   render(<SegmentedChoice label="Who signs in" options={options} value="email" onChange={onChange} />);
   expect(screen.getByRole("radio", { checked: true }).textContent).toBe("Owner / office");
   await userEvent.click(screen.getByRole("radio", { name: "Driver" }));
-  expect(onChange).toHaveBeenCalledExactlyOnceWith("phone");
+  await userEvent.keyboard("[Space][Enter]");
+  expect(onChange.mock.calls).toEqual([["phone"], ["phone"], ["phone"]]);
 });

@@ -60,7 +60,7 @@ function textColorOf({ disabled, primary }: Omit<Look, "selected">) {
 }
 
 const styles = StyleSheet.create({
-  button: { minHeight: touch, borderRadius: radius.card, justifyContent: "center" },
+  button: { minHeight: touch, maxWidth: "100%", borderRadius: radius.card, justifyContent: "center" },
   text: {
     ...type.bodyStrong,
     lineHeight: 22,

@@ -35,7 +35,7 @@ export function ScrollingPage({ padding, footer, children }: ScrollingPageProps)
   );
 }
 
-/** For a form whose button stands a screen below the line that answers it. */
+/** For a screen whose buttons may stand far below the line that answers them. */
 export const useScrollToTop = () => use(ScrollToTop);
 
 const ScrollToTop = createContext(() => {});

@@ -1,6 +1,7 @@
 import { StyleSheet, Text, View } from "react-native";
-import { Icon, TouchableRipple } from "react-native-paper";
+import { Icon } from "react-native-paper";
 import { radius, space, touch, type } from "../theme/tokens";
+import { Checkable } from "./checkable";
 import { officeColors } from "./office-styles";
 
 export interface SegmentedChoiceProps<Value extends string> {
@@ -29,12 +30,11 @@ export function SegmentedChoice<Value extends string>(props: SegmentedChoiceProp
         const checked = option.value === value;
         const color = checked ? officeColors.amberInk : officeColors.muted;
         return (
-          <TouchableRipple
+          <Checkable
             key={option.value}
-            borderless
             role="radio"
-            aria-checked={checked}
-            accessibilityLabel={option.label}
+            label={option.label}
+            checked={checked}
             disabled={disabled}
             onPress={() => {
               if (!checked) onChange(option.value);
@@ -43,9 +43,11 @@ export function SegmentedChoice<Value extends string>(props: SegmentedChoiceProp
           >
             <View style={styles.words}>
               {option.icon !== undefined && <Icon source={option.icon} size={20} color={color} />}
-              <Text style={[checked ? type.bodyStrong : type.body, { color }]}>{option.label}</Text>
+              <Text style={[checked ? type.bodyStrong : type.body, styles.label, { color }]}>
+                {option.label}
+              </Text>
             </View>
-          </TouchableRipple>
+          </Checkable>
         );
       })}
     </View>
@@ -55,5 +57,13 @@ export function SegmentedChoice<Value extends string>(props: SegmentedChoiceProp
 const styles = StyleSheet.create({
   group: { flexDirection: "row", borderWidth: 1, borderRadius: radius.control, padding: 3, gap: 3 },
   segment: { flex: 1, minHeight: touch, borderRadius: radius.control - 3, justifyContent: "center" },
-  words: { flexDirection: "row", alignItems: "center", justifyContent: "center", gap: space.sm },
+  // In large letters the word goes below its icon.
+  words: {
+    flexDirection: "row",
+    flexWrap: "wrap",
+    alignItems: "center",
+    justifyContent: "center",
+    columnGap: space.sm,
+  },
+  label: { flexShrink: 1, textAlign: "center" },
 });

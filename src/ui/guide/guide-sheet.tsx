@@ -1,10 +1,10 @@
 import { useEffect, useState } from "react";
 import { Animated, Modal, ScrollView, StyleSheet, Text, View } from "react-native";
-import { Button } from "react-native-paper";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
+import { Action } from "../frames/action";
 import { officeColors, officeStyles } from "../frames/office-styles";
 import { ReceiptAction } from "../frames/receipt-action";
-import { brand, space, touch, type } from "../theme/tokens";
+import { brand, space, type } from "../theme/tokens";
 
 export interface GuidePage {
   title: string;
@@ -62,13 +62,13 @@ export function GuideSheet({ pages, lastLabel, onClose }: GuideSheetProps) {
         {pages.length > 1 && (
           <View style={styles.steps}>
             <View style={styles.side}>
-              {place > 0 && <Step label="Back" onPress={() => setPlace(place - 1)} />}
+              {place > 0 && <Action onPress={() => setPlace(place - 1)}>Back</Action>}
             </View>
             <Text style={[type.small, { color: officeColors.muted }]}>
               {place + 1} of {pages.length}
             </Text>
             <View style={[styles.side, styles.right]}>
-              {!isLast && <Step label="Skip" onPress={onClose} />}
+              {!isLast && <Action onPress={onClose}>Skip</Action>}
             </View>
           </View>
         )}
@@ -83,14 +83,6 @@ function Row({ label, text }: { label: string; text: string }) {
       <Text style={[type.bodyStrong, { color: officeColors.ink }]}>{label}</Text>
       <Text style={[type.small, { color: officeColors.muted }]}>{text}</Text>
     </View>
-  );
-}
-
-function Step({ label, onPress }: { label: string; onPress(): void }) {
-  return (
-    <Button contentStyle={styles.step} onPress={onPress}>
-      {label}
-    </Button>
   );
 }
 
@@ -128,5 +120,4 @@ const styles = StyleSheet.create({
   steps: { flexDirection: "row", alignItems: "center" },
   side: { flex: 1, alignItems: "flex-start" },
   right: { alignItems: "flex-end" },
-  step: { minHeight: touch },
 });
