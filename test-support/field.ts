@@ -89,6 +89,33 @@ export function createMemoryFieldServer(
   return server;
 }
 
+/** The server, for a caller whose token is somebody else's, in the same role, once they were seen or once something was written. */
+export function handedOn(server: FieldServer, since: "seen" | "written"): FieldServer {
+  let isHandedOn = false;
+  const after = async <Result>(moment: typeof since, work: Promise<Result>) => {
+    const result = await work;
+    isHandedOn ||= moment === since;
+    return result;
+  };
+  return {
+    transaction: (companyId, token, body) =>
+      server.transaction(companyId, token, ({ evidence, ...transaction }) =>
+        body({
+          ...transaction,
+          ...(evidence && {
+            evidence: { ...evidence, addProofRead: (row) => after("written", evidence.addProofRead(row)) },
+          }),
+          async authorize() {
+            const before = isHandedOn;
+            const member = await after("seen", transaction.authorize());
+            return before ? { ...member, userId: "somebody" } : member;
+          },
+          save: (next) => after("written", transaction.save(next)),
+        }),
+      ),
+  };
+}
+
 export interface MemoryEvidence {
   verified: VerifiedEvidence[];
   deliveries: { authorId: string; sourceId: string }[];
@@ -224,7 +251,10 @@ export function createMemoryQueue(records: FieldQueueRecord[] = []): MemoryQueue
       queue.records.push(record);
     },
     async update(current, next, check) {
-      const index = queue.records.findIndex((record) => json(record) === json(current));
+      const bytes = json(current);
+      const index = queue.records.findIndex(
+        (record) => record.wire.sha256 === current.wire.sha256 && json(record) === bytes,
+      );
       if (index === -1) return false;
       check();
       queue.records[index] = next;
