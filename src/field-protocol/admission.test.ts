@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { broken } from "../../test-support/broken";
 import {
   collectionClaim,
   createMemoryFieldServer,
@@ -122,6 +123,7 @@ const withClaims = (state: FieldState, change: (row: FieldState["claims"][number
 
 test.each<[string, (state: FieldState) => FieldState, string]>([
   ["whose trip was cancelled", (state) => withTripOf(state, { state: "cancelled" }), "conflict"],
+  ["whose trip is only planned", (state) => withTripOf(state, { state: "draft" }), "conflict"],
   ["whose trip is gone", (state) => ({ ...state, trips: [] }), "conflict"],
   ["whose trip has another driver", (state) => withTripOf(state, { driverId: "driver-2" }), "conflict"],
   [
@@ -198,6 +200,7 @@ const waiting = {
   at: null,
 };
 const pending = { ...waiting, bookId: `field_${hash}`, status: "pending", version: 1, at: at(1) };
+const other = { ...waiting, sourceId: "report-2", status: "assignment_changed" };
 const totals = { custodyCentavos: -5000, personalPayableCentavos: 0, reimbursedCentavos: 0 };
 const rows = (count: number) =>
   Array.from({ length: count }, (_, n) => ({ ...waiting, sourceId: `report-${n}` }));
@@ -230,4 +233,14 @@ test.each<[string, object, string | null]>([
   const parse = () => parseDriverFinancialOutcomes(value, driver);
   if (refusal === null) expect(parse()).toEqual(value);
   else expect(parse).toThrow(refusal);
+});
+
+test("every place in the outcomes is checked", () => {
+  const value = { protocol: 1, companyId: COMPANY, userId: driver.userId, rows: [pending, other], totals };
+  expect(parseDriverFinancialOutcomes(value, driver)).toEqual(value);
+  for (const wrong of broken(value)) {
+    expect(() => parseDriverFinancialOutcomes(wrong, driver), JSON.stringify(wrong)).toThrow(
+      /^(invalid|unavailable|Invalid ID)$/,
+    );
+  }
 });

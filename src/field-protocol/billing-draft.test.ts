@@ -25,7 +25,7 @@ import {
   type BillingPatch,
 } from "./billing-draft";
 
-test.each<[object, boolean]>([
+test.each<[object | null, boolean]>([
   [{ kind: "record-charges", sourceId: "trip-1" }, true],
   [{ kind: "record-opening", sourceId: "driver-1", target: "driver" }, true],
   [{ kind: "record-opening", sourceId: "driver-1" }, false],
@@ -34,6 +34,7 @@ test.each<[object, boolean]>([
   [{ kind: "record-refund", sourceId: "receipt 1" }, false],
   [{ kind: "record-driver-cash", sourceId: "driver-1" }, false],
   [["record-refund", "receipt-1"], false],
+  [null, false],
 ])("the intent %j is billing: %s", (intent, isValid) => {
   if (isValid) expect(parseBillingIntent(intent)).toEqual(intent);
   else expect(() => parseBillingIntent(intent)).toThrow("invalid_request");
@@ -71,6 +72,7 @@ test.each<[FinancialKind, object, boolean]>([
   ["record-refund", { verified: "true" }, false],
   ["record-refund", { amount: "1" }, false],
   ["record-refund", { kind: "record-refund" }, false],
+  ["record-refund", [], false],
 ])("an edit of %s to %j is taken: %s", (kind, patch, isTaken) => {
   const change = () => changeBillingDraft(emptyBillingDraft(kind), patch as BillingPatch);
   if (isTaken) expect(change()).toMatchObject(patch);
@@ -222,6 +224,7 @@ test("no request is made of what is missing, or of another kind's form", () => {
 test.each<[string, FinancialKind, BillingPatch]>([
   ["a line without a rate", "record-charges", { ...sheet, rates: { "line-1": "100" } }],
   ["a rate of another delivery", "record-charges", { ...sheet, rates: { "line-1": "100", "line-3": "150" } }],
+  ["a rate too many", "record-charges", { ...sheet, rates: { ...sheet.rates, "line-3": "1" } }],
   ["no word on hauling", "record-charges", { ...sheet, mode: null }],
   ["no reason", "correct-charges", { ...sheet, note: "" }],
   [

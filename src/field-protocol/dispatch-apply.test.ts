@@ -116,6 +116,9 @@ test("what a delivery left over is planned again, once, while its setup is in us
   ]);
   expect(after.state.assignments).toHaveLength(2);
   expect(() => apply(after, split(3, 5))).toThrow("conflict");
+  const taken = { ...assignedTrip(), id: uuid(2) };
+  expect(() => apply(company(fieldState([done, taken])), split(2))).toThrow("conflict");
+  expect(() => apply(company({ trips: [...trips(49), done] }), split(2))).toThrow("conflict");
 
   const changed = (id: string, changes: Partial<SetupRecord>) =>
     company(
@@ -124,6 +127,7 @@ test("what a delivery left over is planned again, once, while its setup is in us
     );
   expect(apply(changed("truck-1", { legacy: true, ownership: null }), split(2)).childId).toBe(uuid(2));
   for (const gone of [
+    changed("customer-1", { status: "archived" }),
     changed("truck-1", { status: "archived" }),
     changed("site-1", { parentId: "customer-2" }),
     changed("sand", { unit: "load" }),
@@ -200,6 +204,23 @@ test.each<[string, () => unknown, string | null]>([
   [
     "a legacy customer",
     () => apply(company({}, [record("customer-1", { legacy: true }), ...SETUP.slice(1)]), createTrip(1)),
+    "conflict",
+  ],
+  [
+    "a truck that is not there",
+    () => apply(company(), createTrip(1, { truck: { id: "truck-9", version: 1 } })),
+    "conflict",
+  ],
+  [
+    "a truck given up",
+    () =>
+      apply(
+        company(
+          {},
+          SETUP.map((other) => (other.kind === "truck" ? { ...other, status: "archived" } : other)),
+        ),
+        createTrip(1),
+      ),
     "conflict",
   ],
   [

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { broken } from "../../test-support/broken";
 import { createTrip, definition, dispatch } from "../../test-support/dispatch";
 import { uuid } from "../../test-support/field";
 import { at, COMPANY } from "../../test-support/money";
@@ -71,11 +72,6 @@ test.each<[string, unknown, string]>([
   ["a reason of 501 characters", dispatch({ ...cancel, reason: "x".repeat(501) }), "invalid"],
   ["a reason with a space after it", dispatch({ ...cancel, reason: "Rain " }), "invalid"],
   ["a version past the last", dispatch({ ...assign, expectedVersion: 2_147_483_647 }), "invalid"],
-  [
-    "a request that is too long",
-    dispatch(createTrip(1, { lines: lines({ quantity: "1".repeat(800) }, 50) })),
-    "invalid",
-  ],
   ...["01", "1.", ".5", "1.2345", "1234567", "-1"].map((quantity): [string, unknown, string] => [
     `the quantity ${quantity}`,
     dispatch(withQuantity(quantity)),
@@ -84,6 +80,15 @@ test.each<[string, unknown, string]>([
 ])("refuses %s", (_name, request, reason) => {
   expect(() => parseDispatchRequest(request)).toThrow(reason);
 });
+
+test.each<DispatchCommand>([setup, createTrip(1), reschedule, assign, cancel, split])(
+  "every place in a request of $kind is checked",
+  (command) => {
+    for (const request of broken(dispatch(command))) {
+      expect(() => parseDispatchRequest(request), JSON.stringify(request)).toThrow(/^(invalid|Invalid ID)$/);
+    }
+  },
+);
 
 const receipt = {
   protocol: 2,
@@ -105,19 +110,12 @@ test.each<[DispatchCommand, object]>([
   const good = { ...receipt, kind: command.kind, ...outcome };
   const parse = (reply: unknown) => parseDispatchResult(reply, request, "office-1");
   expect(parse({ status: "committed", receipt: good })).toEqual({ status: "committed", receipt: good });
-  for (const wrong of [
-    { version: 9 },
-    { childId: uuid(9) },
-    { recordId: uuid(9) },
-    { userId: "office-2" },
-    { requestId: uuid(9) },
-    { protocol: 1 },
-    { committedAt: "2027-03-01T01:00:00Z" },
-    { note: "" },
-  ]) {
+  for (const reply of broken({ status: "committed", receipt: good })) {
+    expect(() => parse(reply), JSON.stringify(reply)).toThrow("invalid");
+  }
+  for (const wrong of [{ version: 9 }, { childId: uuid(9) }, { committedAt: "2027-03-01T01:00:00Z" }]) {
     expect(() => parse({ status: "committed", receipt: { ...good, ...wrong } })).toThrow("invalid");
   }
   expect(parse({ status: "not_found" })).toEqual({ status: "not_found" });
   expect(() => parse({ status: "not_found", receipt: good })).toThrow("invalid");
-  expect(() => parse({ status: "lost", receipt: good })).toThrow("invalid");
 });

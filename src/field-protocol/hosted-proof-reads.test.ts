@@ -3,6 +3,7 @@ import {
   createMemoryFieldServer,
   deliveryClaim,
   fieldState,
+  handedOn,
   memoryIntake,
   photo,
   sealed,
@@ -169,6 +170,25 @@ test.each<[string, Partial<MemoryEvidence["verified"][number]>]>([
   await open(intake);
   const { evidence } = server as MemoryFieldServer & { evidence: MemoryEvidence };
   server.evidence = { ...evidence, verified: evidence.verified.map((row) => ({ ...row, ...changes })) };
+  await expect(open(intake)).rejects.toThrow("unavailable");
+  await expect(approve(intake)).rejects.toThrow("unavailable");
+});
+
+test("a photo is not seen by whoever holds the token once its address is signed", async () => {
+  const { server, storage } = await received();
+  const intake = memoryIntake(handedOn(server, "written"), { hosted: storage });
+  await expect(open(intake)).rejects.toThrow("forbidden");
+  expect(server.evidence?.proofReads).toEqual([]);
+});
+
+test("without its rows of evidence, the server takes in and shows no photo", async () => {
+  const { server, intake, post } = await hosted();
+  const { evidence } = server;
+  server.evidence = null;
+  await expect(post()).rejects.toThrow("unavailable");
+  server.evidence = evidence;
+  await post();
+  server.evidence = null;
   await expect(open(intake)).rejects.toThrow("unavailable");
   await expect(approve(intake)).rejects.toThrow("unavailable");
 });

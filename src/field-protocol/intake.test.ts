@@ -4,6 +4,7 @@ import {
   deliveryClaim,
   expenseClaim,
   fieldState,
+  handedOn,
   memoryIntake,
   photo,
   sealed,
@@ -12,11 +13,11 @@ import {
 import { actor, COMPANY, driver, office, owner } from "../../test-support/money";
 import { assignedTrip } from "../../test-support/trips";
 import type { ActorFacts } from "../money-book/model/snapshots";
+import type { SendMode } from "./checks";
 import type { FieldClaim } from "./claim";
 import type { FieldIntake } from "./intake";
 import { SAMPLE_FIELD_LIMITS } from "./limits";
 import type { DeliveryReview } from "./review-messages";
-import type { FieldServer } from "./server-ports";
 
 function reviewOf(overrides: Partial<DeliveryReview> = {}): DeliveryReview {
   return {
@@ -87,52 +88,31 @@ test("office staff without authenticator see deliveries alone", async () => {
   await expect(look(intake, office.userId, photo(2).id, "report-2")).rejects.toThrow("mfa_required");
 });
 
-/** After some looks at who is calling, the token is somebody else's, in the same role. */
-function handedOn(server: FieldServer, looks: number): FieldServer {
-  let left = looks;
-  return {
-    transaction: (companyId, token, body) =>
-      server.transaction(companyId, token, (transaction) =>
-        body({
-          ...transaction,
-          async authorize() {
-            const member = await transaction.authorize();
-            left -= 1;
-            return left >= 0 ? member : { ...member, userId: "somebody" };
-          },
-        }),
-      ),
-  };
-}
+const CALLS: Record<string, (intake: FieldIntake, server: MemoryFieldServer) => Promise<unknown>> = {
+  "a download": (intake) => intake.download(COMPANY, driver.userId),
+  "an intake": (intake, { state }) =>
+    intake.intake(COMPANY, driver.userId, sealed(expenseClaim(state.downloads[0]!, 3)), "post"),
+  "a review": (intake) =>
+    intake.review(owner.userId, reviewOf({ viewedPhotoIds: [], exceptionReason: "Seen" }), "post"),
+  "a repeated intake": (intake, { state }) =>
+    intake.intake(COMPANY, driver.userId, state.claims[0]!.wire, "post"),
+  "a question for an intake": (intake, { state }) =>
+    intake.intake(COMPANY, driver.userId, sealed(expenseClaim(state.downloads[0]!, 3)), "result"),
+  "a question for a review": (intake) => intake.review(owner.userId, reviewOf(), "result"),
+  "the inbox": (intake) => intake.inbox(COMPANY, owner.userId),
+};
 
-test.each<[string, (intake: FieldIntake, server: MemoryFieldServer) => Promise<unknown>]>([
-  ["a download", (intake) => intake.download(COMPANY, driver.userId)],
-  [
-    "an intake",
-    (intake, { state }) =>
-      intake.intake(COMPANY, driver.userId, sealed(expenseClaim(state.downloads[0]!, 3)), "post"),
-  ],
-  [
-    "a review",
-    (intake) =>
-      intake.review(owner.userId, reviewOf({ viewedPhotoIds: [], exceptionReason: "Seen" }), "post"),
-  ],
-])("nothing is stored of %s whose caller changes on the way", async (_name, operation) => {
-  let looks = 0;
-  let outcome = "forbidden";
-  while (outcome === "forbidden") {
-    looks += 1;
-    const { server } = await reported({ evidence: [] });
-    const before = server.state;
-    outcome = await operation(memoryIntake(handedOn(server, looks)), server).then(
-      () => "done",
-      (error: Error) => error.message,
-    );
-    expect(server.state === before).toBe(outcome !== "done");
-  }
-  expect(outcome).toBe("done");
-  // At the start, before the save and after it.
-  expect(looks).toBeGreaterThanOrEqual(3);
+test.each(Object.entries(CALLS))("%s serves nobody but its first caller", async (_name, call) => {
+  const { server } = await reported({ evidence: [] });
+  const before = server.state;
+  await expect(call(memoryIntake(handedOn(server, "seen")), server)).rejects.toThrow("forbidden");
+  const written = await call(memoryIntake(handedOn(server, "written")), server).catch(
+    (error: Error) => error.message,
+  );
+  expect(server.state).toBe(before);
+  await call(memoryIntake(server), server);
+  // Whatever saves must look again after it: else it would have gone through.
+  if (server.state !== before) expect(written).toBe("forbidden");
 });
 
 const noReceiver = {
@@ -241,6 +221,47 @@ test.each(["cancelled", "draft"] as const)(
   },
 );
 
+test("a report is taken in under its own ids alone, and only as it was sealed", async () => {
+  const other = actor("driver", { userId: "driver-2" });
+  const { server, intake, download } = await reported({}, [other]);
+  const theirs = { ...assignedTrip({ id: "trip-2" }), driverId: other.userId };
+  server.state = {
+    ...server.state,
+    trips: [...server.state.trips, theirs],
+    assignments: [...server.state.assignments, { tripId: theirs.id, version: 1 }],
+  };
+  const [otherDownload] = await intake.download(COMPANY, other.userId);
+  const { state } = server;
+  const post = (body: unknown, token = driver.userId) => intake.intake(COMPANY, token, body, "post");
+  const again = { ...expenseClaim(download, 2), requestId: "request-3" };
+  await expect(post(sealed(again))).rejects.toThrow("conflict");
+  await expect(post(sealed(expenseClaim(otherDownload!, 2)), other.userId)).rejects.toThrow("conflict");
+  await expect(post(sealed(expenseClaim(otherDownload!, 3)))).rejects.toThrow("forbidden");
+
+  const wire = sealed(expenseClaim(download, 3));
+  const bodies = [
+    null,
+    [],
+    {},
+    { bytes: 1 },
+    { bytes: "[]" },
+    { bytes: "{}" },
+    { ...wire, bytes: " ".repeat(64_001) },
+  ];
+  for (const body of bodies) await expect(post(body)).rejects.toThrow(/^invalid$/);
+  await expect(intake.intake(COMPANY, driver.userId, wire, "put" as SendMode)).rejects.toThrow("invalid");
+  expect(server.state).toBe(state);
+});
+
+test("only photos of reports that are there can be opened", async () => {
+  const { server, intake } = await reported();
+  await expect(look(intake, office.userId, photo(2).id)).rejects.toThrow("forbidden");
+  await expect(look(intake, office.userId, photo(1).id, "report-9")).rejects.toThrow("forbidden");
+  const link = await intake.openProof(COMPANY, office.userId, "report-1", photo(1).id);
+  server.state = { ...server.state, claims: [] };
+  await expect(link.loaded()).rejects.toThrow("conflict");
+});
+
 test("a full server refuses what it cannot hold, and still shows what it does", async () => {
   const { server, download } = await reported();
   const limited = (limits: object) => memoryIntake(server, { limits: { ...SAMPLE_FIELD_LIMITS, ...limits } });
@@ -260,7 +281,9 @@ test("a full server refuses what it cannot hold, and still shows what it does", 
   );
   await expect(limited({ downloads: 2 }).download(COMPANY, driver.userId)).rejects.toThrow("unavailable");
   expect(server.state).toBe(full);
-  await expect(limited({ downloads: 3 }).download(COMPANY, driver.userId)).resolves.toHaveLength(2);
+  await expect(
+    limited({ downloads: 3, downloadsPerDriver: 2 }).download(COMPANY, driver.userId),
+  ).resolves.toHaveLength(2);
   server.state = { ...full, assignments: [] };
   await expect(limited({}).download(COMPANY, driver.userId)).rejects.toThrow("unavailable");
 });

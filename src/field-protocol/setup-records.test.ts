@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { broken } from "../../test-support/broken";
 import { definition, record, SETUP } from "../../test-support/dispatch";
 import { COMPANY } from "../../test-support/money";
 import { assignedTrip, linked, material, site } from "../../test-support/trips";
@@ -10,6 +11,8 @@ import {
   type SetupDefinition,
   type SetupRecord,
 } from "./setup-records";
+
+const full = Array.from({ length: 50 }, (_, n) => record(`customer-${n}`));
 
 test.each<[string, object, string]>([
   ["a label with a space before it", { label: " Santos" }, "invalid"],
@@ -30,6 +33,12 @@ test("a stored list belongs to one company, and names each record once", () => {
   expect(() => parseSetupRecords(SETUP, "south")).toThrow("invalid");
   expect(() => parseSetupRecords([...SETUP, SETUP[0]], COMPANY)).toThrow("invalid");
   expect(() => parseSetupRecords([record("a", { version: 0 })], COMPANY)).toThrow("invalid");
+  expect(() => parseSetupRecords([...full, record("a")], COMPANY)).toThrow("invalid");
+  for (const records of broken([SETUP[1]])) {
+    expect(() => parseSetupRecords(records, COMPANY), JSON.stringify(records)).toThrow(
+      /^(invalid|Invalid ID)$/,
+    );
+  }
 });
 
 test("trips that are older than the setup list give it its first records", () => {
@@ -70,7 +79,6 @@ test("trips that are older than the setup list give it its first records", () =>
   }
 });
 
-const full = Array.from({ length: 50 }, (_, n) => record(`customer-${n}`));
 const closed = [
   record("customer-1", { status: "archived" }),
   record("site-1", { kind: "site", parentId: "customer-1", status: "archived" }),
@@ -103,7 +111,14 @@ test.each<[string, readonly SetupRecord[], string, number, SetupDefinition, "sav
     definition({ kind: "material", unit: "load" }),
     "conflict",
   ],
-  ["a site of another customer", SETUP, "site-1", 1, aSite({ parentId: "customer-2" }), "conflict"],
+  [
+    "a site of another customer",
+    [...SETUP, record("customer-2")],
+    "site-1",
+    1,
+    aSite({ parentId: "customer-2" }),
+    "conflict",
+  ],
   ["a site of nobody", SETUP, "new", 0, aSite({ parentId: "truck-1" }), "conflict"],
   ["a site of a legacy customer", [record("customer-1", { legacy: true })], "new", 0, aSite(), "conflict"],
   [
@@ -113,6 +128,14 @@ test.each<[string, readonly SetupRecord[], string, number, SetupDefinition, "sav
     1,
     definition({ status: "archived" }),
     "conflict",
+  ],
+  [
+    "a customer given up after their site",
+    [SETUP[0]!, closed[1]!],
+    "customer-1",
+    1,
+    definition({ status: "archived" }),
+    "saved",
   ],
   ["a given-up site of a given-up customer", closed, "site-1", 1, aSite({ status: "archived" }), "saved"],
   ["that site taken up again", closed, "site-1", 1, aSite(), "conflict"],
