@@ -1,13 +1,10 @@
-import { useRef, useState, type ComponentProps } from "react";
+import { useRef, useState } from "react";
 import { StyleSheet, View, type TextInput as NativeTextInput } from "react-native";
-import { TextInput } from "react-native-paper";
 import { Action } from "../frames/action";
-import { radius, space } from "../theme/tokens";
+import { TextField, type TextFieldProps } from "../frames/text-field";
+import { space } from "../theme/tokens";
 
-type InputProps = ComponentProps<typeof TextInput>;
-
-export interface Entry extends Omit<InputProps, "value" | "onChangeText" | "label"> {
-  label: string;
+export interface Entry extends Omit<TextFieldProps, "value" | "onChangeText"> {
   value: string;
   onChangeText(text: string): void;
   /** A password may begin or end with blanks, and is filled in as soon as it holds any. */
@@ -40,11 +37,8 @@ export function EntryForm(props: EntryFormProps) {
     // The role tells a browser's password manager which fields belong together.
     <View role="form" style={styles.form}>
       {entries.map(({ isPassword, inCapitals, onChangeText, ...input }, place) => (
-        <TextInput
+        <TextField
           key={input.label}
-          mode="outlined"
-          outlineStyle={styles.outline}
-          accessibilityLabel={input.label}
           // These texts are exact: no keyboard should change them.
           autoCorrect={false}
           autoCapitalize={inCapitals ? "characters" : "none"}
@@ -87,4 +81,4 @@ export function useEntries<Name extends string>(initial: Readonly<Record<Name, s
   return { texts, change, entry };
 }
 
-const styles = StyleSheet.create({ form: { gap: space.lg }, outline: { borderRadius: radius.control } });
+const styles = StyleSheet.create({ form: { gap: space.lg } });
