@@ -5,16 +5,19 @@ import { json, type Digest } from "../src/field-protocol/checks";
 import type { FieldClaim, FieldWire } from "../src/field-protocol/claim";
 import type { FieldDownload, FieldOwner } from "../src/field-protocol/download";
 import { ensure } from "../src/field-protocol/field-error";
-import { createFieldIntake, type IntakePorts } from "../src/field-protocol/intake";
-import type { FieldQueueRecord, FieldQueueRows, UnlockedGrant } from "../src/field-protocol/queue";
+import type { FieldLimits } from "../src/field-protocol/limits";
+import { createFieldIntake } from "../src/field-protocol/intake";
+import type { FieldGrant, FieldQueueRecord, FieldQueueRows } from "../src/field-protocol/queue";
 import type {
   EvidenceRows,
   FieldServer,
   ProofRead,
+  ReadProof,
+  StorageEvidence,
   VerifiedEvidence,
 } from "../src/field-protocol/server-ports";
 import { emptyFieldState, type FieldState } from "../src/field-protocol/state";
-import type { DriverLease } from "../src/field-protocol/synchronizer";
+import type { CompanySessionLease } from "../src/session/company-session";
 import type { Trip } from "../src/trips/trip";
 import { at, COMPANY, driver } from "./money";
 import { assignedTrip } from "./trips";
@@ -137,16 +140,14 @@ function evidenceRows({ verified, deliveries, proofReads }: MemoryEvidence): Evi
 }
 
 /** The intake rules over a server in memory, with photos that are always there. */
-export function memoryIntake(server: FieldServer, ports: Partial<IntakePorts> = {}) {
+export function memoryIntake(
+  server: FieldServer,
+  { hosted, limits }: { hosted?: StorageEvidence; limits?: FieldLimits } = {},
+) {
   let ids = 0;
-  return createFieldIntake({
-    server,
-    digest,
-    verify: async () => {},
-    newId: () => uuid((ids += 1)),
-    readProof: async (_owner, _sourceId, { id }) => `file:///${id}`,
-    ...ports,
-  });
+  const newId = () => uuid((ids += 1));
+  const readProof: ReadProof = async (_owner, _sourceId, { id }) => `file:///${id}`;
+  return createFieldIntake(server, digest, async () => {}, newId, readProof, hosted, limits);
 }
 
 /** A delivery report that answers the download in full. */
@@ -206,7 +207,7 @@ export function sealed(claim: FieldClaim): FieldWire {
   return { protocol: 1, companyId: claim.companyId, bytes, sha256: sha256(bytes) };
 }
 
-export const grant: UnlockedGrant = {
+export const grant: FieldGrant = {
   companyId: COMPANY,
   userId: driver.userId,
   unlocked: true,
@@ -215,7 +216,7 @@ export const grant: UnlockedGrant = {
   expiresAt: Date.parse(at(28_800)),
 };
 
-export const driverLease: DriverLease = {
+export const driverLease: CompanySessionLease = {
   companyId: COMPANY,
   userId: driver.userId,
   role: "driver",

@@ -78,7 +78,7 @@ export function admissionEvent(
   actor: ActorFacts,
   admittedAt: string,
 ): { event: MoneyEvent; link: AdmissionLink } {
-  authorize(actor, state.companyId, "office");
+  authorize(actor, state.companyId, true);
   ensure(money.companyId === state.companyId, "forbidden");
   const trip = requireCurrentFinancialSource(state, source);
   const { claim, wire, authorId } = source.row;

@@ -1,6 +1,7 @@
 import { isCanonicalTime } from "../money-book/dates";
 import type { ActorFacts } from "../money-book/model/snapshots";
 import { hasExactKeys, isRecord } from "../money-book/records";
+import { isWhole } from "../money-book/whole-numbers";
 import { id } from "../trips/checks";
 import { ensure } from "./field-error";
 
@@ -10,17 +11,26 @@ export { financialJson as json } from "../money-book/canonical-json";
 /** SHA-256 of a text's UTF-8 bytes, in lower-case hexadecimal. */
 export type Digest = (text: string) => Promise<string>;
 
-/** Who acts on a company's field work: drivers on their own, the office on money, or the office on deliveries. */
-export type AccessMode = "driver" | "office" | "field";
+/**
+ * Who may act: false, a driver; true, the office with its authenticator; "field", also office staff
+ * without it, for whom deliveries and planning are open.
+ */
+export type AccessMode = boolean | "field";
 
 /** "post" commits a request once; "result" only asks for the stored outcome of the same request. */
 export type SendMode = "post" | "result";
 
-export function exact<Key extends string>(
+/** The names in a list such as "id version". */
+type NamesIn<Keys extends string> = Keys extends `${infer Name} ${infer Others}`
+  ? Name | NamesIn<Others>
+  : Keys;
+
+/** Requires a record of these members and no others; their names stand in one text, with spaces between. */
+export function exact<Keys extends string>(
   value: unknown,
-  keys: readonly Key[],
-): asserts value is Record<Key, unknown> {
-  ensure(hasExactKeys(value, keys));
+  keys: Keys,
+): asserts value is Record<NamesIn<Keys>, unknown> {
+  ensure(hasExactKeys(value, keys.split(" ")));
 }
 
 export function iso(value: unknown): asserts value is string {
@@ -34,10 +44,6 @@ export function fingerprint(value: unknown): asserts value is string {
 /** A text that says something; it is kept as it came. */
 export function nameText(value: unknown, limit = 160): asserts value is string {
   ensure(typeof value === "string" && value.trim() !== "" && value.length <= limit);
-}
-
-export function isWhole(value: unknown, least: number): value is number {
-  return Number.isSafeInteger(value) && (value as number) >= least;
 }
 
 /** A message of a later protocol is no broken message: it is "unsupported" here. */
@@ -57,7 +63,7 @@ export function sendMode(mode: unknown): asserts mode is SendMode {
 export function authorize(
   actor: ActorFacts | null | undefined,
   companyId: string,
-  mode: AccessMode = "driver",
+  mode: AccessMode = false,
 ): asserts actor is ActorFacts {
   ensure(actor && actor.companyId === companyId && actor.active === true && mayAct(actor, mode), "forbidden");
   id(actor.userId);
@@ -65,7 +71,7 @@ export function authorize(
 }
 
 function mayAct({ role, aal }: ActorFacts, mode: AccessMode): boolean {
-  if (mode === "driver") return role === "driver" && (aal === "aal1" || aal === "aal2");
+  if (mode === false) return role === "driver" && (aal === "aal1" || aal === "aal2");
   if (role !== "owner" && role !== "office") return false;
   return aal === "aal2" || (mode === "field" && role === "office" && aal === "aal1");
 }

@@ -67,18 +67,6 @@ export interface FieldWire {
   sha256: string;
 }
 
-const CLAIM = [
-  "protocol",
-  "companyId",
-  "sourceId",
-  "requestId",
-  "downloadId",
-  "snapshotHash",
-  "capturedAt",
-  "kind",
-  "payload",
-  "evidence",
-] as const;
 const MOST_PHOTOS = new Map<unknown, number>([
   ["delivery", 8],
   ["expense", 3],
@@ -88,7 +76,10 @@ export const LONGEST_WIRE = 64_000;
 /** Checks a claim against the download it answers. */
 export function parseClaim(claim: unknown, download: FieldDownload): FieldClaim {
   protocolVersion(claim);
-  exact(claim, CLAIM);
+  exact(
+    claim,
+    "protocol companyId sourceId requestId downloadId snapshotHash capturedAt kind payload evidence",
+  );
   const { kind, payload, evidence } = claim;
   ensure(claim.companyId === download.companyId && claim.downloadId === download.receiptId);
   id(claim.sourceId);
@@ -96,9 +87,13 @@ export function parseClaim(claim: unknown, download: FieldDownload): FieldClaim 
   fingerprint(claim.snapshotHash);
   iso(claim.capturedAt);
   ensure(Array.isArray(evidence) && evidence.length <= (MOST_PHOTOS.get(kind) ?? 0));
-  for (const photo of evidence as unknown[]) validateExpenseAttachments([photo]);
-  const photos = evidence as readonly ExpenseAttachment[];
-  ensure(new Set(photos.map((photo) => photo.id)).size === photos.length);
+  const photoIds = new Set<string>();
+  for (const photo of evidence as readonly ExpenseAttachment[]) {
+    // One at a time: a delivery has more photos than the money book takes together.
+    validateExpenseAttachments([photo]);
+    ensure(!photoIds.has(photo.id));
+    photoIds.add(photo.id);
+  }
 
   if (kind === "delivery") requireDelivery(payload, download);
   else requireMoneyClaim(claim, download);
@@ -112,7 +107,7 @@ export async function parseWire(
   digest: Digest,
 ): Promise<{ wire: FieldWire; claim: FieldClaim }> {
   protocolVersion(wire);
-  exact(wire, ["protocol", "companyId", "bytes", "sha256"]);
+  exact(wire, "protocol companyId bytes sha256");
   const { bytes, sha256 } = wire;
   ensure(wire.companyId === download.companyId);
   ensure(typeof bytes === "string" && bytes.length <= LONGEST_WIRE);
@@ -124,7 +119,7 @@ export async function parseWire(
 }
 
 function requireDelivery(payload: unknown, download: FieldDownload): void {
-  exact(payload, ["outcome", "receiver", "reason", "actual"]);
+  exact(payload, "outcome receiver reason actual");
   const { outcome, receiver, reason, actual } = payload;
   ensure(outcome === "delivered" || outcome === "failed");
   ensure(typeof receiver === "string" && receiver.length <= 160);
@@ -133,7 +128,7 @@ function requireDelivery(payload: unknown, download: FieldDownload): void {
   ensure(Array.isArray(actual) && actual.length === download.lines.length);
   const open = new Map<unknown, string>(download.lines.map((line) => [line.id, line.unit]));
   for (const line of actual as unknown[]) {
-    exact(line, ["lineId", "quantity"]);
+    exact(line, "lineId quantity");
     const unit = open.get(line.lineId);
     ensure(unit);
     open.delete(line.lineId);
@@ -143,16 +138,16 @@ function requireDelivery(payload: unknown, download: FieldDownload): void {
 
 /** The money book's own check of the command that this claim will become. */
 function requireMoneyClaim(
-  { companyId, requestId, kind, payload, evidence }: Record<(typeof CLAIM)[number], unknown>,
+  { companyId, requestId, kind, payload, evidence }: Record<keyof FieldClaim, unknown>,
   { tripId, customerId }: FieldDownload,
 ): void {
   ensure(kind === "expense" || kind === "collection");
   let command: object;
   if (kind === "expense") {
-    exact(payload, ["category", "amountPesos", "incurredDate", "description", "paymentClaim"]);
+    exact(payload, "category amountPesos incurredDate description paymentClaim");
     command = { ...payload, kind: "submit", requestId, tripId, attachments: evidence };
   } else {
-    exact(payload, ["amountPesos", "receivedDate", "method", "reference", "note"]);
+    exact(payload, "amountPesos receivedDate method reference note");
     command = { ...payload, kind: "submit-collection", requestId, tripId, customerId };
   }
   parseOperationRequest({ protocol: 1, companyId, command });

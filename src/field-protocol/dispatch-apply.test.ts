@@ -4,12 +4,13 @@ import { fieldState, uuid } from "../../test-support/field";
 import { actor, at, COMPANY, driver, office, owner } from "../../test-support/money";
 import { forSeeds, type Random } from "../../test-support/random";
 import { assignedTrip, linked, reportedTrip } from "../../test-support/trips";
+import type { ActorFacts } from "../money-book/model/snapshots";
 import { deepFreeze } from "../money-book/records";
 import { confirm } from "../trips/rules";
-import { applyFieldDispatch, type DispatchContext } from "./dispatch-apply";
+import { applyFieldDispatch } from "./dispatch-apply";
 import { parseDispatchRequest, parseDispatchResult, type DispatchRequest } from "./dispatch-messages";
 import type { DispatchCommand } from "./dispatch/commands";
-import { PILOT_FIELD_LIMITS } from "./limits";
+import { PILOT_FIELD_LIMITS, type FieldLimits } from "./limits";
 import type { SetupRecord } from "./setup-records";
 import { emptyFieldState, type FieldState } from "./state";
 import { scheduleOf } from "./work-dates";
@@ -25,15 +26,11 @@ function company(overrides: Partial<FieldState> = {}, records: readonly SetupRec
 function apply(
   { state, records }: ReturnType<typeof company>,
   command: DispatchCommand,
-  context: Partial<DispatchContext> = {},
+  context: { actor?: ActorFacts; at?: string; limits?: FieldLimits } = {},
   request: Partial<DispatchRequest> = {},
 ) {
-  return applyFieldDispatch(state, records, dispatch(command, request), {
-    actor: office,
-    driver: driverOf,
-    at: at(5),
-    ...context,
-  });
+  const { actor: by = office, at: time = at(5), limits } = context;
+  return applyFieldDispatch(state, records, by, dispatch(command, request), driverOf, time, limits);
 }
 
 const assign = (driverId: string | null, expectedVersion = 1, tripId = uuid(1)): DispatchCommand => ({

@@ -9,14 +9,6 @@ import { parseSetupRecords, type SetupRecord } from "./setup-records";
 import type { FieldState } from "./state";
 import { parseSchedules } from "./work-dates";
 
-export interface DispatchContext {
-  actor: ActorFacts;
-  driver: DispatchFacts["driver"];
-  /** The time of the commit. */
-  at: string;
-  limits?: FieldLimits;
-}
-
 export interface DispatchChange extends DispatchOutcome {
   records: readonly SetupRecord[];
   state: FieldState;
@@ -26,8 +18,11 @@ export interface DispatchChange extends DispatchOutcome {
 export function applyFieldDispatch(
   state: FieldState,
   setup: readonly SetupRecord[],
+  actor: ActorFacts,
   request: unknown,
-  { actor, driver, at, limits = SAMPLE_FIELD_LIMITS }: DispatchContext,
+  driver: DispatchFacts["driver"],
+  at: string,
+  limits: FieldLimits = SAMPLE_FIELD_LIMITS,
 ): DispatchChange {
   const { companyId, command } = parseDispatchRequest(request);
   const rule = dispatchRuleOf(command.kind)!;

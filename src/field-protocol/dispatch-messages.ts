@@ -1,5 +1,5 @@
 import { canonicalCopy } from "../money-book/canonical-json";
-import { deepFreeze, isRecord } from "../money-book/records";
+import { deepFreeze, hasExactKeys, isRecord } from "../money-book/records";
 import { id } from "../trips/checks";
 import { exact, iso, json, protocolIn } from "./checks";
 import { newDispatchId } from "./dispatch/checks";
@@ -31,7 +31,7 @@ const LONGEST_REQUEST = 32_000;
 
 export function parseDispatchRequest(value: unknown): DispatchRequest {
   protocolIn(value, [1, 2]);
-  exact(value, ["protocol", "companyId", "requestId", "command"]);
+  exact(value, "protocol companyId requestId command");
   const { protocol, companyId, requestId, command } = value;
   id(companyId);
   newDispatchId(requestId);
@@ -39,7 +39,7 @@ export function parseDispatchRequest(value: unknown): DispatchRequest {
   const rule = dispatchRuleOf(command["kind"]);
   const members = rule?.members[protocol as DispatchProtocol];
   ensure(rule && members);
-  exact(command, ["kind", ...members]);
+  ensure(hasExactKeys(command, ["kind", ...members]));
   rule.check(command);
   return deepFreeze(canonicalCopy(value)) as unknown as DispatchRequest;
 }
@@ -52,17 +52,17 @@ export function parseDispatchResult(
 ): DispatchResult {
   ensure(isRecord(reply));
   if (reply["status"] === "not_found") {
-    exact(reply, ["status"]);
+    exact(reply, "status");
     return deepFreeze({ status: "not_found" });
   }
-  exact(reply, ["status", "receipt"]);
+  exact(reply, "status receipt");
   ensure(reply.status === "committed");
   const { protocol, companyId, requestId, command } = request;
   const wanted = { protocol, companyId, userId, requestId, kind: command.kind, ...outcomeOf(command) };
   const { receipt } = reply;
-  exact(receipt, [...Object.keys(wanted), "committedAt"]);
-  ensure(Object.entries(wanted).every(([name, value]) => receipt[name] === value));
-  iso(receipt["committedAt"]);
+  exact(receipt, "protocol companyId userId requestId kind recordId version childId committedAt");
+  ensure(Object.entries(wanted).every(([name, value]) => receipt[name as keyof typeof wanted] === value));
+  iso(receipt.committedAt);
   return deepFreeze(canonicalCopy(reply)) as unknown as DispatchResult;
 }
 

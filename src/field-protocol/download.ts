@@ -1,9 +1,10 @@
 import { canonicalCopy } from "../money-book/canonical-json";
 import type { ActorFacts, MaterialUnit } from "../money-book/model/snapshots";
 import { deepFreeze, isRecord } from "../money-book/records";
+import { isWhole } from "../money-book/whole-numbers";
 import { id, isMaterialUnit, isQuantityMilli } from "../trips/checks";
 import type { Trip } from "../trips/trip";
-import { authorize, exact, iso, isWhole, nameText, protocolIn } from "./checks";
+import { authorize, exact, iso, nameText, protocolIn } from "./checks";
 import { ensure } from "./field-error";
 import { workDate } from "./work-dates";
 
@@ -38,26 +39,14 @@ export interface FieldDownload extends FieldOwner {
   workDate?: string | null;
 }
 
-const MEMBERS = [
-  "protocol",
-  "companyId",
-  "userId",
-  "receiptId",
-  "tripId",
-  "assignmentVersion",
-  "customerId",
-  "customerName",
-  "siteName",
-  "truckName",
-  "downloadedAt",
-  "lines",
-] as const;
+const MEMBERS =
+  "protocol companyId userId receiptId tripId assignmentVersion customerId customerName siteName truckName downloadedAt lines";
 const MOST_LINES = 50;
 
 export function parseDownload(download: unknown, owner: FieldOwner): FieldDownload {
   protocolIn(download, [1, 2]);
   const isSecond = isRecord(download) && download["protocol"] === 2;
-  exact(download, isSecond ? [...MEMBERS, "workDate"] : MEMBERS);
+  exact(download, isSecond ? (`${MEMBERS} workDate` as const) : MEMBERS);
   const { workDate: day, lines } = download as Record<string, unknown>;
   if (isSecond && day !== null) workDate(day);
   ensure(download.companyId === owner.companyId && download.userId === owner.userId);
@@ -70,7 +59,7 @@ export function parseDownload(download: unknown, owner: FieldOwner): FieldDownlo
 
   const seen = new Set<string>();
   for (const line of lines as unknown[]) {
-    exact(line, ["id", "label", "unit", "quantityMilli"]);
+    exact(line, "id label unit quantityMilli");
     id(line.id);
     nameText(line.label);
     ensure(!seen.has(line.id));

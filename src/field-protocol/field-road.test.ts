@@ -29,7 +29,7 @@ async function road() {
   const server = createMemoryFieldServer(fieldState(), [driver, office, owner]);
   const intake = memoryIntake(server);
   const rows = createMemoryQueue();
-  const queue = createFieldQueue({ rows, digest, verify: async () => {}, now });
+  const queue = createFieldQueue(rows, digest, async () => {}, now);
   const [download] = await intake.download(COMPANY, driver.userId);
   const capture = (claim: ReturnType<typeof deliveryClaim>) =>
     queue.capture(grant, download!, claim, () => grant);
@@ -41,7 +41,7 @@ function lineTo(intake: FieldIntake): FieldTransport {
 }
 
 function synchronizer(rows: MemoryQueue, transport: FieldTransport) {
-  return createFieldSynchronizer({ grant, rows, transport, digest, getLease: () => driverLease, now });
+  return createFieldSynchronizer(grant, rows, transport, digest, () => driverLease, now);
 }
 
 function reviewOf(overrides: Partial<DeliveryReview> = {}): DeliveryReview {
@@ -200,8 +200,8 @@ test("a lost lease or grant stops the work before anything more is stored", asyn
       return reply;
     },
   };
-  const ports = { grant, rows, transport, digest, getLease: () => lease, now };
-  await expect(createFieldSynchronizer(ports).sync()).rejects.toThrow("forbidden");
+  const drain = createFieldSynchronizer(grant, rows, transport, digest, () => lease, now).sync();
+  await expect(drain).rejects.toThrow("forbidden");
   expect(rows.records[0]).toMatchObject({ transfer: "uncertain", attempts: 1 });
 
   const expired = { ...grant, expiresAt: now() };

@@ -67,7 +67,7 @@ export function createHostedCalls(
       return await sendRequest(fetcher, address, request, async (reply) => {
         if (reply.ok) return (await reply.json()) as unknown;
         if (reply.status === 403 && (await asksForAuthenticator(reply))) throw new FieldError("mfa_required");
-        throw new FieldError(REASONS_BY_STATUS[reply.status] ?? "unavailable");
+        throw new FieldError(hostedFieldStatus(reply.status));
       });
     } catch (failure) {
       throw failure instanceof FieldError ? failure : new FieldError("unavailable");
@@ -110,6 +110,11 @@ export function createHostedCalls(
       throw new FieldError("unavailable");
     }
   };
+}
+
+/** What the status of a refusal means. */
+export function hostedFieldStatus(status: number): FieldErrorReason {
+  return REASONS_BY_STATUS[status] ?? "unavailable";
 }
 
 export function hostedHeaders(publishableKey: string, token: string, contentType: string) {

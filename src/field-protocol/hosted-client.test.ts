@@ -58,7 +58,7 @@ test("a driver's day passes over a bad line, and each report arrives once", asyn
 
   const { photo, bytes } = photoFile(1);
   const rows = createMemoryQueue();
-  const queue = createFieldQueue({ rows, digest, verify: async () => {}, now });
+  const queue = createFieldQueue(rows, digest, async () => {}, now);
   await queue.capture(grant, download, deliveryClaim(download, 1, { evidence: [photo] }), () => grant);
   const transport: FieldTransport = {
     async send(wire, token, mode) {
@@ -69,8 +69,7 @@ test("a driver's day passes over a bad line, and each report arrives once", asyn
       return intake.intake(companyId, token, wire, mode);
     },
   };
-  const ports = { grant, rows, transport, digest, getLease: () => driverLease, now };
-  const sync = () => createFieldSynchronizer(ports).sync();
+  const sync = () => createFieldSynchronizer(grant, rows, transport, digest, () => driverLease, now).sync();
 
   failNext("lost-reply", photo.id);
   await expect(sync()).rejects.toThrow("unavailable");

@@ -28,10 +28,10 @@ export async function verifiedEvidence(
   owner: FieldOwner,
   sourceId: string,
   photos: readonly ExpenseAttachment[],
-  context: EvidenceContext,
+  context?: EvidenceContext,
 ): Promise<void> {
   if (photos.length === 0) return;
-  ensure(context.rows, "unavailable");
+  ensure(context?.rows, "unavailable");
   const rows = await context.rows.verified(owner.userId, sourceId);
   ensure(
     photos.every((photo) =>

@@ -39,38 +39,28 @@ export interface FieldIntake {
   review(token: string, review: DeliveryReview, mode: SendMode): Promise<ReviewResult>;
 }
 
-export interface IntakePorts {
-  server: FieldServer;
-  digest: Digest;
-  verify: VerifyEvidence;
-  newId(): string;
-  readProof: ReadProof;
-  /** Photos in hosted storage; without it they are files that `verify` and `readProof` know. */
-  hosted?: StorageEvidence;
-  limits?: FieldLimits;
-}
-
 /** The caller as first seen. They must still be the same user in the same role at every later look. */
 interface Caller {
   actor: ActorFacts;
   recheck(): Promise<void>;
 }
 
-export function createFieldIntake({
-  server,
-  digest,
-  verify,
-  newId,
-  readProof,
-  hosted,
-  limits = SAMPLE_FIELD_LIMITS,
-}: IntakePorts): FieldIntake {
+/** With `hosted`, photos are in hosted storage; without it they are files that `verify` and `readProof` know. */
+export function createFieldIntake(
+  server: FieldServer,
+  digest: Digest,
+  verify: VerifyEvidence,
+  newId: () => string,
+  readProof: ReadProof,
+  hosted?: StorageEvidence,
+  limits: FieldLimits = SAMPLE_FIELD_LIMITS,
+): FieldIntake {
   const proofReads: ProofReads = hosted
     ? createHostedProofReads(server, hosted)
     : createProofReads(server, readProof);
 
   async function locate(transaction: FieldServerTransaction, companyId: string, body: unknown) {
-    const caller = await callerOf(transaction, companyId, "driver");
+    const caller = await callerOf(transaction, companyId, false);
     ensure(isRecord(body));
     const { bytes } = body;
     ensure(typeof bytes === "string" && bytes.length <= LONGEST_WIRE);
@@ -164,7 +154,7 @@ export function createFieldIntake({
     download: (companyId, token) =>
       server.transaction(companyId, token, async (transaction) => {
         const { state } = transaction;
-        const { actor, recheck } = await callerOf(transaction, companyId, "driver");
+        const { actor, recheck } = await callerOf(transaction, companyId, false);
         const trips = state.trips.filter(
           (trip) => trip.state === "assigned" && trip.driverId === actor.userId,
         );

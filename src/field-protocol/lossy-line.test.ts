@@ -63,10 +63,11 @@ test("however the line and the phone fail, each report arrives exactly once, byt
     const intake = memoryIntake(server);
     const rows = createMemoryQueue();
     const downloads = await intake.download(COMPANY, driver.userId);
-    const queue = createFieldQueue({ rows, digest, verify: async () => {}, now });
-    const ports = { grant, digest, getLease: () => driverLease, now };
+    const queue = createFieldQueue(rows, digest, async () => {}, now);
     const sync = (store: FieldQueueRows, transport: FieldTransport) =>
-      createFieldSynchronizer({ ...ports, rows: store, transport }).sync(1 + random.below(5));
+      createFieldSynchronizer(grant, store, transport, digest, () => driverLease, now).sync(
+        1 + random.below(5),
+      );
 
     const line = lossyLine(intake, random);
     let captured = 0;

@@ -6,9 +6,10 @@ import type { Centavos } from "../money-book/money";
 import { deepFreeze } from "../money-book/records";
 import { driverCashLedger } from "../money-book/views/driver-cash";
 import { reimbursementPayables } from "../money-book/views/reimbursements";
+import { isWhole } from "../money-book/whole-numbers";
 import { id } from "../trips/checks";
 import { bookIdOf, type AdmissionLink } from "./admission";
-import { exact, fingerprint, iso, isWhole } from "./checks";
+import { exact, fingerprint, iso } from "./checks";
 import type { FieldOwner } from "./download";
 import { ensure } from "./field-error";
 import type { FieldState } from "./state";
@@ -45,13 +46,8 @@ export interface DriverMoneyTotals {
 const VERSIONS = { needs_review: 0, assignment_changed: 0, pending: 1, approved: 2, rejected: 2 };
 type OutcomeStatus = keyof typeof VERSIONS;
 
-/** Where the outcomes are read from. */
-export interface OutcomeSources {
-  links: readonly AdmissionLink[];
-  /** The book's record of an admitted report. */
-  recordOf(link: AdmissionLink): Pick<ExpenseRecord | CollectionRecord, "status" | "decision"> | null;
-  totals: DriverMoneyTotals;
-}
+/** The book's record of an admitted report. */
+export type AdmittedRecord = Pick<ExpenseRecord | CollectionRecord, "status" | "decision">;
 
 const MOST_ROWS = 1000;
 
@@ -61,25 +57,29 @@ export function financialOutcomes(
   book: MoneyBook,
   links: readonly AdmissionLink[],
   userId: string,
-  mostRows = MOST_ROWS,
+  maxRows = MOST_ROWS,
 ): DriverFinancialOutcomes {
   ensure(book.companyId === state.companyId, "unavailable");
   const records = memoryOf(book);
-  const { payable, reimbursed } = reimbursementPayables(book, userId);
-  const totals = {
-    custodyCentavos: driverCashLedger(book).balances.get(userId) ?? 0,
-    personalPayableCentavos: payable,
-    reimbursedCentavos: reimbursed,
+  const lookup = ({ kind, bookId }: AdmissionLink) => records.entity(kind, bookId);
+  const totals = () => {
+    const { payable, reimbursed } = reimbursementPayables(book, userId);
+    return {
+      custodyCentavos: driverCashLedger(book).balances.get(userId) ?? 0,
+      personalPayableCentavos: payable,
+      reimbursedCentavos: reimbursed,
+    };
   };
-  const recordOf = ({ kind, bookId }: AdmissionLink) => records.entity(kind, bookId);
-  return financialOutcomesOf(state, userId, { links, recordOf, totals }, mostRows);
+  return financialOutcomesOf(state, lookup, links, userId, totals, maxRows);
 }
 
 export function financialOutcomesOf(
   state: FieldState,
+  lookup: (link: AdmissionLink) => AdmittedRecord | null,
+  links: readonly AdmissionLink[],
   userId: string,
-  { links, recordOf, totals }: OutcomeSources,
-  mostRows = MOST_ROWS,
+  totals: () => DriverMoneyTotals,
+  maxRows = MOST_ROWS,
 ): DriverFinancialOutcomes {
   const linksBySource = new Map<string, AdmissionLink>();
   for (const link of links) if (!linksBySource.has(link.sourceId)) linksBySource.set(link.sourceId, link);
@@ -88,7 +88,7 @@ export function financialOutcomesOf(
     .filter(({ authorId, claim }) => authorId === userId && claim.kind !== "delivery")
     .map(({ claim: { sourceId, requestId, kind }, wire, receipt }) => {
       const link = linksBySource.get(sourceId);
-      const record = link && recordOf(link);
+      const record = link && lookup(link);
       ensure(!link || record, "unavailable");
       const status = record?.status ?? receipt.review;
       return {
@@ -104,9 +104,9 @@ export function financialOutcomesOf(
     });
   const { companyId } = state;
   return parseDriverFinancialOutcomes(
-    { protocol: 1, companyId, userId, rows, totals },
+    { protocol: 1, companyId, userId, rows, totals: totals() },
     { companyId, userId },
-    mostRows,
+    maxRows,
   );
 }
 
@@ -114,23 +114,23 @@ export function financialOutcomesOf(
 export function parseDriverFinancialOutcomes(
   value: unknown,
   { companyId, userId }: FieldOwner,
-  mostRows = MOST_ROWS,
+  maxRows = MOST_ROWS,
 ): DriverFinancialOutcomes {
-  exact(value, ["protocol", "companyId", "userId", "rows", "totals"]);
+  exact(value, "protocol companyId userId rows totals");
   const { rows, totals } = value;
   ensure(value.protocol === 1 && value.companyId === companyId && value.userId === userId, "unavailable");
   id(companyId);
   id(userId);
-  ensure(Array.isArray(rows) && rows.length <= mostRows, "unavailable");
+  ensure(Array.isArray(rows) && rows.length <= maxRows, "unavailable");
   const seen = new Set<string>();
   for (const row of rows as unknown[]) {
     const sourceId = requireOutcome(row);
     ensure(!seen.has(sourceId), "unavailable");
     seen.add(sourceId);
   }
-  exact(totals, ["custodyCentavos", "personalPayableCentavos", "reimbursedCentavos"]);
+  exact(totals, "custodyCentavos personalPayableCentavos reimbursedCentavos");
   ensure(
-    isWhole(totals.custodyCentavos, -Infinity) &&
+    isWhole(totals.custodyCentavos) &&
       isWhole(totals.personalPayableCentavos, 0) &&
       isWhole(totals.reimbursedCentavos, 0),
     "unavailable",
@@ -139,7 +139,7 @@ export function parseDriverFinancialOutcomes(
 }
 
 function requireOutcome(row: unknown): string {
-  exact(row, ["sourceId", "requestId", "sha256", "kind", "bookId", "status", "version", "at"]);
+  exact(row, "sourceId requestId sha256 kind bookId status version at");
   const { sourceId, sha256, kind, bookId, status, version, at } = row;
   id(sourceId);
   id(row.requestId);

@@ -1,10 +1,11 @@
-import type { ExpenseAttachment } from "../money-book/photos";
 import { deepFreeze } from "../money-book/records";
-import { isWhole, json, type Digest } from "./checks";
+import { isWhole } from "../money-book/whole-numbers";
+import { json, type Digest } from "./checks";
 import { parseClaim, parseWire, type FieldClaim, type FieldWire } from "./claim";
 import { parseDownload, type FieldDownload, type FieldOwner } from "./download";
 import { ensure, FieldError } from "./field-error";
 import { parseReceipt, type FieldReceipt } from "./receipt";
+import type { VerifyEvidence } from "./server-ports";
 
 export type BlockedReason = "unsupported" | "conflict" | "invalid";
 
@@ -34,7 +35,7 @@ export interface FieldQueueRows {
 }
 
 /** A driver's leave to work with what was downloaded, also without signal. */
-export interface UnlockedGrant extends FieldOwner {
+export interface FieldGrant extends FieldOwner {
   unlocked: boolean;
   id: string;
   leaseId: string;
@@ -46,17 +47,9 @@ export interface FieldQueue {
     owner: FieldOwner,
     download: FieldDownload,
     claim: FieldClaim,
-    getGrant: () => UnlockedGrant | null,
+    getGrant: () => FieldGrant | null,
   ): Promise<FieldQueueRecord>;
-  list(owner: FieldOwner, getGrant: () => UnlockedGrant | null): Promise<readonly FieldQueueRecord[]>;
-}
-
-export interface QueuePorts {
-  rows: FieldQueueRows;
-  digest: Digest;
-  /** Requires every photo of a report to be on the phone and to match its record. */
-  verify(owner: FieldOwner, sourceId: string, photos: readonly ExpenseAttachment[]): Promise<unknown>;
-  now?(): number;
+  list(owner: FieldOwner, getGrant: () => FieldGrant | null): Promise<readonly FieldQueueRecord[]>;
 }
 
 export const MOST_QUEUED = 1000;
@@ -64,10 +57,10 @@ const TRANSFERS: readonly unknown[] = ["saved", "uncertain", "uploaded", "blocke
 const BLOCKED_REASONS: readonly unknown[] = ["unsupported", "conflict", "invalid"] satisfies BlockedReason[];
 
 export function validGrant(
-  grant: UnlockedGrant | null,
+  grant: FieldGrant | null,
   owner: FieldOwner,
   now: number,
-): asserts grant is UnlockedGrant {
+): asserts grant is FieldGrant {
   ensure(
     grant?.unlocked === true &&
       grant.companyId === owner.companyId &&
@@ -108,9 +101,14 @@ export async function validateQueue(
   return claim;
 }
 
-export function createFieldQueue({ rows, digest, verify, now = Date.now }: QueuePorts): FieldQueue {
+export function createFieldQueue(
+  rows: FieldQueueRows,
+  digest: Digest,
+  verify: VerifyEvidence,
+  now: () => number = Date.now,
+): FieldQueue {
   /** Holds the grant found now: every later step requires that very one, still valid. */
-  function holdGrant(owner: FieldOwner, getGrant: () => UnlockedGrant | null): () => void {
+  function holdGrant(owner: FieldOwner, getGrant: () => FieldGrant | null): () => void {
     const held = getGrant();
     validGrant(held, owner, now());
     return () => {

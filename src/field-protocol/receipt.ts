@@ -1,6 +1,7 @@
 import { canonicalCopy } from "../money-book/canonical-json";
 import { deepFreeze } from "../money-book/records";
-import { exact, iso, isWhole } from "./checks";
+import { isWhole } from "../money-book/whole-numbers";
+import { exact, iso } from "./checks";
 import type { FieldClaim, FieldClaimKind, FieldWire } from "./claim";
 import type { FieldOwner } from "./download";
 import { ensure } from "./field-error";
@@ -22,18 +23,6 @@ export interface FieldReceipt extends FieldOwner {
 
 export type IntakeReply = { status: "received"; receipt: FieldReceipt } | { status: "not_found" };
 
-const RECEIPT = [
-  "protocol",
-  "companyId",
-  "userId",
-  "requestId",
-  "sourceId",
-  "kind",
-  "sha256",
-  "receivedAt",
-  "review",
-  "reviewVersion",
-] as const;
 const REVIEW_STATES: readonly unknown[] = [
   "needs_review",
   "assignment_changed",
@@ -47,7 +36,7 @@ export function parseReceipt(
   wire: FieldWire,
   owner: FieldOwner,
 ): FieldReceipt {
-  exact(receipt, RECEIPT);
+  exact(receipt, "protocol companyId userId requestId sourceId kind sha256 receivedAt review reviewVersion");
   ensure(
     receipt.protocol === 1 &&
       receipt.companyId === owner.companyId &&

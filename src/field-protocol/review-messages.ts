@@ -1,7 +1,8 @@
 import { canonicalCopy } from "../money-book/canonical-json";
 import { deepFreeze, isRecord } from "../money-book/records";
+import { isWhole } from "../money-book/whole-numbers";
 import { id } from "../trips/checks";
-import { exact, iso, isWhole } from "./checks";
+import { exact, iso } from "./checks";
 import { ensure } from "./field-error";
 
 /** The office's approval of one delivery report. */
@@ -34,15 +35,7 @@ const MOST_PHOTOS = 8;
 const LONGEST_REASON = 500;
 
 export function parseReview(review: unknown): DeliveryReview {
-  exact(review, [
-    "protocol",
-    "companyId",
-    "requestId",
-    "claimId",
-    "expectedVersion",
-    "viewedPhotoIds",
-    "exceptionReason",
-  ]);
+  exact(review, "protocol companyId requestId claimId expectedVersion viewedPhotoIds exceptionReason");
   const { viewedPhotoIds: photoIds, exceptionReason: reason } = review;
   ensure(review.protocol === 1);
   id(review.companyId);
@@ -61,13 +54,13 @@ export function parseReview(review: unknown): DeliveryReview {
 export function parseReviewResult(reply: unknown, review: DeliveryReview, reviewerId: string): ReviewResult {
   ensure(isRecord(reply) && Object.hasOwn(reply, "status"));
   if (reply["status"] === "not_found") {
-    exact(reply, ["status"]);
+    exact(reply, "status");
     return deepFreeze({ status: "not_found" });
   }
-  exact(reply, ["status", "receipt"]);
+  exact(reply, "status receipt");
   ensure(reply.status === "reviewed");
   const { receipt } = reply;
-  exact(receipt, ["protocol", "companyId", "userId", "requestId", "claimId", "reviewVersion", "reviewedAt"]);
+  exact(receipt, "protocol companyId userId requestId claimId reviewVersion reviewedAt");
   ensure(
     receipt.protocol === 1 &&
       receipt.companyId === review.companyId &&

@@ -30,13 +30,11 @@ export interface SetupRecord extends SetupDefinition {
   legacy: boolean;
 }
 
-const DEFINITION = ["kind", "label", "status", "parentId", "ownership", "unit"] as const;
-const RECORD = [...DEFINITION, "id", "companyId", "version", "legacy"] as const;
 const KINDS: readonly unknown[] = ["customer", "site", "truck", "material"] satisfies SetupKind[];
 const MOST_RECORDS = 50;
 
 export function parseSetupDefinition(value: unknown, legacy = false): SetupDefinition {
-  exact(value, DEFINITION);
+  exact(value, "kind label status parentId ownership unit");
   const { kind, label, status, parentId, ownership, unit } = value;
   dispatchText(label);
   ensure(KINDS.includes(kind) && (status === "active" || status === "archived"));
@@ -52,7 +50,7 @@ export function parseSetupRecords(records: unknown, companyId: string): readonly
   ensure(Array.isArray(records) && records.length <= MOST_RECORDS);
   const seen = new Set<string>();
   for (const record of records as unknown[]) {
-    exact(record, RECORD);
+    exact(record, "id companyId version legacy kind label status parentId ownership unit");
     const { id: recordId, companyId: company, version: recordVersion, legacy, ...definition } = record;
     id(recordId);
     version(recordVersion);

@@ -22,11 +22,10 @@ async function* drains(queued: number) {
   const intake = memoryIntake(createMemoryFieldServer(fieldState(), [driver]));
   const [download] = await intake.download(COMPANY, driver.userId);
   const rows = createMemoryQueue();
-  const queue = createFieldQueue({ rows, digest, verify: async () => {}, now });
+  const queue = createFieldQueue(rows, digest, async () => {}, now);
   const replies = new Map<string, IntakeReply>();
   const transport: FieldTransport = { send: async ({ sha256 }) => replies.get(sha256) };
-  const drain = () =>
-    createFieldSynchronizer({ grant, rows, transport, digest, getLease: () => driverLease, now }).sync();
+  const drain = () => createFieldSynchronizer(grant, rows, transport, digest, () => driverLease, now).sync();
 
   for (let n = 1; n <= queued; n += 1) {
     const { wire } = await queue.capture(grant, download!, expenseClaim(download!, n), () => grant);

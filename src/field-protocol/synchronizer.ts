@@ -1,8 +1,9 @@
-import { deepFreeze, isRecord } from "../money-book/records";
 import { createSingleFlight } from "../basics/single-flight";
-import { exact, isWhole, type Digest, type SendMode } from "./checks";
+import { deepFreeze, isRecord } from "../money-book/records";
+import { isWhole } from "../money-book/whole-numbers";
+import type { CompanySessionLease } from "../session/company-session";
+import { exact, type Digest, type SendMode } from "./checks";
 import type { FieldWire } from "./claim";
-import type { FieldOwner } from "./download";
 import { ensure, FieldError } from "./field-error";
 import {
   MOST_QUEUED,
@@ -10,24 +11,13 @@ import {
   type BlockedReason,
   type FieldQueueRecord,
   type FieldQueueRows,
-  type UnlockedGrant,
+  type FieldGrant,
 } from "./queue";
 import { parseReceipt } from "./receipt";
 
 /** Carries a report to the server, or asks for its result. What comes back is not checked yet. */
 export interface FieldTransport {
   send(wire: FieldWire, token: string, mode: SendMode): Promise<unknown>;
-}
-
-/** Who may act now, as far as an upload asks. */
-export interface DriverLease extends FieldOwner {
-  role: string;
-  active: boolean;
-  aal: string;
-  online: boolean;
-  expiresAt: number;
-  token: string;
-  leaseId: string;
 }
 
 export interface FieldSynchronizer {
@@ -37,32 +27,23 @@ export interface FieldSynchronizer {
   dispose(): void;
 }
 
-export interface SynchronizerPorts {
-  grant: UnlockedGrant;
-  rows: FieldQueueRows;
-  transport: FieldTransport;
-  digest: Digest;
-  getLease(): DriverLease | null;
-  now?(): number;
-}
-
 const USUAL_LIMIT = 10;
 const GREATEST_LIMIT = 20;
 /** What may have been sent comes first: it is settled before anything new is sent. */
 const TURN = { uncertain: 0, saved: 1, uploaded: 2, blocked: 3 };
 
-export function createFieldSynchronizer({
-  grant,
-  rows,
-  transport,
-  digest,
-  getLease,
-  now = Date.now,
-}: SynchronizerPorts): FieldSynchronizer {
+export function createFieldSynchronizer(
+  grant: FieldGrant,
+  rows: FieldQueueRows,
+  transport: FieldTransport,
+  digest: Digest,
+  getLease: () => CompanySessionLease | null,
+  now: () => number = Date.now,
+): FieldSynchronizer {
   const flight = createSingleFlight();
   let disposed = false;
 
-  function captureLease(): DriverLease {
+  function captureLease(): CompanySessionLease {
     const lease = getLease();
     const time = now();
     ensure(
@@ -100,10 +81,10 @@ export function createFieldSynchronizer({
       ensure(isRecord(reply), "unavailable");
       ensure(reply["status"] === "received" || reply["status"] === "not_found", "unavailable");
       if (reply["status"] === "not_found") {
-        exact(reply, ["status"]);
+        exact(reply, "status");
         return false;
       }
-      exact(reply, ["status", "receipt"]);
+      exact(reply, "status receipt");
       const claim = await validateQueue(record, grant, digest);
       requireLease();
       const receipt = parseReceipt(reply.receipt, claim, record.wire, grant);

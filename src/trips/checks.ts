@@ -1,5 +1,6 @@
 import { isIdentifier } from "../money-book/identifier";
 import type { ActorFacts, MaterialUnit } from "../money-book/model/snapshots";
+import { isWhole } from "../money-book/whole-numbers";
 
 /** A refusal of the trip rules. Its message is the sentence the user reads. */
 export class TripError extends Error {
@@ -49,8 +50,7 @@ export function quantity(value: unknown, unit: unknown, allowZero = false): numb
 
 /** A planned quantity as records carry it, in thousandths of its unit. */
 export function isQuantityMilli(value: unknown, unit: MaterialUnit): value is number {
-  const isPossible = Number.isInteger(value) && (value as number) >= 1 && (value as number) <= 999_999_999;
-  return isPossible && (unit !== "piece" || (value as number) % 1000 === 0);
+  return isWhole(value, 1) && value <= 999_999_999 && (unit !== "piece" || value % 1000 === 0);
 }
 
 /** Owners always need their authenticator; office staff and drivers may also act without it. */

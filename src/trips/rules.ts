@@ -89,7 +89,6 @@ export function draft(actor: ActorFacts, input: DraftInput): Trip {
     truck,
     lines,
     ...UNTOUCHED,
-    parentId: null,
   });
 }
 
@@ -224,6 +223,7 @@ const UNTOUCHED = {
   driverId: null,
   report: null,
   exception: null,
+  parentId: null,
   remainderId: null,
   cancellationReason: null,
 };

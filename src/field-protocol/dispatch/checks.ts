@@ -1,4 +1,4 @@
-import { isWhole } from "../checks";
+import { isWhole } from "../../money-book/whole-numbers";
 import { ensure } from "../field-error";
 
 /** Versions that the office names must fit a 32-bit column, with room for the next one. */

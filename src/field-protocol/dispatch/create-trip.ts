@@ -22,7 +22,7 @@ export const createTrip: DispatchRule<CreateTrip> = {
     ensure(Array.isArray(lines) && lines.length >= 1 && lines.length <= MOST_LINES);
     const seen = new Set<string>();
     for (const line of lines as unknown[]) {
-      exact(line, ["id", "material", "quantity"]);
+      exact(line, "id material quantity");
       newDispatchId(line.id);
       ensure(!seen.has(line.id));
       seen.add(line.id);
@@ -54,7 +54,7 @@ export const createTrip: DispatchRule<CreateTrip> = {
 };
 
 function requireReference(value: unknown): void {
-  exact(value, ["id", "version"]);
+  exact(value, "id version");
   id(value.id);
   version(value.version);
 }
