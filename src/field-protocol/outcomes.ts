@@ -123,11 +123,7 @@ export function parseDriverFinancialOutcomes(
   id(userId);
   ensure(Array.isArray(rows) && rows.length <= maxRows, "unavailable");
   const seen = new Set<string>();
-  for (const row of rows as unknown[]) {
-    const sourceId = requireOutcome(row);
-    ensure(!seen.has(sourceId), "unavailable");
-    seen.add(sourceId);
-  }
+  for (const row of rows as unknown[]) seen.add(requireOutcome(row, seen));
   exact(totals, "custodyCentavos personalPayableCentavos reimbursedCentavos");
   ensure(
     isWhole(totals.custodyCentavos) &&
@@ -138,7 +134,8 @@ export function parseDriverFinancialOutcomes(
   return deepFreeze(canonicalCopy(value)) as unknown as DriverFinancialOutcomes;
 }
 
-function requireOutcome(row: unknown): string {
+/** Returns the id of the report, which must not be among those that were seen. */
+function requireOutcome(row: unknown, seen: ReadonlySet<string>): string {
   exact(row, "sourceId requestId sha256 kind bookId status version at");
   const { sourceId, sha256, kind, bookId, status, version, at } = row;
   id(sourceId);
@@ -146,7 +143,8 @@ function requireOutcome(row: unknown): string {
   fingerprint(sha256);
   const isInBook = bookId !== null;
   ensure(
-    (kind === "expense" || kind === "collection") &&
+    !seen.has(sourceId) &&
+      (kind === "expense" || kind === "collection") &&
       typeof status === "string" &&
       Object.hasOwn(VERSIONS, status) &&
       version === VERSIONS[status as OutcomeStatus] &&

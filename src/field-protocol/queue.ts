@@ -94,10 +94,10 @@ export async function validateQueue(
   ensure(
     record.transfer === "blocked"
       ? BLOCKED_REASONS.includes(record.blockedReason)
-      : (record.transfer === "uploaded") === (record.receipt !== null),
+      : (record.transfer === "uploaded") === Boolean(record.receipt),
     "unavailable",
   );
-  if (record.receipt !== null) parseReceipt(record.receipt, claim, wire, owner);
+  if (record.receipt) parseReceipt(record.receipt, claim, wire, owner);
   return claim;
 }
 

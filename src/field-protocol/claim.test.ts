@@ -1,0 +1,125 @@
+import { expect, test } from "vitest";
+import { broken } from "../../test-support/broken";
+import {
+  collectionClaim,
+  deliveryClaim,
+  digest,
+  expenseClaim,
+  photo,
+  sealed,
+} from "../../test-support/field";
+import { actor, at, driver, office } from "../../test-support/money";
+import { assignedTrip } from "../../test-support/trips";
+import { parseClaim, parseWire, type DeliveryPayload, type FieldClaim } from "./claim";
+import { downloadFromTrip, parseDownload } from "./download";
+import { parseReceipt } from "./receipt";
+
+/** 10 m3 of sand and 5 pieces of pipe. */
+const download = downloadFromTrip(assignedTrip(), driver, "receipt-1", at(1), 3, "2027-03-02");
+const { workDate: _workDate, ...undated } = download;
+const [sand, pipe] = download.lines;
+
+/** Every refusal that these messages know. Anything else, such as a TypeError, is a fault of the check. */
+const REFUSAL =
+  /^(invalid|unavailable|Invalid ID|invalid_request|Invalid photo \w+|Photo must be under 8 MB\.|Use a (JPEG or PNG photo\.|plain quantity with up to three decimals))$/;
+
+test.each<[string, object, string | null]>([
+  ["as the server builds it", download, null],
+  ["of a trip without a day", { ...download, workDate: null }, null],
+  ["of the first protocol", { ...undated, protocol: 1 }, null],
+  ["of the first protocol with a day", { ...download, protocol: 1 }, "invalid"],
+  ["without its day", undated, "invalid"],
+  ["of a later protocol", { ...download, protocol: 3 }, "unsupported"],
+  ["of another driver", { ...download, userId: "driver-2" }, "invalid"],
+  ["at no time of ours", { ...download, downloadedAt: "2027-03-01T09:00:00+08:00" }, "invalid"],
+  ["with half a pipe", { ...download, lines: [{ ...pipe, quantityMilli: 1500 }] }, "invalid"],
+  ["with a line twice", { ...download, lines: [sand, sand] }, "invalid"],
+  ["with 51 lines", { ...download, lines: Array.from({ length: 51 }, () => sand) }, "invalid"],
+  ["with an id of 101 characters", { ...download, tripId: "x".repeat(101) }, "Invalid ID"],
+  ["with a blank name", { ...download, truckName: " " }, "invalid"],
+])("a download %s", (_name, message, refusal) => {
+  const parse = () => parseDownload(message, driver);
+  if (refusal === null) expect(parse()).toEqual(message);
+  else expect(parse).toThrow(refusal);
+});
+
+test("a trip is handed to the driver whom it is assigned to, and to nobody else", () => {
+  const handTo = (member: typeof driver) =>
+    downloadFromTrip(assignedTrip(), member, "receipt-1", at(1), 1, null);
+  for (const member of [office, actor("driver", { userId: "driver-2" }), { ...driver, active: false }]) {
+    expect(() => handTo(member)).toThrow("forbidden");
+  }
+});
+
+const photos = (count: number) => Array.from({ length: count }, (_, n) => photo(n));
+const delivery = (changes: Partial<DeliveryPayload>): FieldClaim => {
+  const claim = deliveryClaim(download);
+  return { ...claim, payload: { ...claim.payload, ...changes } } as FieldClaim;
+};
+const delivered = (...quantities: string[]) =>
+  delivery({ actual: quantities.map((quantity, n) => ({ lineId: `line-${n + 1}`, quantity })) });
+
+test.each<[string, FieldClaim, string | null]>([
+  ["a delivery", deliveryClaim(download), null],
+  ["a delivery with 8 photos", { ...deliveryClaim(download), evidence: photos(8) }, null],
+  ["a delivery with 9 photos", { ...deliveryClaim(download), evidence: photos(9) }, "invalid"],
+  ["an expense with 3 photos", { ...expenseClaim(download, 1), evidence: photos(3) }, null],
+  ["an expense with 4 photos", { ...expenseClaim(download, 1), evidence: photos(4) }, "invalid"],
+  ["a collection", collectionClaim(download, 1), null],
+  ["a collection with a photo", { ...collectionClaim(download, 1), evidence: photos(1) }, "invalid"],
+  ["a photo twice", { ...deliveryClaim(download), evidence: [photo(1), photo(1)] }, "invalid"],
+  ["a delivery to nobody", delivery({ receiver: "" }), null],
+  ["a failed delivery", delivery({ outcome: "failed", reason: "Gate closed" }), null],
+  ["a failed delivery for no reason", delivery({ outcome: "failed", reason: " " }), "invalid"],
+  ["nothing delivered of one line", delivered("0", "5"), null],
+  ["a line that is missing", delivered("10"), "invalid"],
+  ["a line twice", delivery({ actual: [1, 2].map(() => ({ lineId: "line-1", quantity: "1" })) }), "invalid"],
+  ["four decimals", delivered("1.2345", "5"), "Use a plain quantity with up to three decimals"],
+  ["half a pipe", delivered("10", "2.5"), "Invalid quantity for unit"],
+  ["an expense of nothing", expenseClaim(download, 0), "invalid_request"],
+  ["another download's report", { ...deliveryClaim(download), downloadId: "receipt-2" }, "invalid"],
+  ["a report of a later protocol", { ...deliveryClaim(download), protocol: 2 as 1 }, "unsupported"],
+])("a driver reports %s", (_name, claim, refusal) => {
+  const parse = () => parseClaim(claim, download);
+  if (refusal === null) expect(parse()).toEqual(claim);
+  else expect(parse).toThrow(refusal);
+});
+
+test("every place in a download, a report and its receipt is checked", async () => {
+  for (const wrong of broken(download)) {
+    expect(() => parseDownload(wrong, driver), JSON.stringify(wrong)).toThrow(REFUSAL);
+  }
+  for (const claim of [deliveryClaim(download), expenseClaim(download, 1), collectionClaim(download, 1)]) {
+    for (const wrong of broken(claim)) {
+      expect(() => parseClaim(wrong, download), JSON.stringify(wrong)).toThrow(REFUSAL);
+    }
+  }
+
+  const claim = deliveryClaim(download);
+  const wire = sealed(claim);
+  for (const wrong of broken(wire)) await expect(parseWire(wrong, download, digest)).rejects.toThrow(REFUSAL);
+  const { companyId, userId } = driver;
+  const { requestId, sourceId, kind } = claim;
+  const { sha256 } = wire;
+  const receipt = {
+    protocol: 1,
+    companyId,
+    userId,
+    requestId,
+    sourceId,
+    kind,
+    sha256,
+    receivedAt: at(2),
+    review: "approved",
+    reviewVersion: 2,
+  };
+  const parse = (reply: unknown) => parseReceipt(reply, claim, wire, driver);
+  expect(parse(receipt)).toEqual(receipt);
+  for (const wrong of [
+    ...broken(receipt),
+    { ...receipt, review: "rejected" },
+    { ...receipt, reviewVersion: 0 },
+  ]) {
+    expect(() => parse(wrong), JSON.stringify(wrong)).toThrow(REFUSAL);
+  }
+});
