@@ -16,6 +16,7 @@ import type {
   StorageEvidence,
   VerifiedEvidence,
 } from "../src/field-protocol/server-ports";
+import type { DeliveryReview } from "../src/field-protocol/review-messages";
 import { emptyFieldState, type FieldState } from "../src/field-protocol/state";
 import type { CompanySessionLease } from "../src/session/company-session";
 import type { Trip } from "../src/trips/trip";
@@ -199,6 +200,20 @@ export function collectionClaim(download: FieldDownload, n: number): FieldClaim 
     note: "Paid at the gate",
   };
   return deliveryClaim(download, n, { kind: "collection", payload, evidence: [] } as Partial<FieldClaim>);
+}
+
+/** The office's plain approval of the first delivery report, with its photo. */
+export function reviewOf(overrides: Partial<DeliveryReview> = {}): DeliveryReview {
+  return {
+    protocol: 1,
+    companyId: COMPANY,
+    requestId: "review-1",
+    claimId: "report-1",
+    expectedVersion: 1,
+    viewedPhotoIds: [photo(1).id],
+    exceptionReason: "",
+    ...overrides,
+  };
 }
 
 /** A claim as it travels. */

@@ -2,9 +2,10 @@ import { canonicalCopy } from "../money-book/canonical-json";
 import { parseOperationRequest } from "../money-book/messages/operation-request";
 import type { PaymentClaim, PaymentMethod } from "../money-book/model/commands";
 import type { CostCategory } from "../money-book/money";
-import { validateExpenseAttachments, type ExpenseAttachment } from "../money-book/photos";
+import { MAX_EXPENSE_PHOTOS, validateExpenseAttachments, type ExpenseAttachment } from "../money-book/photos";
 import { deepFreeze } from "../money-book/records";
 import { id, quantity } from "../trips/checks";
+import { LONGEST_REASON, MOST_PHOTOS } from "../trips/rules";
 import { exact, fingerprint, iso, json, nameText, protocolVersion, type Digest } from "./checks";
 import type { FieldDownload } from "./download";
 import { ensure } from "./field-error";
@@ -67,9 +68,9 @@ export interface FieldWire {
   sha256: string;
 }
 
-const MOST_PHOTOS = new Map<unknown, number>([
-  ["delivery", 8],
-  ["expense", 3],
+const MOST_PHOTOS_BY_KIND = new Map<unknown, number>([
+  ["delivery", MOST_PHOTOS],
+  ["expense", MAX_EXPENSE_PHOTOS],
 ]);
 export const LONGEST_WIRE = 64_000;
 
@@ -86,7 +87,7 @@ export function parseClaim(claim: unknown, download: FieldDownload): FieldClaim 
   id(claim.requestId);
   fingerprint(claim.snapshotHash);
   iso(claim.capturedAt);
-  ensure(Array.isArray(evidence) && evidence.length <= (MOST_PHOTOS.get(kind) ?? 0));
+  ensure(Array.isArray(evidence) && evidence.length <= (MOST_PHOTOS_BY_KIND.get(kind) ?? 0));
   const photoIds = new Set<string>();
   for (const photo of evidence as readonly ExpenseAttachment[]) {
     // One at a time: a delivery has more photos than the money book takes together.
@@ -123,8 +124,8 @@ function requireDelivery(payload: unknown, download: FieldDownload): void {
   const { outcome, receiver, reason, actual } = payload;
   ensure(outcome === "delivered" || outcome === "failed");
   ensure(typeof receiver === "string" && receiver.length <= 160);
-  ensure(typeof reason === "string" && reason.length <= 500);
-  if (outcome === "failed") nameText(reason, 500);
+  ensure(typeof reason === "string" && reason.length <= LONGEST_REASON);
+  if (outcome === "failed") nameText(reason, LONGEST_REASON);
   ensure(Array.isArray(actual) && actual.length === download.lines.length);
   const open = new Map<unknown, string>(download.lines.map((line) => [line.id, line.unit]));
   for (const line of actual as unknown[]) {

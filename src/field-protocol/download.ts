@@ -3,6 +3,7 @@ import type { ActorFacts, MaterialUnit } from "../money-book/model/snapshots";
 import { deepFreeze, isRecord } from "../money-book/records";
 import { isWhole } from "../money-book/whole-numbers";
 import { id, isMaterialUnit, isQuantityMilli } from "../trips/checks";
+import { MOST_LINES } from "../trips/rules";
 import type { Trip } from "../trips/trip";
 import { authorize, exact, iso, nameText, protocolIn } from "./checks";
 import { ensure } from "./field-error";
@@ -41,7 +42,6 @@ export interface FieldDownload extends FieldOwner {
 
 const MEMBERS =
   "protocol companyId userId receiptId tripId assignmentVersion customerId customerName siteName truckName downloadedAt lines";
-const MOST_LINES = 50;
 
 export function parseDownload(download: unknown, owner: FieldOwner): FieldDownload {
   protocolIn(download, [1, 2]);

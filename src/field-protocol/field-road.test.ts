@@ -10,6 +10,7 @@ import {
   grant,
   memoryIntake,
   photo,
+  reviewOf,
   sealed,
   type MemoryQueue,
 } from "../../test-support/field";
@@ -19,7 +20,6 @@ import type { FieldWire } from "./claim";
 import { FieldError } from "./field-error";
 import type { FieldIntake } from "./intake";
 import { createFieldQueue } from "./queue";
-import type { DeliveryReview } from "./review-messages";
 import { createFieldSynchronizer, type FieldTransport } from "./synchronizer";
 
 const now = () => Date.parse(at(60));
@@ -42,19 +42,6 @@ function lineTo(intake: FieldIntake): FieldTransport {
 
 function synchronizer(rows: MemoryQueue, transport: FieldTransport) {
   return createFieldSynchronizer(grant, rows, transport, digest, () => driverLease, now);
-}
-
-function reviewOf(overrides: Partial<DeliveryReview> = {}): DeliveryReview {
-  return {
-    protocol: 1,
-    companyId: COMPANY,
-    requestId: "review-1",
-    claimId: "report-1",
-    expectedVersion: 1,
-    viewedPhotoIds: [photo(1).id],
-    exceptionReason: "",
-    ...overrides,
-  };
 }
 
 test("a delivery travels from the download to its approval, and back to the phone", async () => {

@@ -8,6 +8,7 @@ import {
   digest,
   driverLease as localLease,
   grant as localGrant,
+  reviewOf,
   uuid,
 } from "../../test-support/field";
 import {
@@ -87,15 +88,7 @@ test("a driver's day passes over a bad line, and each report arrives once", asyn
   const proof = await intake.openProof(companyId, reviewer, "report-1", photo.id);
   expect(await (await fetcher(proof.uri, {})).text()).toBe(new TextDecoder().decode(bytes));
   await proof.loaded();
-  const review = {
-    protocol: 1,
-    companyId,
-    requestId: "review-1",
-    claimId: "report-1",
-    expectedVersion: 1,
-    viewedPhotoIds: [photo.id],
-    exceptionReason: "",
-  } as const;
+  const review = reviewOf({ companyId, viewedPhotoIds: [photo.id] });
   failNext("lost-reply", "/delivery-review");
   await expect(intake.review(reviewer, review, "post")).rejects.toThrow("unavailable");
   expect(await intake.review(reviewer, review, "result")).toMatchObject({ status: "reviewed" });

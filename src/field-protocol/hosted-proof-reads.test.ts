@@ -6,6 +6,7 @@ import {
   handedOn,
   memoryIntake,
   photo,
+  reviewOf,
   sealed,
   uuid,
   type MemoryEvidence,
@@ -74,19 +75,7 @@ async function received() {
 const open = (intake: FieldIntake, { userId } = reviewer) =>
   intake.openProof(company, userId, "report-1", proof.id);
 const approve = (intake: FieldIntake, { userId } = reviewer) =>
-  intake.review(
-    userId,
-    {
-      protocol: 1,
-      companyId: company,
-      requestId: `review-${userId}`,
-      claimId: "report-1",
-      expectedVersion: 1,
-      viewedPhotoIds: [proof.id],
-      exceptionReason: "",
-    },
-    "post",
-  );
+  intake.review(userId, reviewOf({ companyId: company, requestId: `review-${userId}` }), "post");
 
 test("a report is taken in once its photos are in storage, and approved by who opened them", async () => {
   const { server, storage, intake, post } = await hosted();

@@ -1,6 +1,8 @@
 import { isIdentifier } from "../money-book/identifier";
 import type { ActorFacts } from "../money-book/model/snapshots";
 import type { ExpenseAttachment } from "../money-book/photos";
+import { isUuid } from "../session/access";
+import { MOST_PHOTOS } from "../trips/rules";
 import { authorize, json } from "./checks";
 import type { FieldOwner } from "./download";
 import { ensure } from "./field-error";
@@ -14,12 +16,11 @@ import type {
 } from "./server-ports";
 
 export const PROOF_READ_TTL_MS = 12 * 3_600_000;
-const MOST_PHOTOS = 8;
-const LOWER_CASE_UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/;
 
 /** Where a report's photo lies in hosted storage. */
 export function evidencePath(companyId: string, userId: string, sourceId: string, photoId: string): string {
-  ensure([companyId, userId, photoId].every((part) => LOWER_CASE_UUID.test(part)) && isIdentifier(sourceId));
+  const isLowerCaseUuid = (part: string) => isUuid(part) && part === part.toLowerCase();
+  ensure([companyId, userId, photoId].every(isLowerCaseUuid) && isIdentifier(sourceId));
   return [companyId, userId, sourceId, photoId].join("/");
 }
 

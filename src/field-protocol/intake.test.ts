@@ -7,6 +7,7 @@ import {
   handedOn,
   memoryIntake,
   photo,
+  reviewOf,
   sealed,
   type MemoryFieldServer,
 } from "../../test-support/field";
@@ -18,19 +19,6 @@ import type { FieldClaim } from "./claim";
 import type { FieldIntake } from "./intake";
 import { SAMPLE_FIELD_LIMITS } from "./limits";
 import type { DeliveryReview } from "./review-messages";
-
-function reviewOf(overrides: Partial<DeliveryReview> = {}): DeliveryReview {
-  return {
-    protocol: 1,
-    companyId: COMPANY,
-    requestId: "review-1",
-    claimId: "report-1",
-    expectedVersion: 1,
-    viewedPhotoIds: [photo(1).id],
-    exceptionReason: "",
-    ...overrides,
-  };
-}
 
 async function look(intake: FieldIntake, token: string, photoId = photo(1).id, sourceId = "report-1") {
   await (await intake.openProof(COMPANY, token, sourceId, photoId)).loaded();

@@ -2,6 +2,7 @@ import { canonicalCopy } from "../money-book/canonical-json";
 import { deepFreeze, isRecord } from "../money-book/records";
 import { isWhole } from "../money-book/whole-numbers";
 import { id } from "../trips/checks";
+import { LONGEST_REASON, MOST_PHOTOS } from "../trips/rules";
 import { exact, iso } from "./checks";
 import { ensure } from "./field-error";
 
@@ -30,9 +31,6 @@ export interface ReviewReceipt {
 }
 
 export type ReviewResult = { status: "reviewed"; receipt: ReviewReceipt } | { status: "not_found" };
-
-const MOST_PHOTOS = 8;
-const LONGEST_REASON = 500;
 
 export function parseReview(review: unknown): DeliveryReview {
   exact(review, "protocol companyId requestId claimId expectedVersion viewedPhotoIds exceptionReason");

@@ -31,7 +31,7 @@ export interface ReportInput {
 
 export const LONGEST_REASON = 500;
 export const MOST_LINES = 50;
-const MOST_PHOTOS = 8;
+export const MOST_PHOTOS = 8;
 
 /** Lets a member act on the trip as it is now, and on no other version of it. */
 export function current(

@@ -1,8 +1,9 @@
+import { HIGHEST_VERSION } from "../../session/api-checks";
 import { id } from "../../trips/checks";
 import { assign } from "../../trips/rules";
 import { ensure } from "../field-error";
 import { assignmentVersion, withTrip } from "../state";
-import { LAST_VERSION, version } from "./checks";
+import { version } from "./checks";
 import { changedTrip, type DispatchRule } from "./command-rule";
 import type { AssignTrip } from "./commands";
 import { requireTrip } from "./plan";
@@ -24,7 +25,7 @@ export const assignTrip: DispatchRule<AssignTrip> = {
     const assigned = assign(trip, actor, expectedVersion, assignee);
     // Reports made for the driver before answer the old version, and are told apart by it.
     const current = assignmentVersion(plan, tripId);
-    ensure(current !== undefined && current < LAST_VERSION, "unavailable");
+    ensure(current !== undefined && current < HIGHEST_VERSION, "unavailable");
     return {
       trips: withTrip(plan, assigned),
       assignments: plan.assignments.map((assignment) =>

@@ -1,5 +1,5 @@
 import { id } from "../../trips/checks";
-import { cancel } from "../../trips/rules";
+import { cancel, LONGEST_REASON } from "../../trips/rules";
 import { withTrip } from "../state";
 import { dispatchText, version } from "./checks";
 import { changedTrip, type DispatchRule } from "./command-rule";
@@ -7,7 +7,6 @@ import type { CancelTrip } from "./commands";
 import { requireTrip } from "./plan";
 
 const MEMBERS = ["tripId", "expectedVersion", "reason"] as const;
-const LONGEST_REASON = 500;
 
 export const cancelTrip: DispatchRule<CancelTrip> = {
   members: { 1: MEMBERS, 2: MEMBERS },

@@ -1,12 +1,11 @@
 import { isWhole } from "../../money-book/whole-numbers";
+import { HIGHEST_VERSION } from "../../session/api-checks";
 import { ensure } from "../field-error";
 
-/** Versions that the office names must fit a 32-bit column, with room for the next one. */
-export const LAST_VERSION = 2_147_483_646;
 const RANDOM_UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/i;
 
 export function version(value: unknown, minimum = 1): asserts value is number {
-  ensure(isWhole(value, minimum) && value <= LAST_VERSION);
+  ensure(isWhole(value, minimum) && value <= HIGHEST_VERSION);
 }
 
 /** Whatever dispatch creates has a random id; what it only names may have an older one. */

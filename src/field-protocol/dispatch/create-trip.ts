@@ -1,5 +1,5 @@
 import { id, isQuantityText } from "../../trips/checks";
-import { draft } from "../../trips/rules";
+import { draft, MOST_LINES } from "../../trips/rules";
 import type { LinkedRecord } from "../../trips/trip";
 import { exact } from "../checks";
 import { ensure } from "../field-error";
@@ -11,7 +11,6 @@ import type { CreateTrip, RecordReference } from "./commands";
 import { requireRoomFor, withNewTrip, type DispatchPlan } from "./plan";
 
 const MEMBERS = ["tripId", "customer", "site", "truck", "lines"] as const;
-const MOST_LINES = 50;
 
 export const createTrip: DispatchRule<CreateTrip> = {
   members: { 1: MEMBERS, 2: [...MEMBERS, "workDate"] },
