@@ -93,8 +93,15 @@ export function createMemoryFieldServer(
   return server;
 }
 
-/** The server, for a caller whose token is somebody else's, in the same role, once they were seen or once something was written. */
-export function handedOn(server: FieldServer, since: "seen" | "written"): FieldServer {
+/**
+ * The server, for a caller who is another once they were seen, or once something was written: by
+ * default their token is then somebody else's, in the same role.
+ */
+export function handedOn(
+  server: FieldServer,
+  since: "seen" | "written",
+  changes: Partial<ActorFacts> = { userId: "somebody" },
+): FieldServer {
   let isHandedOn = false;
   const after = async <Result>(moment: typeof since, work: Promise<Result>) => {
     const result = await work;
@@ -112,7 +119,7 @@ export function handedOn(server: FieldServer, since: "seen" | "written"): FieldS
           async authorize() {
             const before = isHandedOn;
             const member = await after("seen", transaction.authorize());
-            return before ? { ...member, userId: "somebody" } : member;
+            return before ? { ...member, ...changes } : member;
           },
           save: (next) => after("written", transaction.save(next)),
         }),

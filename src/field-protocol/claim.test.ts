@@ -7,6 +7,7 @@ import {
   expenseClaim,
   photo,
   sealed,
+  sha256,
 } from "../../test-support/field";
 import { actor, at, driver, office } from "../../test-support/money";
 import { assignedTrip } from "../../test-support/trips";
@@ -18,6 +19,7 @@ import { parseReceipt } from "./receipt";
 const download = downloadFromTrip(assignedTrip(), driver, "receipt-1", at(1), 3, "2027-03-02");
 const { workDate: _workDate, ...undated } = download;
 const [sand, pipe] = download.lines;
+const lines = (count: number) => Array.from({ length: count }, (_, n) => ({ ...sand, id: `line-${n}` }));
 
 /** Every refusal that these messages know. Anything else, such as a TypeError, is a fault of the check. */
 const REFUSAL =
@@ -34,7 +36,8 @@ test.each<[string, object, string | null]>([
   ["at no time of ours", { ...download, downloadedAt: "2027-03-01T09:00:00+08:00" }, "invalid"],
   ["with half a pipe", { ...download, lines: [{ ...pipe, quantityMilli: 1500 }] }, "invalid"],
   ["with a line twice", { ...download, lines: [sand, sand] }, "invalid"],
-  ["with 51 lines", { ...download, lines: Array.from({ length: 51 }, () => sand) }, "invalid"],
+  ["with 50 lines", { ...download, lines: lines(50) }, null],
+  ["with 51 lines", { ...download, lines: lines(51) }, "invalid"],
   ["with an id of 101 characters", { ...download, tripId: "x".repeat(101) }, "Invalid ID"],
   ["with a blank name", { ...download, truckName: " " }, "invalid"],
 ])("a download %s", (_name, message, refusal) => {
@@ -49,6 +52,7 @@ test("a trip is handed to the driver whom it is assigned to, and to nobody else"
   for (const member of [office, actor("driver", { userId: "driver-2" }), { ...driver, active: false }]) {
     expect(() => handTo(member)).toThrow("forbidden");
   }
+  expect(() => handTo(actor("driver", { userId: "x".repeat(101) }))).toThrow("Invalid ID");
 });
 
 const photos = (count: number) => Array.from({ length: count }, (_, n) => photo(n));
@@ -69,6 +73,9 @@ test.each<[string, FieldClaim, string | null]>([
   ["a collection with a photo", { ...collectionClaim(download, 1), evidence: photos(1) }, "invalid"],
   ["a photo twice", { ...deliveryClaim(download), evidence: [photo(1), photo(1)] }, "invalid"],
   ["a delivery to nobody", delivery({ receiver: "" }), null],
+  ["all that fits", delivery({ receiver: "x".repeat(160), reason: "x".repeat(500) }), null],
+  ["a receiver of 161 characters", delivery({ receiver: "x".repeat(161) }), "invalid"],
+  ["a reason of 501 characters", delivery({ reason: "x".repeat(501) }), "invalid"],
   ["a failed delivery", delivery({ outcome: "failed", reason: "Gate closed" }), null],
   ["a failed delivery for no reason", delivery({ outcome: "failed", reason: " " }), "invalid"],
   ["nothing delivered of one line", delivered("0", "5"), null],
@@ -83,6 +90,21 @@ test.each<[string, FieldClaim, string | null]>([
   const parse = () => parseClaim(claim, download);
   if (refusal === null) expect(parse()).toEqual(claim);
   else expect(parse).toThrow(refusal);
+});
+
+test("an upload holds the very report that was sealed, about the very download that the server gave", async () => {
+  const wire = sealed(deliveryClaim(download));
+  const open = (upload: unknown, about = download) => parseWire(upload, about, digest);
+  await expect(open(wire)).resolves.toEqual({ wire, claim: deliveryClaim(download) });
+  await expect(open({ ...wire, bytes: wire.bytes.replace("Santos", "Cruz") })).rejects.toThrow("conflict");
+  await expect(open(wire, { ...download, truckName: "Truck 8" })).rejects.toThrow("conflict");
+
+  const padded = (length: number) => {
+    const bytes = wire.bytes.padEnd(length);
+    return { ...wire, bytes, sha256: sha256(bytes) };
+  };
+  await expect(open(padded(64_000))).resolves.toMatchObject({ claim: { sourceId: "report-1" } });
+  await expect(open(padded(64_001))).rejects.toThrow("invalid");
 });
 
 test("every place in a download, a report and its receipt is checked", async () => {
@@ -100,7 +122,6 @@ test("every place in a download, a report and its receipt is checked", async () 
   for (const wrong of broken(wire)) await expect(parseWire(wrong, download, digest)).rejects.toThrow(REFUSAL);
   const { companyId, userId } = driver;
   const { requestId, sourceId, kind } = claim;
-  const { sha256 } = wire;
   const receipt = {
     protocol: 1,
     companyId,
@@ -108,7 +129,7 @@ test("every place in a download, a report and its receipt is checked", async () 
     requestId,
     sourceId,
     kind,
-    sha256,
+    sha256: wire.sha256,
     receivedAt: at(2),
     review: "approved",
     reviewVersion: 2,

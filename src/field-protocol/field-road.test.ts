@@ -191,8 +191,11 @@ test("a lost lease or grant stops the work before anything more is stored", asyn
   await expect(drain).rejects.toThrow("forbidden");
   expect(rows.records[0]).toMatchObject({ transfer: "uncertain", attempts: 1 });
 
-  const expired = { ...grant, expiresAt: now() };
-  await expect(queue.capture(grant, download, deliveryClaim(download, 2), () => expired)).rejects.toThrow(
-    "forbidden",
-  );
+  const captureUnder = (getGrant: () => typeof grant) =>
+    queue.capture(grant, download, expenseClaim(download, 2), getGrant);
+  await expect(captureUnder(() => ({ ...grant, expiresAt: now() }))).rejects.toThrow("forbidden");
+  await expect(captureUnder(() => ({ ...grant }))).rejects.toThrow("forbidden");
+  const stale = deliveryClaim(download, 2, { snapshotHash: "0".repeat(64) });
+  await expect(capture(stale)).rejects.toThrow("conflict");
+  expect(rows.records).toHaveLength(1);
 });

@@ -99,6 +99,12 @@ test("a report is taken in once its photos are in storage, and approved by who o
   await expect(open(intake)).rejects.toThrow("forbidden");
 });
 
+test("a driver opens no photo, not even their own", async () => {
+  const { server, intake } = await received();
+  await expect(open(intake, hostedIds(driver))).rejects.toThrow("forbidden");
+  expect(server.evidence?.proofReads).toEqual([]);
+});
+
 test("two uploads of one report at the same time leave one", async () => {
   const { server, storage, intake, wire } = await hosted();
   storage.meanwhile = async () => {

@@ -90,18 +90,24 @@ const CALLS: Record<string, (intake: FieldIntake, server: MemoryFieldServer) => 
   "the inbox": (intake) => intake.inbox(COMPANY, owner.userId),
 };
 
-test.each(Object.entries(CALLS))("%s serves nobody but its first caller", async (_name, call) => {
-  const { server } = await reported({ evidence: [] });
-  const before = server.state;
-  await expect(call(memoryIntake(handedOn(server, "seen")), server)).rejects.toThrow("forbidden");
-  const written = await call(memoryIntake(handedOn(server, "written")), server).catch(
-    (error: Error) => error.message,
-  );
-  expect(server.state).toBe(before);
-  await call(memoryIntake(server), server);
-  // Whatever saves must look again after it: else it would have gone through.
-  if (server.state !== before) expect(written).toBe("forbidden");
-});
+test.each(Object.entries(CALLS))(
+  "%s serves its first caller alone, and only while they may",
+  async (_name, call) => {
+    const { server } = await reported({ evidence: [] });
+    const before = server.state;
+    for (const changes of [{ userId: "somebody" }, { active: false }]) {
+      const intake = memoryIntake(handedOn(server, "seen", changes));
+      await expect(call(intake, server)).rejects.toThrow("forbidden");
+    }
+    const written = await call(memoryIntake(handedOn(server, "written")), server).catch(
+      (error: Error) => error.message,
+    );
+    expect(server.state).toBe(before);
+    await call(memoryIntake(server), server);
+    // Whatever saves must look again after it: else it would have gone through.
+    if (server.state !== before) expect(written).toBe("forbidden");
+  },
+);
 
 const noReceiver = {
   payload: {
@@ -163,6 +169,8 @@ test("an approval names the report as it is, and every photo that its reviewer h
   await expect(review({ viewedPhotoIds: [photo(1).id, photo(4).id] })).rejects.toThrow("forbidden");
   await expect(review({ expectedVersion: 2 })).rejects.toThrow("conflict");
   await expect(review({ claimId: "report-2" })).rejects.toThrow("conflict");
+  const unknownMode = "put" as SendMode;
+  await expect(intake.review(office.userId, reviewOf(), unknownMode)).rejects.toThrow(/^invalid$/);
 
   const before = await intake.openProof(COMPANY, office.userId, "report-1", photo(1).id);
   intake.clearProofReads();
@@ -199,15 +207,19 @@ test("a driver takes along the day that a trip is planned for, and the office se
   await expect(intake.download(COMPANY, driver.userId)).rejects.toThrow("unavailable");
 });
 
-test.each(["cancelled", "draft"] as const)(
-  "money spent on a trip now %s is kept for the office to see",
-  async (state) => {
-    const { server, intake, download } = await reported();
-    server.state = { ...server.state, trips: server.state.trips.map((trip) => ({ ...trip, state })) };
-    const reply = intake.intake(COMPANY, driver.userId, sealed(expenseClaim(download, 3)), "post");
-    await expect(reply).resolves.toMatchObject({ receipt: { review: "assignment_changed" } });
-  },
-);
+test.each([
+  ["draft", "assignment_changed"],
+  ["assigned", "needs_review"],
+  ["reported", "needs_review"],
+  ["confirmed", "needs_review"],
+  ["failed", "needs_review"],
+  ["cancelled", "assignment_changed"],
+] as const)("money spent on a trip that is %s by now is taken in as %s", async (state, review) => {
+  const { server, intake, download } = await reported();
+  server.state = { ...server.state, trips: server.state.trips.map((trip) => ({ ...trip, state })) };
+  const reply = intake.intake(COMPANY, driver.userId, sealed(expenseClaim(download, 3)), "post");
+  await expect(reply).resolves.toMatchObject({ receipt: { review } });
+});
 
 test("a report is taken in under its own ids alone, and only as it was sealed", async () => {
   const other = actor("driver", { userId: "driver-2" });

@@ -12,7 +12,7 @@ export interface FieldServerTransaction {
   now(): string;
   /** Only where photos are hosted. */
   readonly evidence?: EvidenceRows;
-  /** Stores the next document; "conflict" when another save came between. At most once. */
+  /** Stores the next document, one revision further; "conflict" when another save came between. */
   save(next: FieldState): Promise<void>;
 }
 
