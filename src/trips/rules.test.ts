@@ -126,6 +126,32 @@ test.each<[string, () => unknown, string]>([
     "Invalid report photo",
   ],
   [
+    "a report that is neither",
+    () => reportDelivery(trip, driver, 2, reportInput(trip, { outcome: "late" })),
+    "Invalid report outcome",
+  ],
+  [
+    "a receiver of 161 characters",
+    () => reportDelivery(trip, driver, 2, reportInput(trip, { receiver: "x".repeat(161) })),
+    "Invalid receiver",
+  ],
+  [
+    "nine photos",
+    () =>
+      reportDelivery(
+        trip,
+        driver,
+        2,
+        reportInput(trip, { photos: Array.from({ length: 9 }, () => wrongPhoto) }),
+      ),
+    "Too many proof photos",
+  ],
+  [
+    "a second report",
+    () => reportDelivery(reportedTrip(), driver, 3, reportInput(trip)),
+    "Trip already reported or unavailable",
+  ],
+  [
     "a failure without a reason",
     () => reportDelivery(trip, driver, 2, reportInput(trip, { outcome: "failed" })),
     "Invalid text",
@@ -134,6 +160,23 @@ test.each<[string, () => unknown, string]>([
   ["cancelling history", () => cancel(reportedTrip(), office, 3, "x"), "Cannot cancel reported history"],
   ["assigning after the report", () => assign(reportedTrip(), office, 3, null), "Cannot assign after report"],
 ])("refuses %s", (_name, operation, message) => expect(operation).toThrow(message));
+
+test("an id that is none is refused wherever it stands", () => {
+  const bad = "a b";
+  const [line] = draftInput().lines;
+  const operations = [
+    () => draft({ ...office, userId: bad }, draftInput()),
+    () => draft({ ...office, companyId: bad }, draftInput()),
+    () => draft(office, draftInput({ id: bad })),
+    () => draft(office, draftInput({ truck: linked(bad) })),
+    () => draft(office, draftInput({ lines: [{ ...line!, id: bad }] })),
+    () => assign(trip, office, 2, { userId: bad, companyId: "north", active: true, role: "driver" }),
+    () => reportDelivery(trip, driver, 2, reportInput(trip, { id: bad })),
+    () => reportDelivery(trip, driver, 2, reportInput(trip, { photos: [{ ...wrongPhoto, id: bad }] })),
+    () => createRemainder(trip, office, 2, bad),
+  ];
+  for (const operation of operations) expect(operation, String(operation)).toThrow("Invalid ID");
+});
 
 test("a report without proof needs the owner's exception, once", () => {
   const reported = reportedTrip({ receiver: " " });

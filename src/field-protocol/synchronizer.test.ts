@@ -1,0 +1,205 @@
+import { expect, test } from "vitest";
+import { deferred } from "../../test-support/deferred";
+import {
+  createMemoryQueue,
+  deliveryClaim,
+  digest,
+  driverLease,
+  expenseClaim,
+  grant,
+  sealed,
+} from "../../test-support/field";
+import { at, driver } from "../../test-support/money";
+import { assignedTrip } from "../../test-support/trips";
+import type { FieldClaim, FieldWire } from "./claim";
+import { downloadFromTrip } from "./download";
+import { createFieldQueue, type FieldQueueRecord } from "./queue";
+import type { FieldReceipt } from "./receipt";
+import { createFieldSynchronizer, type FieldTransport } from "./synchronizer";
+
+const now = () => Date.parse(at(60));
+const { companyId, userId } = driver;
+const download = downloadFromTrip(assignedTrip(), driver, "receipt-1", at(1), 1, null);
+
+function savedRecord(claim: FieldClaim, changes: Partial<FieldQueueRecord> = {}): FieldQueueRecord {
+  const wire = sealed(claim);
+  const unsent = { transfer: "saved", receipt: null, attempts: 0, version: 1 } as const;
+  return { companyId, userId, wire, download, ...unsent, ...changes };
+}
+
+function receiptOf({ bytes, sha256 }: FieldWire): FieldReceipt {
+  const { requestId, sourceId, kind } = JSON.parse(bytes) as FieldClaim;
+  const reported = { protocol: 1, companyId, userId, requestId, sourceId, kind, sha256 } as const;
+  return { ...reported, receivedAt: at(2), review: "needs_review", reviewVersion: 2 };
+}
+
+const saved = savedRecord(deliveryClaim(download));
+const receipt = receiptOf(saved.wire);
+const uncertain: FieldQueueRecord = { ...saved, transfer: "uncertain", attempts: 1, version: 2 };
+const uploaded: FieldQueueRecord = { ...uncertain, transfer: "uploaded", receipt, version: 3 };
+const received = (changes: Partial<FieldReceipt> = {}) => ({
+  status: "received",
+  receipt: { ...receipt, ...changes },
+});
+const unknown = { status: "not_found" };
+
+function synchronizer(records: FieldQueueRecord[], send: FieldTransport["send"]) {
+  return createFieldSynchronizer(grant, createMemoryQueue(records), { send }, digest, () => driverLease, now);
+}
+
+test.each<[string, FieldQueueRecord, unknown, string | null, Partial<FieldQueueRecord>]>([
+  ["a report that had arrived", uncertain, received(), null, { transfer: "uploaded", receipt, version: 3 }],
+  [
+    "a report that the office approved",
+    uploaded,
+    received({ review: "approved", reviewVersion: 3 }),
+    null,
+    { receipt: { ...receipt, review: "approved", reviewVersion: 3 }, version: 4 },
+  ],
+  ["an uploaded report that the server does not know", uploaded, unknown, "unavailable", {}],
+  ["a post that the server does not know", saved, unknown, "unavailable", uncertain],
+  ["a post answered for another", saved, received({ requestId: "other" }), "unavailable", uncertain],
+  ["a post answered with a text", saved, "received", "unavailable", uncertain],
+  ["a post answered with another status", saved, { status: "accepted" }, "unavailable", uncertain],
+  [
+    "a post answered with too much",
+    saved,
+    { ...received(), at: at(3) },
+    null,
+    { ...uncertain, transfer: "blocked", blockedReason: "invalid", version: 3 },
+  ],
+  [
+    "a report unknown, but with a receipt",
+    uncertain,
+    { ...received(), ...unknown },
+    null,
+    { transfer: "blocked", blockedReason: "invalid", version: 3 },
+  ],
+  [
+    "a report that arrived at another time",
+    uploaded,
+    received({ receivedAt: at(3) }),
+    null,
+    { transfer: "blocked", blockedReason: "conflict", version: 4 },
+  ],
+  [
+    "a report whose approval was taken back",
+    uploaded,
+    received({ reviewVersion: 1 }),
+    null,
+    { transfer: "blocked", blockedReason: "conflict", version: 4 },
+  ],
+])("a drain settles %s", async (_name, record, reply, refusal, changes) => {
+  const records = [record];
+  const drain = synchronizer(records, async () => reply).sync();
+  if (refusal === null) await expect(drain).resolves.toEqual({ processed: 1, busy: false });
+  else await expect(drain).rejects.toThrow(refusal);
+  expect(records).toEqual([{ ...record, ...changes }]);
+});
+
+test("what may have been sent is settled first, then what is new, each from its oldest version", async () => {
+  const queued = (n: number, transfer: FieldQueueRecord["transfer"], version: number) => {
+    const record = savedRecord(expenseClaim(download, n), { transfer, version });
+    return transfer === "uploaded" ? { ...record, receipt: receiptOf(record.wire) } : record;
+  };
+  const records = [
+    queued(1, "uploaded", 1),
+    queued(2, "saved", 3),
+    queued(3, "saved", 2),
+    queued(4, "uncertain", 9),
+    queued(5, "uncertain", 8),
+  ];
+  const asked: string[] = [];
+  const drain = synchronizer(records, async (wire, _token, mode) => {
+    const reply = { status: "received", receipt: receiptOf(wire) };
+    asked.push(`${mode} ${reply.receipt.requestId}`);
+    return reply;
+  }).sync();
+  await expect(drain).resolves.toEqual({ processed: 5, busy: false });
+  expect(asked).toEqual([
+    "result request-5",
+    "result request-4",
+    "post request-3",
+    "post request-2",
+    "result request-1",
+  ]);
+});
+
+test("a record that another writer changed meanwhile stays as they left it", async () => {
+  const records = [saved];
+  const theirs = { ...uncertain, version: 7 };
+  const drain = synchronizer(records, async () => {
+    records[0] = theirs;
+    return received();
+  }).sync();
+  await expect(drain).rejects.toThrow("conflict");
+  expect(records).toEqual([theirs]);
+});
+
+test("one drain runs at a time, and none after the end", async () => {
+  const reply = deferred<unknown>();
+  const records = [saved];
+  const running = synchronizer(records, () => reply.promise);
+  const drain = running.sync();
+  await expect(running.sync()).resolves.toEqual({ processed: 0, busy: true });
+  running.dispose();
+  reply.resolve(received());
+  await expect(drain).rejects.toThrow("forbidden");
+  await expect(running.sync()).resolves.toEqual({ processed: 0, busy: false });
+  expect(records).toEqual([uncertain]);
+});
+
+const list = (records: readonly FieldQueueRecord[], held = grant) => {
+  const rows = { ...createMemoryQueue(), list: async () => records };
+  return createFieldQueue(rows, digest, async () => {}, now).list(grant, () => held);
+};
+
+test("only the driver's own lease sends reports, and only their own grant shows them", async () => {
+  const notTheirs = [{ companyId: "south" }, { userId: "driver-2" }, { leaseId: "" }, { expiresAt: now() }];
+  const offline = [{ online: false }, { active: false }, { role: "office" }, { aal: "aal0" }, { token: "" }];
+  for (const changes of [...notTheirs, ...offline]) {
+    const lease = { ...driverLease, ...changes } as typeof driverLease;
+    const send = async () => received();
+    const drain = createFieldSynchronizer(
+      grant,
+      createMemoryQueue([saved]),
+      { send },
+      digest,
+      () => lease,
+      now,
+    );
+    await expect(drain.sync(), JSON.stringify(changes)).rejects.toThrow("forbidden");
+  }
+  for (const changes of [...notTheirs, { unlocked: false }, { id: "" }]) {
+    await expect(list([saved], { ...grant, ...changes }), JSON.stringify(changes)).rejects.toThrow(
+      "forbidden",
+    );
+  }
+});
+
+test("a report of a later version of the app is shown as blocked, and left to that version", async () => {
+  const later = savedRecord({ ...deliveryClaim(download), protocol: 2 as 1 });
+  expect(await list([later, saved])).toEqual([
+    { ...later, transfer: "blocked", blockedReason: "unsupported" },
+    saved,
+  ]);
+  const records = [later];
+  const drain = synchronizer(records, async () => received()).sync();
+  await expect(drain).resolves.toEqual({ processed: 0, busy: false });
+  expect(records).toEqual([later]);
+});
+
+test.each<[string, readonly FieldQueueRecord[]]>([
+  ["of another driver", [{ ...saved, userId: "driver-2" }]],
+  ["of another company", [{ ...saved, companyId: "south" }]],
+  ["in no known state", [{ ...saved, transfer: "lost" as "saved" }]],
+  ["before the first version", [{ ...saved, version: 0 }]],
+  ["sent less than never", [{ ...saved, attempts: -1 }]],
+  ["not sent, with a receipt", [{ ...saved, receipt }]],
+  ["uploaded, without a receipt", [{ ...uploaded, receipt: null }]],
+  ["uploaded, with the receipt of another", [{ ...uploaded, receipt: { ...receipt, sourceId: "other" } }]],
+  ["blocked for no reason", [{ ...saved, transfer: "blocked" }]],
+  ["among more than a phone holds", Array.from({ length: 1001 }, () => saved)],
+])("a report %s is no record of this queue", async (_name, records) => {
+  await expect(list(records)).rejects.toThrow("unavailable");
+});
