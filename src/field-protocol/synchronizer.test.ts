@@ -56,6 +56,7 @@ test.each<[string, FieldQueueRecord, unknown, string | null, Partial<FieldQueueR
     null,
     { receipt: { ...receipt, review: "approved", reviewVersion: 3 }, version: 4 },
   ],
+  ["an uploaded report that still waits for the office", uploaded, received(), null, { version: 4 }],
   ["an uploaded report that the server does not know", uploaded, unknown, "unavailable", {}],
   ["a post that the server does not know", saved, unknown, "unavailable", uncertain],
   ["a post answered for another", saved, received({ requestId: "other" }), "unavailable", uncertain],
