@@ -1,7 +1,7 @@
 import { spawnSync } from "node:child_process";
 import type { BrowserContext } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
-import { openApp } from "../test-support/browser";
+import { newContext, openApp } from "../test-support/browser";
 import type { StoragePage } from "./storage-page";
 
 declare const storagePage: StoragePage;
@@ -47,4 +47,21 @@ test("two tabs write at once and lose nothing, a reload keeps it, and nothing li
   }
   expect(kept).not.toMatch(/SQLite format|Gravel|CREATE TABLE/);
   expect([...first.consoleMessages, ...second.consoleMessages]).toEqual([]);
+});
+
+test("a save that finds the disk full fails in words, and all before it stays", async () => {
+  const { page: elsewhere } = await openApp("/");
+  const context = await newContext();
+  const devTools = await context.newCDPSession(await context.newPage());
+  const { origin } = new URL(elsewhere.url());
+  await devTools.send("Storage.overrideQuotaForOrigin", { origin, quotaSize: 500_000 });
+
+  const { page, consoleMessages } = await openTab(context);
+  await page.evaluate(() => storagePage.addJobs("early", 5));
+  await expect(page.evaluate(() => storagePage.addJobs("late", 100))).rejects.toThrow("disk is full");
+  for (const report of await page.evaluate(() => storagePage.report())) {
+    expect(report).toMatchObject({ held: report?.["counted"], sound: "ok" });
+    expect(report?.["held"]).toBeGreaterThan(5);
+  }
+  expect(consoleMessages).toEqual([]);
 });

@@ -9,11 +9,10 @@ import {
   SQLITE_LOCK_RESERVED,
   SQLITE_OK,
 } from "@journeyapps/wa-sqlite";
-import { MemoryVFS } from "@journeyapps/wa-sqlite/src/examples/MemoryVFS.js";
 import type { TimerPorts } from "../src/basics/expiry-timer";
 import type { SqlFiles } from "../src/platform/ports";
 import { waitForLocks } from "../src/platform/sql-waiting";
-import { createWasmEngine, type WasmModule } from "../src/platform/sql-wasm";
+import { createWasmEngine, MemoryFiles, type WasmModule } from "../src/platform/sql-wasm";
 
 export interface MemorySqlFiles extends SqlFiles {
   /** A database's encrypted bytes, as another engine would read them. */
@@ -82,21 +81,8 @@ async function startEngine() {
   const fileSystem = new LockingMemoryFiles(FILE_SYSTEM, module);
   const wasmEngine = createWasmEngine(module);
   wasmEngine.addFileSystem(fileSystem);
-  return { files: fileSystem.mapNameToFile as Map<string, MemoryFile>, open: wasmEngine.open };
+  return { files: fileSystem.mapNameToFile, open: wasmEngine.open };
 }
-
-interface MemoryFile {
-  pathname: string;
-  flags: number;
-  size: number;
-  data: ArrayBuffer;
-}
-
-/** The members of the package's file system that its typings leave out. */
-const MemoryFiles = MemoryVFS as unknown as new (
-  name: string,
-  module: WasmModule,
-) => MemoryVFS & { jClose(openFile: number): number };
 
 /** The package's memory file system, with SQLite's locks, which it lacks: a second writer is refused. */
 class LockingMemoryFiles extends MemoryFiles {

@@ -1,7 +1,7 @@
 /** The browser's storage of this app: one database, a table for each kind of thing. */
 const NAME = "pantrova";
-const VERSION = 1;
-const TABLES = ["keys", "secrets", "files"] as const;
+const VERSION = 2;
+const TABLES = ["keys", "secrets", "files", "blocks"] as const;
 export type BrowserTable = (typeof TABLES)[number];
 
 /**
@@ -25,6 +25,8 @@ export async function inBrowserTable<Result>(
     });
     // Both are waited for: a step that fails takes back what the ones before it wrote.
     const result = steps(transaction.objectStore(name)).catch((failure: unknown) => {
+      // The browser has ended it already when the disk is full, and its own reason is the one to tell.
+      if (transaction.error) throw transaction.error;
       transaction.abort();
       throw failure;
     });
@@ -47,7 +49,12 @@ export function done<Result>(request: IDBRequest<Result>): Promise<Result> {
 function open(): Promise<IDBDatabase> {
   const request = indexedDB.open(NAME, VERSION);
   request.addEventListener("upgradeneeded", () => {
-    for (const table of TABLES) request.result.createObjectStore(table);
+    const { result: database } = request;
+    const missing = TABLES.filter((table) => !database.objectStoreNames.contains(table));
+    for (const name of missing) {
+      const table = database.createObjectStore(name);
+      if (name === "blocks") table.createIndex("version", ["path", "version"]);
+    }
   });
   return done(request);
 }

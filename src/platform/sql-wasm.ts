@@ -1,4 +1,5 @@
 import { Factory, SQLITE_ROW } from "@journeyapps/wa-sqlite";
+import { MemoryVFS } from "@journeyapps/wa-sqlite/src/examples/MemoryVFS.js";
 import type { SqlConnection, SqlRow, SqlValue } from "./ports";
 
 /**
@@ -14,6 +15,29 @@ const FILE_FORMAT = `
 export interface WasmModule {
   ccall(name: string, returns: "int", types: readonly string[], values: readonly unknown[]): number;
 }
+
+/** A file in the engine's memory, which may hold more bytes than it counts. */
+export interface MemoryFile {
+  pathname: string;
+  flags: number;
+  size: number;
+  data: ArrayBuffer;
+}
+
+/** The package's file system in memory, with the members that its typings leave out. It knows no locks. */
+export const MemoryFiles = MemoryVFS as unknown as new (
+  name: string,
+  module: WasmModule,
+) => SQLiteVFS & {
+  name: string;
+  mxPathname: number;
+  mapNameToFile: Map<string, MemoryFile>;
+  mapIdToFile: Map<number, MemoryFile>;
+  jOpen(path: string | null, openFile: number, flags: number, answer: DataView): number | Promise<number>;
+  jClose(openFile: number): number;
+  jWrite(openFile: number, bytes: Uint8Array, offset: number): number;
+  jSync(openFile: number): number | Promise<number>;
+};
 
 /** The encrypting SQLite engine. It isn't re-entrant: its caller gives it one call at a time. */
 export function createWasmEngine(module: WasmModule) {
