@@ -35,6 +35,34 @@ test("overlapping transactions wait for each other, and lose nothing", async () 
   expect(await longLived.queryFirst("SELECT revision FROM book")).toEqual({ revision: 20 });
 });
 
+test("however many wait to begin, the one with the lock gets on with its work", async () => {
+  let holder: number | undefined;
+  let calls = 0;
+  let opened = 0;
+  const files = waitForLocks({
+    exists: async () => true,
+    remove: async () => {},
+    async open() {
+      const connection = (opened += 1);
+      const exec: SqlConnection["exec"] = async (batch) => {
+        calls += 1;
+        if (batch === "COMMIT") holder = undefined;
+        else if (batch === "BEGIN IMMEDIATE" && (holder ??= connection) !== connection)
+          throw new Error("database is locked");
+      };
+      return { exec } as SqlConnection;
+    },
+  });
+
+  async function transact() {
+    const connection = await files.open("book.db");
+    for (const batch of ["PRAGMA busy_timeout = 5000", "BEGIN IMMEDIATE", "work", "COMMIT"])
+      await connection.exec(batch);
+  }
+  await Promise.all(Array.from({ length: 100 }, transact));
+  expect(calls).toBeLessThan(600);
+});
+
 test("a connection waits as long as it was told, and not at all when it wasn't", async () => {
   let now = 0;
   const files = createMemorySqlFiles({

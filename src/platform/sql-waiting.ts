@@ -6,6 +6,7 @@ import type { SqlConnection, SqlFiles, SqlValue } from "./ports";
 const RETRY_DELAY_MS = 50;
 
 const BUSY_TIMEOUT = /PRAGMA\s+busy_timeout\s*=\s*(\d+)/gi;
+const BEGINS_TRANSACTION = /\bBEGIN\b/i;
 const ENDS_TRANSACTION = /\b(COMMIT|ROLLBACK|END)\b/i;
 
 /** An engine's databases. It never waits for a lock: it refuses, as busy, what it can't do at once. */
@@ -17,6 +18,8 @@ interface SharedFile {
   /** Counts the ends of transactions, so that none is missed between a refusal and the wait for it. */
   locksFreed: number;
   waiting: Set<() => void>;
+  /** Transactions that were refused begin in the order they came. */
+  inLine: InTurn;
   exclusively: InTurn;
 }
 
@@ -36,7 +39,13 @@ export function waitForLocks(engine: SqlEngine, timers: TimerPorts = systemTimer
   function fileNamed(name: string) {
     let file = files.get(name);
     if (!file) {
-      file = { connections: 0, locksFreed: 0, waiting: new Set(), exclusively: createTurns() };
+      file = {
+        connections: 0,
+        locksFreed: 0,
+        waiting: new Set(),
+        inLine: createTurns(),
+        exclusively: createTurns(),
+      };
       files.set(name, file);
     }
     return file;
@@ -73,21 +82,29 @@ function patientConnection(
 
   async function call<Result>(sql: string, run: () => Promise<Result>): Promise<Result> {
     const deadline = timers.now() + patienceMs;
-    for (;;) {
-      const freedBefore = file.locksFreed;
-      try {
-        const result = await inTurn(async () => {
-          if (closed) throw new Error("This connection was closed.");
-          return run();
-        });
-        if (ENDS_TRANSACTION.test(sql)) lockFreed(file);
-        return result;
-      } catch (error) {
-        const leftMs = deadline - timers.now();
-        if (!isBusy(error) || leftMs <= 0) throw error;
-        if (file.locksFreed === freedBefore) await nextChance(file, Math.min(leftMs, RETRY_DELAY_MS), timers);
-      }
+    let freedBefore = 0;
+
+    async function attempt() {
+      freedBefore = file.locksFreed;
+      const result = await inTurn(async () => {
+        if (closed) throw new Error("This connection was closed.");
+        return run();
+      });
+      if (ENDS_TRANSACTION.test(sql)) lockFreed(file);
+      return result;
     }
+    async function waitAndRepeat(refusal: unknown): Promise<Result> {
+      const leftMs = deadline - timers.now();
+      if (!isBusy(refusal) || leftMs <= 0) throw refusal;
+      if (file.locksFreed === freedBefore) await nextChance(file, Math.min(leftMs, RETRY_DELAY_MS), timers);
+      return attempt().catch(waitAndRepeat);
+    }
+
+    return attempt().catch((refusal: unknown) => {
+      // If all who want to begin tried again at once, the one with the lock would hardly get a turn.
+      const mustQueue = BEGINS_TRANSACTION.test(sql) && isBusy(refusal) && patienceMs > 0;
+      return mustQueue ? file.inLine(() => waitAndRepeat(refusal)) : waitAndRepeat(refusal);
+    });
   }
 
   return {
@@ -117,7 +134,6 @@ function patientConnection(
 
 function lockFreed(file: SharedFile) {
   file.locksFreed += 1;
-  // In the order they came: the first to ask is the first to try again.
   const waiting = Array.from(file.waiting);
   file.waiting.clear();
   for (const tryAgain of waiting) tryAgain();
