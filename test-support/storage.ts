@@ -20,6 +20,7 @@ export function createMemoryStorage(
     secureStore: {
       get: async (item) => items.get(item) ?? null,
       set: async (item, text) => void items.set(item, text),
+      delete: async (item) => void items.delete(item),
     },
     afterKill: async () => createMemoryStorage(await files.afterKill(), items),
     crypto: { randomBytes: (count) => new Uint8Array(count).fill(0x77) },

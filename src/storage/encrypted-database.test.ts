@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { createMemoryStorage, MEMORY_KEY as KEY } from "../../test-support/storage";
+import { deferred } from "../../test-support/deferred";
+import { createMemoryStorage, MEMORY_KEY as KEY, type MemoryStorage } from "../../test-support/storage";
 import type { SqlConnection } from "../platform/ports";
 import { createEncryptedDatabase, type EncryptedDatabaseConfiguration } from "./encrypted-database";
 import type { StoragePorts } from "./keyed-connection";
@@ -40,6 +41,48 @@ test("two windows that start at once share one key and one database", async () =
   const windows = [fieldDatabase(phone), fieldDatabase(phone)];
   await Promise.all(windows.map((window, index) => window.transaction(addJob(`job-${index}`))));
   expect(await jobs(await fieldDatabase(phone).open())).toEqual(["job-0", "job-1"]);
+});
+
+/** The phone as a run of the app sees it that is killed after so many calls: the next is never answered. */
+function killedAfter(calls: number, phone: MemoryStorage) {
+  const killed = deferred();
+  let left = calls;
+  const mortal = <Service extends object>(service: Service): Service =>
+    new Proxy(service, {
+      get(target, name) {
+        const operation: unknown = Reflect.get(target, name);
+        if (typeof operation !== "function" || name === "exclusively") return operation;
+        return async (...parameters: unknown[]) => {
+          if (left === 0) killed.resolve();
+          if ((left -= 1) < 0) return new Promise(() => {});
+          const result: unknown = await operation.apply(target, parameters);
+          return name === "open" ? mortal(result as SqlConnection) : result;
+        };
+      },
+    });
+  const { files, secureStore, crypto } = phone;
+  return {
+    storage: { files: mortal(files), secureStore: mortal(secureStore), crypto },
+    killed: killed.promise,
+  };
+}
+
+test("a first start that was killed at any moment is taken up again by the next run", async () => {
+  for (let calls = 0, wasKilled = true; wasKilled; calls += 1) {
+    const phone = createMemoryStorage();
+    const { storage, killed } = killedAfter(calls, phone);
+    wasKilled = await Promise.race([
+      killed.then(() => true),
+      fieldDatabase(storage)
+        .open()
+        .then(() => false),
+    ]);
+
+    const nextRun = fieldDatabase(await phone.afterKill());
+    await nextRun.transaction(addJob("job-1"));
+    expect(await jobs(await nextRun.open())).toEqual(["job-1"]);
+    expect(Array.from(phone.items.keys())).toEqual([ITEM]);
+  }
 });
 
 const KEY_UNAVAILABLE = "Field workspace key unavailable. Preserve this installation.";

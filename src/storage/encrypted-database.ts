@@ -8,7 +8,10 @@ export interface EncryptedDatabaseConfiguration {
   key: string;
   /** Names the database in messages. */
   label: string;
-  /** Brings the schema to its version. The database is new when neither its key nor its file was there. */
+  /**
+   * Brings the schema to its version, in one transaction. The database is new when neither its key nor
+   * its file was there, or when the app was killed before this was done for the first time.
+   */
   initialize(connection: SqlConnection, isNew: boolean): Promise<void>;
 }
 
@@ -30,23 +33,46 @@ export function createEncryptedDatabase(
   const { files, secureStore } = ports;
   const keyUnavailable = `${label} key unavailable. Preserve this installation.`;
   const newConnection = () => connect({ name, keyItem }, keyUnavailable, ports);
+  /** There from before the key is made until the database is: who finds it knows that the app was killed. */
+  const startItem = `${keyItem}.first-start`;
+  const has = async (item: string) => (await secureStore.get(item)) !== null;
   let opened: Promise<SqlConnection> | undefined;
 
   async function openOnce() {
-    const hasKey = (await secureStore.get(keyItem)) !== null;
+    const hasKey = await has(keyItem);
     const hasFile = await files.exists(name);
-    if (hasKey && !hasFile) throw new Error(`${label} database unavailable. Preserve this installation.`);
-    if (!hasKey && hasFile) throw new Error(keyUnavailable);
-    const isNew = !hasKey;
-    if (isNew) await storeNewKey(keyItem, ports);
+    const isFirstStart = hasKey ? await has(startItem) : !hasFile;
+    if (isFirstStart) return start(hasKey);
+    if (!hasKey) throw new Error(keyUnavailable);
+    if (!hasFile) throw new Error(`${label} database unavailable. Preserve this installation.`);
+    return connectAndInitialize(false);
+  }
 
+  /** Makes the database, or goes on where a run of the app was killed: nobody has kept anything in it yet. */
+  async function start(hasKey: boolean) {
+    if (!hasKey) {
+      await secureStore.set(startItem, "1");
+      await storeNewKey(keyItem, ports);
+    }
+    try {
+      const connection = await connectAndInitialize(true);
+      await orClose(connection, () => secureStore.delete(startItem));
+      return connection;
+    } catch (failure) {
+      // Only what was cut off is taken up again. What failed was told, and stays as it is.
+      await secureStore.delete(startItem).catch(() => {});
+      throw failure;
+    }
+  }
+
+  async function connectAndInitialize(isFirstStart: boolean) {
     const connection = await newConnection();
     await orClose(connection, async () => {
       if (!(await connection.cipherVersion())) {
         throw new Error(`Encrypted ${label.toLowerCase()} storage unavailable.`);
       }
       await connection.exec("PRAGMA journal_mode = DELETE;");
-      await initialize(connection, isNew);
+      await initialize(connection, isFirstStart && (await isEmpty(connection)));
     });
     return connection;
   }
@@ -61,4 +87,8 @@ export function createEncryptedDatabase(
       return transactAndClose(await newConnection(), work);
     },
   };
+}
+
+async function isEmpty(connection: SqlConnection) {
+  return (await connection.queryFirst("SELECT name FROM sqlite_schema")) === null;
 }

@@ -3,7 +3,7 @@ import type { Crypto, SecureStore, SqlConnection, SqlFiles } from "../platform/p
 /** What an encrypted database stands on. */
 export interface StoragePorts {
   files: SqlFiles;
-  secureStore: Pick<SecureStore, "get" | "set">;
+  secureStore: Pick<SecureStore, "get" | "set" | "delete">;
   crypto: Pick<Crypto, "randomBytes">;
 }
 
