@@ -2,11 +2,18 @@ import { beforeEach, expect, test, vi } from "vitest";
 import type { LockLevel } from "./ports";
 import { secureStore } from "./secure-store";
 
-const phone = vi.hoisted(() => ({ items: new Map<string, string>(), lock: "credential" as LockLevel }));
+const phone = vi.hoisted(() => ({
+  items: new Map<string, string>(),
+  lock: "credential" as LockLevel,
+  isFull: false,
+}));
 vi.mock("expo-secure-store", () => ({
   getItemAsync: async (item: string) => phone.items.get(item) ?? null,
   setItemAsync: async (item: string, text: string) => void phone.items.set(item, text),
-  deleteItemAsync: async (item: string) => void phone.items.delete(item),
+  async deleteItemAsync(item: string) {
+    if (phone.items.delete(item) && phone.isFull)
+      throw new Error("Could not delete the item from SecureStore");
+  },
 }));
 vi.mock("./device-lock", () => ({ deviceLock: { enrolledLevel: async () => phone.lock } }));
 
@@ -29,4 +36,12 @@ test("what needs a screen lock is gone for good once the lock is", async () => {
   phone.lock = "biometric-strong";
   expect(await secureStore.get("token", "screen-lock-only")).toBeNull();
   expect(await secureStore.get("scheme")).toBe("dark");
+});
+
+test("a text that only the memory took is not called kept", async () => {
+  phone.isFull = true;
+  await expect(secureStore.set("database.key", "secret")).rejects.toThrow("Could not delete");
+  phone.isFull = false;
+  await secureStore.set("database.key", "secret");
+  expect(Array.from(phone.items)).toEqual([["database.key", "secret"]]);
 });
