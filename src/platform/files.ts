@@ -12,7 +12,7 @@ export const files: Files = {
     if (!digest) throw new Error("This file cannot be read.");
     return digest;
   },
-  readBytes: (uri) => existing(uri).bytes(),
+  readBytes: async (uri) => existing(uri).bytes(),
   async createFolder(uri) {
     new Directory(uri).create({ intermediates: true, idempotent: true });
   },
@@ -21,14 +21,16 @@ export const files: Files = {
     file.create();
     try {
       file.write(bytes);
+      // A full disk cuts a file short without a word.
+      if (file.size !== bytes.length) throw new Error("This phone has no room for the file.");
     } catch (failure) {
       // Half a file would take the name of the whole one.
       file.delete();
       throw failure;
     }
   },
-  copy: (from, to) => existing(from).copy(new File(to)),
-  move: (from, to) => existing(from).move(new File(to)),
+  copy: async (from, to) => existing(from).copy(new File(to)),
+  move: async (from, to) => existing(from).move(new File(to)),
   delete: async (uri) => existing(uri).delete(),
 };
 
