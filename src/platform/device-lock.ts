@@ -1,4 +1,5 @@
 import { authenticateAsync, getEnrolledLevelAsync, SecurityLevel } from "expo-local-authentication";
+import { Platform } from "react-native";
 import { holdAppState } from "./app-events";
 import type { DeviceLock, LockLevel } from "./ports";
 
@@ -8,11 +9,17 @@ const LEVELS: Record<number, LockLevel> = {
   [SecurityLevel.BIOMETRIC_STRONG]: "biometric-strong",
 };
 
+/**
+ * Android 9 and 10 can't offer the device credential beside strong biometrics alone: asked for that,
+ * they end the app. There every biometric that opens the phone opens this too.
+ */
+const biometricsSecurityLevel = [28, 29].includes(Number(Platform.Version)) ? "weak" : "strong";
+
 export const deviceLock: DeviceLock = {
   enrolledLevel: async () => LEVELS[await getEnrolledLevelAsync()] ?? "none",
   async prompt({ message, cancel }) {
     const { success } = await holdAppState("foreground", () =>
-      authenticateAsync({ promptMessage: message, cancelLabel: cancel, biometricsSecurityLevel: "strong" }),
+      authenticateAsync({ promptMessage: message, cancelLabel: cancel, biometricsSecurityLevel }),
     );
     return success;
   },
