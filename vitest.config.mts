@@ -30,9 +30,12 @@ const asTheAppIsBundled = {
   },
 };
 
+// Seeded runs take seconds, and longer on a busy machine: only a test that hangs should end by time.
+const testTimeout = 60_000;
+
 const plain = {
   extends: true as const,
-  test: { name: "plain", include: ["{src,backend}/**/*.test.ts"], environment: "node" },
+  test: { name: "plain", include: ["{src,backend}/**/*.test.ts"], environment: "node", testTimeout },
 };
 const screens = {
   extends: true as const,
@@ -46,6 +49,7 @@ const screens = {
     name: "screens",
     include: ["src/**/*.test.tsx"],
     environment: "happy-dom",
+    testTimeout,
     env: { EXPO_OS: "web" },
     server: { deps: { inline: [/react-native/, /expo/] } },
     deps: {
@@ -66,7 +70,7 @@ const browser = {
     name: "browser",
     include: ["browser-tests/**/*.test.ts"],
     environment: "node",
-    testTimeout: 60_000,
+    testTimeout,
     hookTimeout: 60_000,
   },
 };
