@@ -49,6 +49,7 @@ const screens = {
     name: "screens",
     include: ["src/**/*.test.tsx"],
     environment: "happy-dom",
+    setupFiles: "./test-support/patience.ts",
     testTimeout,
     env: { EXPO_OS: "web" },
     server: { deps: { inline: [/react-native/, /expo/] } },
@@ -80,4 +81,12 @@ const sqlcipher = {
   test: { name: "sqlcipher", include: ["sqlcipher-tests/**/*.test.ts"], environment: "node" },
 };
 
-export default defineConfig({ test: { isolate: false, projects: [plain, screens, browser, sqlcipher] } });
+export default defineConfig({
+  test: {
+    isolate: false,
+    // More workers only load the same modules again.
+    pool: "threads",
+    maxWorkers: "50%",
+    projects: [plain, screens, browser, sqlcipher],
+  },
+});

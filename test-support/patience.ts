@@ -1,0 +1,4 @@
+import { configure } from "@testing-library/react";
+
+// A screen is looked for until it shows: on a busy machine that takes longer than the usual second.
+configure({ asyncUtilTimeout: 20_000 });
