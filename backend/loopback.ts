@@ -1,3 +1,4 @@
+import { once } from "node:events";
 import type { AddressInfo } from "node:net";
 import { createAdaptorServer, type HttpBindings } from "@hono/node-server";
 import type { Hono } from "hono";
@@ -6,7 +7,8 @@ import type { Fetcher } from "../src/session/http-request";
 /** Serves on this machine alone, at a free port unless one is given. */
 export async function listen(service: Hono<{ Bindings: HttpBindings }>, port = 0) {
   const server = createAdaptorServer({ fetch: service.fetch });
-  await new Promise<void>((listening) => server.listen(port, "127.0.0.1", listening));
+  server.listen(port, "127.0.0.1");
+  await once(server, "listening");
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
 
   return {

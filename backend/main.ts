@@ -2,7 +2,12 @@ import { startBackend } from "./backend";
 import { addSampleCompany, SAMPLE_CONTACTS, SAMPLE_PASSWORD } from "./sample-company";
 import session from "./session.json";
 
-const backend = await startBackend({ port: Number(new URL(session.localBackend).port) });
+const backend = await startBackend({ port: Number(new URL(session.localBackend).port) }).catch(
+  ({ message }: Error) => {
+    console.error(`\nNo backend: ${message}. The app looks for it there, so only one can run.`);
+    process.exit(1);
+  },
+);
 await addSampleCompany(backend);
 
 const { owner, office, driver } = SAMPLE_CONTACTS;

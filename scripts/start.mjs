@@ -1,15 +1,70 @@
-// Opens the app in a browser. `npm start -- --android` and other options go to Expo.
-// With `--connected` it is the connected build, over a backend that runs beside it.
+// Serves the app to a browser, and opens one. With `--connected` it is the connected build, over a
+// backend that runs beside it. Other options, such as `npm start -- --android`, go to Expo.
 import { spawn } from "node:child_process";
-import { installPackages, quietEnv, run } from "./install.mjs";
+import { createServer } from "node:net";
+import { setTimeout } from "node:timers/promises";
+import { installPackages, quietEnv } from "./install.mjs";
 
 installPackages();
-const given = process.argv.slice(2);
-const options = given.filter((option) => option !== "--connected");
-const env = { ...quietEnv };
-if (options.length < given.length) {
+// Expo ends with an error where it finds no browser to open. Here the address is enough.
+const env = { ...quietEnv, BROWSER: "none" };
+const options = process.argv.slice(2).filter((option) => option !== "--connected");
+const programs = new Set();
+
+if (process.argv.includes("--connected")) {
   env.PANTROVA_SESSION = "backend/session.json";
-  const backend = spawn(process.execPath, ["scripts/backend.mjs"], { stdio: "inherit", env });
-  process.on("exit", () => backend.kill());
+  start(["scripts/backend.mjs"]);
 }
-run("npx", ["expo", "start", ...(options.length > 0 ? options : ["--web"])], env);
+if (options.length > 0) startExpo(options);
+else await serveBrowser();
+
+async function serveBrowser() {
+  const port = await freePort(8081);
+  const address = `http://localhost:${port}`;
+  // Neither its menu for phones, which needs a terminal, nor its debugger for them, which it would download.
+  Object.assign(env, { EXPO_UNSTABLE_HEADLESS: "1", EXPO_NO_WEB_SETUP: "0" });
+  startExpo(["--web", "--port", port], ["ignore", "pipe", "inherit"]).stdout.pipe(process.stdout);
+  while (!(await fetch(address).catch(() => undefined))) await setTimeout(100);
+  console.log(`\nPantrova is at ${address}. Ctrl+C stops it.\n`);
+  openBrowser(address);
+}
+
+function startExpo(parameters, stdio) {
+  return start(["node_modules/expo/bin/cli", "start", ...parameters], stdio);
+}
+
+/** Starts a program of this project. All of them end together. */
+function start(parameters, stdio = "inherit") {
+  const program = spawn(process.execPath, parameters, { env, stdio });
+  programs.add(program);
+  program.on("exit", (code) => {
+    process.exitCode ||= code ?? 0;
+    programs.delete(program);
+    stopAll("SIGTERM");
+    if (programs.size === 0) process.exit();
+  });
+  return program;
+}
+
+for (const signal of ["SIGINT", "SIGTERM"]) process.on(signal, () => stopAll(signal));
+
+function stopAll(signal) {
+  for (const program of programs) program.kill(signal);
+}
+
+/** The first free port from the given one on: another copy of the app may be running. */
+async function freePort(port) {
+  const server = createServer();
+  const isFree = await new Promise((resolve) => {
+    server.once("error", () => resolve(false)).listen(port, () => resolve(true));
+  });
+  server.close();
+  return isFree ? port : freePort(port + 1);
+}
+
+function openBrowser(address) {
+  const opener = process.env.BROWSER ?? (process.platform === "darwin" ? "open" : "xdg-open");
+  spawn(opener, [address], { stdio: "ignore", detached: true })
+    .on("error", () => {})
+    .unref();
+}

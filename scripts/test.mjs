@@ -1,76 +1,90 @@
-// Runs every check of the project, one after the other, and stops at the first that fails.
-// `--quick` leaves out the exports and the browser.
-import { existsSync } from "node:fs";
-import { spawnSync } from "node:child_process";
-import { buildSqlCipher } from "../sqlcipher-tests/build.mjs";
-import { installPackages, quietEnv, run } from "./install.mjs";
+// Runs every check of the project, several at once where the machine has the cores for it. Each shows
+// what it has to say when it is done. `--quick` leaves out the exports and the browser.
+import { spawn, spawnSync } from "node:child_process";
+import { availableParallelism } from "node:os";
+import { withSqlCipher } from "../sqlcipher-tests/build.mjs";
+import { installPackages, installPrograms, quietEnv, stop } from "./install.mjs";
 
-const quick = process.argv.includes("--quick");
-const expoEnv = { ...quietEnv, CI: "1" };
-const expo = (...parameters) => run("npx", ["expo", ...parameters], expoEnv);
-const SOURCES = ["src", "routes", "backend", "test-support", "browser-tests", "sqlcipher-tests", "scripts"];
+const SOURCES = "src routes backend test-support browser-tests sqlcipher-tests scripts";
 
-const checks = {
-  "types of the phone's files": () => {
-    expo("customize", "tsconfig.json");
-    run("npx", ["tsc", "--noEmit"]);
-  },
-  "types of the browser's files": () => run("npx", ["tsc", "--noEmit", "-p", "tsconfig.web.json"]),
-  lint: () => run("npx", ["oxlint", "--type-aware", "--deny-warnings", ...SOURCES]),
-  formatting: () => run("npx", ["oxfmt", "--check", ...SOURCES]),
-  tests: () => run("npx", ["vitest", "run", "--project", "plain", "--project", "screens"]),
-};
-const slowChecks = {
-  "database files and the phone's SQLCipher": () => {
-    const SQLCIPHER = buildSqlCipher();
-    if (SQLCIPHER) run("npx", ["vitest", "run", "--project", "sqlcipher"], { ...quietEnv, SQLCIPHER });
-    else leaveOut("gcc or OpenSSL's headers (libssl-dev) are not installed");
-  },
-  "browser build": () => expo("export", "--platform", "web", "--output-dir", "dist/web"),
-  "connected browser build": () =>
-    run("npx", ["expo", "export", "--platform", "web", "--output-dir", "dist/connected"], {
-      ...expoEnv,
-      PANTROVA_SESSION: "backend/session.json",
-    }),
-  "journeys in Chromium": () =>
-    run("npx", ["vitest", "run", "--project", "browser"], { ...quietEnv, CHROMIUM: findChromium() }),
-  "Android bundle": () => expo("export", "--platform", "android", "--output-dir", "dist/android"),
-};
-
-let leftOut = 0;
 installPackages();
-const wanted = Object.entries(quick ? checks : { ...checks, ...slowChecks });
-for (const [name, check] of wanted) {
-  console.log(`\n=== ${name}`);
-  const startedAt = Date.now();
-  check();
-  console.log(`--- ${name}: ${((Date.now() - startedAt) / 1000).toFixed(1)} s`);
+/** Each row is worked through from its top, until a check fails. */
+const rows = [
+  {
+    "types of the phone's files": "expo customize tsconfig.json && tsc --noEmit",
+    "types of the browser's files": "tsc --noEmit -p tsconfig.web.json",
+    lint: `oxlint --type-aware --deny-warnings ${SOURCES}`,
+    formatting: `oxfmt --check ${SOURCES}`,
+  },
+  { tests: "vitest run --project plain --project screens" },
+];
+if (!process.argv.includes("--quick")) {
+  rows.push(
+    {
+      "browser build": "expo export --platform web --output-dir dist/web",
+      "connected browser build":
+        "PANTROVA_SESSION=backend/session.json expo export --platform web --output-dir dist/connected",
+      "journeys in Chromium": `CHROMIUM='${findChromium()}' vitest run --project browser`,
+    },
+    {
+      "Android bundle": "expo export --platform android --output-dir dist/android",
+      "database files and the phone's SQLCipher": withSqlCipher("vitest run --project sqlcipher"),
+    },
+  );
 }
-console.log(`\nChecks: ${wanted.length - leftOut} passed, 0 failed`);
 
-function leaveOut(why) {
-  leftOut += 1;
-  console.log(`Left out: ${why}.`);
+const passed = [];
+const failed = [];
+const leftOut = [];
+const sideBySide = availableParallelism() >= 4 ? rows : [Object.assign({}, ...rows)];
+await Promise.all(sideBySide.map(workThrough));
+console.log(`\nChecks: ${passed.length} passed, ${failed.length} failed`);
+if (leftOut.length > 0) console.log(`Left out: ${leftOut.join(", ")}`);
+if (failed.length > 0) stop(`Failed: ${failed.join(", ")}`);
+
+async function workThrough(row) {
+  for (const [name, command] of Object.entries(row)) {
+    if (!command) {
+      leftOut.push(name);
+      continue;
+    }
+    const startedAt = Date.now();
+    const { code, output } = await run(command);
+    const seconds = ((Date.now() - startedAt) / 1000).toFixed(1);
+    console.log(`\n=== ${name}\n${output.trim()}\n--- ${name}: ${seconds} s`);
+    (code === 0 ? passed : failed).push(name);
+    if (code !== 0) return;
+  }
 }
 
-/** The setting CHROMIUM, a browser on the PATH, or one that is installed now where that is allowed. */
+function run(command) {
+  const PATH = `node_modules/.bin:${process.env.PATH}`;
+  const color = process.stdout.isTTY ? { FORCE_COLOR: "1" } : {};
+  const env = { ...quietEnv, ...color, PATH, CI: "1" };
+  const program = spawn(command, { shell: true, env, stdio: ["ignore", "pipe", "pipe"] });
+  let output = "";
+  for (const stream of [program.stdout, program.stderr]) stream.on("data", (text) => (output += text));
+  return new Promise((resolve) => program.on("close", (code) => resolve({ code, output })));
+}
+
+/** The setting CHROMIUM, a browser that is installed, or one that is installed now where that is allowed. */
 function findChromium() {
-  if (process.env.CHROMIUM) return process.env.CHROMIUM;
-  const found = onPath();
-  if (found) return found;
-  if (process.getuid?.() === 0 && existsSync("/usr/bin/apt-get")) {
-    run("apt-get", ["-qq", "update"]);
-    run("apt-get", ["-qq", "install", "--yes", "chromium"]);
+  let chromium = process.env.CHROMIUM ?? installedChromium();
+  if (!chromium) {
+    installPrograms("chromium");
+    chromium = installedChromium();
   }
-  const installed = onPath();
-  if (!installed) throw new Error("Install Chromium, or name its program in the setting CHROMIUM.");
-  return installed;
+  if (!chromium) {
+    stop(
+      "Install Chromium, or name its program in the setting CHROMIUM: the app is tried in it. `npm run check` does without.",
+    );
+  }
+  return chromium;
 }
 
-function onPath() {
-  for (const name of ["chromium", "chromium-browser", "google-chrome", "google-chrome-stable"]) {
-    const { status, stdout } = spawnSync("which", [name], { encoding: "utf8" });
-    if (status === 0) return stdout.trim();
-  }
-  return undefined;
+function installedChromium() {
+  const names = ["chromium", "chromium-browser", "google-chrome", "google-chrome-stable"];
+  const onMac = "/Applications/Google Chrome.app/Contents/MacOS/Google Chrome";
+  const { stdout } = spawnSync("which", [...names, onMac], { encoding: "utf8" });
+  return stdout.split("\n")[0] || undefined;
 }

@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto";
 import { existsSync, mkdirSync, readFileSync } from "node:fs";
 import { spawnSync } from "node:child_process";
-import { run } from "../scripts/install.mjs";
+import { installPrograms, stop } from "../scripts/install.mjs";
 
 const DRIVER = "sqlcipher-tests/sqlcipher.c";
 const SOURCE = "node_modules/expo-sqlite/vendor/sqlcipher";
@@ -15,32 +15,29 @@ const SETTINGS = [
   "SQLITE_TEMP_STORE=2",
 ].map((setting) => `-D${setting}`);
 
-/** Compiles the phone's SQLCipher for this machine, once, and returns the program. Undefined without a compiler. */
-export function buildSqlCipher() {
-  if (!canCompile() && process.env.CI) installCompiler();
-  if (!canCompile()) return undefined;
-
+/**
+ * The command, with the phone's SQLCipher named in SQLCIPHER: compiled for this machine, once. Undefined
+ * without a compiler, which is a failure in CI alone.
+ */
+export function withSqlCipher(command) {
+  if (!canCompile() && process.env.CI) installPrograms("gcc", "libc6-dev", "libssl-dev");
+  if (!canCompile()) {
+    const advice = "Install gcc and OpenSSL's headers (libssl-dev) to try the phone's SQLCipher.";
+    if (process.env.CI) stop(advice);
+    console.log(advice);
+    return undefined;
+  }
   const hash = createHash("sha256")
     .update(readFileSync(`${SOURCE}/sqlite3.c`))
     .update(readFileSync(DRIVER));
   const folder = "node_modules/.cache/sqlcipher";
   const program = `${folder}/${hash.digest("hex").slice(0, 16)}`;
-  if (!existsSync(program)) {
-    mkdirSync(folder, { recursive: true });
-    run("gcc", ["-w", "-I", SOURCE, ...SETTINGS, "-o", program, DRIVER, "-lcrypto", "-lm", "-lpthread"]);
-  }
-  return program;
+  mkdirSync(folder, { recursive: true });
+  const compile = `gcc -w -I ${SOURCE} ${SETTINGS.join(" ")} -o ${program} ${DRIVER} -lcrypto -lm -lpthread`;
+  return `${existsSync(program) ? "" : `${compile} && `}SQLCIPHER=${program} ${command}`;
 }
 
 function canCompile() {
   const { status } = spawnSync("gcc", ["-E", "-x", "c", "-"], { input: "#include <openssl/evp.h>" });
   return status === 0;
-}
-
-function installCompiler() {
-  if (process.getuid?.() !== 0 || !existsSync("/usr/bin/apt-get")) {
-    throw new Error("Install gcc and OpenSSL's headers (libssl-dev): every check runs here.");
-  }
-  run("apt-get", ["-qq", "update"]);
-  run("apt-get", ["-qq", "install", "--yes", "gcc", "libc6-dev", "libssl-dev"]);
 }
