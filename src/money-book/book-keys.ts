@@ -1,3 +1,4 @@
+import { ENTITIES_BY_FOLD } from "./folds/fold-kinds";
 import type { EntityKind } from "./model/records";
 
 /** The keys under which the field server stores a book as rows. Kinds never contain ":". */
@@ -9,8 +10,8 @@ export const bookKey = {
   summary: (kind: string, id: string) => `summary:${kind}:${id}`,
 };
 
-/** Every kind of entity, in the order in which a rebuilt book is compared with its rows. */
-export const ENTITY_KINDS: readonly EntityKind[] = Object.freeze<EntityKind[]>([
+/** What commands write themselves. */
+const RECORDED = [
   "expense",
   "collection",
   "charge",
@@ -19,28 +20,16 @@ export const ENTITY_KINDS: readonly EntityKind[] = Object.freeze<EntityKind[]>([
   "coverage",
   "coverage-latest",
   "expense-touches",
-  "opening",
-  "opening-source",
-  "fund",
-  "fund-use",
-  "charge-state",
-  "charge-use",
-  "application",
-  "application-active",
-  "pair",
-  "release",
-  "refund",
-  "refund-total",
-  "writeoff",
-  "writeoff-active",
-  "writeoff-reversal",
-  "writeoff-total",
-  "cash-entry",
-  "driver-cash",
-  "reimbursement",
-  "reimbursed",
-  "reimbursement-total",
-]);
+] as const satisfies readonly EntityKind[];
+
+/** Every kind of entity, in the order in which a rebuilt book is compared with its rows. */
+export const ENTITY_KINDS: readonly EntityKind[] = Object.freeze([
+  ...RECORDED,
+  ...ENTITIES_BY_FOLD.O,
+  ...ENTITIES_BY_FOLD.S,
+  ...ENTITIES_BY_FOLD.C,
+  ...ENTITIES_BY_FOLD.M,
+] satisfies readonly EntityKind[]);
 
 /** A step asked for a row that was not loaded before it. It says nothing about the command. */
 export class UnplannedReadError extends Error {

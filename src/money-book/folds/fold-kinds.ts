@@ -1,9 +1,9 @@
 import type { ChildKind, FoldLetter, KeyKind } from "../book-state";
 import type { EntityKind } from "../model/records";
 
-/** Which entities, child lists and unique keys each fold derives. Every other kind is always there. */
-const KINDS_BY_FOLD: Record<FoldLetter, readonly (EntityKind | ChildKind | KeyKind)[]> = {
-  O: ["opening", "opening-source", "opening-of", "opening-ref", "activity"],
+/** The entities that each fold derives. */
+export const ENTITIES_BY_FOLD = {
+  O: ["opening", "opening-source"],
   S: [
     "fund",
     "fund-use",
@@ -19,17 +19,25 @@ const KINDS_BY_FOLD: Record<FoldLetter, readonly (EntityKind | ChildKind | KeyKi
     "writeoff-active",
     "writeoff-reversal",
     "writeoff-total",
-    "refund-ref",
-    "writeoff-ref",
   ],
-  C: ["cash-entry", "driver-cash", "cash-ref", "cash-expense-paid"],
-  M: ["reimbursement", "reimbursed", "reimbursement-total", "reimbursement-ref"],
+  C: ["cash-entry", "driver-cash"],
+  M: ["reimbursement", "reimbursed", "reimbursement-total"],
+} as const satisfies Record<FoldLetter, readonly EntityKind[]>;
+
+/** Their child lists and unique keys. What no fold derives is always there. */
+const INDEXES_BY_FOLD: Record<FoldLetter, readonly (ChildKind | KeyKind)[]> = {
+  O: ["opening-of", "opening-ref", "activity"],
+  S: ["application", "refund-ref", "writeoff-ref"],
+  C: ["cash-ref", "cash-expense-paid"],
+  M: ["reimbursement-ref"],
 };
 
 export const FOLD_LETTERS = Object.freeze<FoldLetter[]>(["O", "S", "C", "M"]);
 
 const foldsByKind: ReadonlyMap<string, FoldLetter> = new Map(
-  FOLD_LETTERS.flatMap((letter) => KINDS_BY_FOLD[letter].map((kind) => [kind, letter] as const)),
+  FOLD_LETTERS.flatMap((letter) =>
+    [...ENTITIES_BY_FOLD[letter], ...INDEXES_BY_FOLD[letter]].map((kind) => [kind, letter] as const),
+  ),
 );
 
 export function foldOf(kind: string): FoldLetter | undefined {
