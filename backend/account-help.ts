@@ -1,6 +1,6 @@
 import { Hono } from "hono";
-import type { UnknownRecord } from "../src/money-book/records";
-import { requireTeam } from "../src/session/team-error";
+import { requireTeam } from "../src/app-api/team-error";
+import type { UnknownRecord } from "../src/basics/records";
 import type { Account, Accounts } from "./accounts";
 import { isPending, type Company } from "./companies";
 import { createRequestLog } from "./request-log";

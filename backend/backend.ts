@@ -1,8 +1,8 @@
 import type { HttpBindings } from "@hono/node-server";
 import { Hono } from "hono";
 import { cors } from "hono/cors";
-import { AccessError } from "../src/session/access";
-import { TeamError } from "../src/session/team-error";
+import { AccessError } from "../src/app-api/access-error";
+import { TeamError } from "../src/app-api/team-error";
 import { TripError } from "../src/trips/checks";
 import { createAccountHelp } from "./account-help";
 import { createAccounts } from "./accounts";

@@ -1,12 +1,12 @@
 import { randomUUID } from "node:crypto";
+import { requireTeam } from "../src/app-api/team-error";
 import {
   isSameSave,
   catalogueList,
   catalogueWrite,
   type CatalogueSaveRequest,
-} from "../src/session/catalogue-records";
-import { applyCatalogueSave } from "../src/session/catalogue-rules";
-import { requireTeam } from "../src/session/team-error";
+} from "../src/catalogue/catalogue-records";
+import { applyCatalogueSave } from "../src/catalogue/catalogue-rules";
 import { companyOf, type ApiContext, type CompanyApi } from "./company-access";
 import { bodyOf, pageOf, parametersOf } from "./requests";
 

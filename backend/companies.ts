@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
-import type { CompanyRole } from "../src/session/access";
-import type { CatalogueRecord, CatalogueStoredResult } from "../src/session/catalogue-records";
+import type { CatalogueRecord, CatalogueStoredResult } from "../src/catalogue/catalogue-records";
+import type { CompanyRole } from "../src/team/team-records";
 import type { Trip } from "../src/trips/trip";
 import type { TripReceipt } from "../src/trips/wire";
 import { newCode, typedCodeDigest } from "./secrets";

@@ -1,7 +1,8 @@
 import type { Context, Hono } from "hono";
-import { AccessError, type CompanyRole } from "../src/session/access";
-import { parseUuid } from "../src/session/api-checks";
-import { requireTeam } from "../src/session/team-error";
+import { AccessError } from "../src/app-api/access-error";
+import { parseUuid } from "../src/app-api/api-checks";
+import { requireTeam } from "../src/app-api/team-error";
+import type { CompanyRole } from "../src/team/team-records";
 import type { Accounts, SignIn } from "./accounts";
 import type { Company } from "./companies";
 

@@ -1,5 +1,5 @@
 import { Hono } from "hono";
-import { AccessError } from "../src/session/access";
+import { AccessError } from "../src/app-api/access-error";
 import { addCatalogueRoutes } from "./catalogue-routes";
 import type { CompanyApi, SignedIn } from "./company-access";
 import { tokenOf } from "./requests";

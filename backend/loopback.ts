@@ -1,8 +1,8 @@
-import { once } from "node:events";
-import type { AddressInfo } from "node:net";
 import { createAdaptorServer, type HttpBindings } from "@hono/node-server";
 import type { Hono } from "hono";
-import type { Fetcher } from "../src/session/http-request";
+import { once } from "node:events";
+import type { AddressInfo } from "node:net";
+import type { Fetcher } from "../src/app-api/http-request";
 
 /** Serves on this machine alone, at a free port unless one is given. */
 export async function listen(service: Hono<{ Bindings: HttpBindings }>, port = 0) {

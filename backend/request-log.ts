@@ -1,5 +1,5 @@
-import { isRecord } from "../src/money-book/records";
-import { requireTeam } from "../src/session/team-error";
+import { requireTeam } from "../src/app-api/team-error";
+import { isRecord } from "../src/basics/records";
 import { digestOf } from "./secrets";
 
 /** What a reply shows only once. */

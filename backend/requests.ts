@@ -1,7 +1,7 @@
 import type { Context } from "hono";
+import type { Page, PageQuery } from "../src/app-api/api-pages";
+import { isRecord, type UnknownRecord } from "../src/basics/records";
 import { byCodeUnits } from "../src/money-book/canonical-json";
-import { isRecord, type UnknownRecord } from "../src/money-book/records";
-import type { Page, PageQuery } from "../src/session/api-pages";
 
 /** The record that a request brings; an empty one when it brings none. */
 export async function bodyOf(context: Context): Promise<UnknownRecord> {

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import type { CompanyRole } from "../src/session/access";
+import type { CompanyRole } from "../src/team/team-records";
 import type { Account } from "./accounts";
 import { newAuthenticatorSecret } from "./authenticator";
 import type { Backend } from "./backend";

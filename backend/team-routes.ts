@@ -1,7 +1,7 @@
-import { AccessError } from "../src/session/access";
-import { parseTeamWrite, TEAM_WRITES, type TeamWriteCommand } from "../src/session/team-writes";
-import { companyOf, type ApiContext, type CompanyApi } from "./company-access";
+import { AccessError } from "../src/app-api/access-error";
 import { parsedJson } from "../src/session/session-records";
+import { parseTeamWrite, TEAM_WRITES, type TeamWriteCommand } from "../src/team/team-writes";
+import { companyOf, type ApiContext, type CompanyApi } from "./company-access";
 import { createRequestLog } from "./request-log";
 import { setupListing, teamSnapshot, teamWriteHandlers } from "./team-writes";
 

@@ -1,9 +1,9 @@
 import { randomUUID } from "node:crypto";
-import { phMobile } from "../src/session/ph-mobile";
-import { requireTeam } from "../src/session/team-error";
-import { normalizeContact, personName } from "../src/session/team-names";
-import type { TeamSnapshot } from "../src/session/team-records";
-import type { TeamWriteBody, TeamWriteCommand } from "../src/session/team-writes";
+import { requireTeam } from "../src/app-api/team-error";
+import { phMobile } from "../src/basics/ph-mobile";
+import { normalizeContact, personName } from "../src/team/team-names";
+import type { TeamSnapshot } from "../src/team/team-records";
+import type { TeamWriteBody, TeamWriteCommand } from "../src/team/team-writes";
 import type { Accounts, SignIn } from "./accounts";
 import { isPending, openSetup, type Company, type Setup } from "./companies";
 import { digestOf, newCode, newSecret, typedCodeDigest } from "./secrets";

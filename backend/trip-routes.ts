@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
+import { requireTeam } from "../src/app-api/team-error";
+import type { CatalogueKind } from "../src/catalogue/catalogue-records";
 import type { ActorFacts } from "../src/money-book/model/snapshots";
-import type { CatalogueKind } from "../src/session/catalogue-records";
-import { requireTeam } from "../src/session/team-error";
 import { tripList, type TripListRecord } from "../src/trips/list";
 import { assign, cancel, draft } from "../src/trips/rules";
 import type { Trip } from "../src/trips/trip";

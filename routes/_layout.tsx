@@ -1,4 +1,4 @@
-import { installErrorReporting } from "../src/session/error-reporting";
+import { installErrorReporting } from "../src/error-reporting/error-reporting";
 import { installAnimationDriver } from "../src/ui/shell/animation-driver";
 
 export { Layout as default } from "../src/ui/shell/layout";

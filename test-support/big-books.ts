@@ -1,9 +1,9 @@
-import { manilaDate } from "../src/money-book/dates";
-import { MAX_FUEL_TARGETS, PILOT_BOOK_LIMITS } from "../src/money-book/limits";
-import { MemoryBookState } from "../src/money-book/memory-book";
+import { manilaDate } from "../src/basics/dates";
+import { MAX_FUEL_TARGETS, PILOT_BOOK_LIMITS } from "../src/money-book/book/limits";
+import { MemoryBookState } from "../src/money-book/book/memory-book";
+import { stepBook } from "../src/money-book/book/money-step";
 import type { MoneyCommand } from "../src/money-book/model/commands";
 import type { MoneyEvent } from "../src/money-book/model/events";
-import { stepBook } from "../src/money-book/money-step";
 import {
   allocateFuel,
   allocateReceipt,

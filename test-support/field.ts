@@ -1,13 +1,12 @@
 import { createHash } from "node:crypto";
-import type { ActorFacts } from "../src/money-book/model/snapshots";
-import type { ExpenseAttachment } from "../src/money-book/photos";
 import { json, type Digest } from "../src/field-protocol/checks";
 import type { FieldClaim, FieldWire } from "../src/field-protocol/claim";
 import type { FieldDownload, FieldOwner } from "../src/field-protocol/download";
 import { ensure } from "../src/field-protocol/field-error";
-import type { FieldLimits } from "../src/field-protocol/limits";
 import { createFieldIntake } from "../src/field-protocol/intake";
+import type { FieldLimits } from "../src/field-protocol/limits";
 import type { FieldGrant, FieldQueueRecord, FieldQueueRows } from "../src/field-protocol/queue";
+import type { DeliveryReview } from "../src/field-protocol/review-messages";
 import type {
   EvidenceRows,
   FieldServer,
@@ -16,8 +15,9 @@ import type {
   StorageEvidence,
   VerifiedEvidence,
 } from "../src/field-protocol/server-ports";
-import type { DeliveryReview } from "../src/field-protocol/review-messages";
 import { emptyFieldState, type FieldState } from "../src/field-protocol/state";
+import type { ExpenseAttachment } from "../src/money-book/costs/photos";
+import type { ActorFacts } from "../src/money-book/model/snapshots";
 import type { CompanySessionLease } from "../src/session/company-session";
 import type { Trip } from "../src/trips/trip";
 import { at, COMPANY, driver } from "./money";

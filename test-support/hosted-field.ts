@@ -4,11 +4,11 @@ import { createFaults } from "../backend/faults";
 import { listen } from "../backend/loopback";
 import { tokenOf } from "../backend/requests";
 import session from "../backend/session.json";
+import type { UnknownRecord } from "../src/basics/records";
 import { ensure, FieldError, type FieldErrorReason } from "../src/field-protocol/field-error";
 import type { FieldIntake } from "../src/field-protocol/intake";
 import type { StorageEvidence } from "../src/field-protocol/server-ports";
-import type { ExpenseAttachment } from "../src/money-book/photos";
-import type { UnknownRecord } from "../src/money-book/records";
+import type { ExpenseAttachment } from "../src/money-book/costs/photos";
 import { createMemoryFieldServer, fieldState, memoryIntake, sha256, uuid } from "./field";
 import { COMPANY, driver, office } from "./money";
 

@@ -1,6 +1,6 @@
-import { applyExpenseCommand, emptyExpenseBook } from "../src/money-book/book";
-import type { BookLimits } from "../src/money-book/limits";
-import type { MoneyBook } from "../src/money-book/money-book";
+import { applyExpenseCommand, emptyExpenseBook } from "../src/money-book/book/book";
+import type { BookLimits } from "../src/money-book/book/limits";
+import type { MoneyBook } from "../src/money-book/book/money-book";
 import type {
   AllocateFuel,
   AllocateReceipt,

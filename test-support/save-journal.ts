@@ -1,4 +1,4 @@
-import type { SaveJournal, SaveJournalStore } from "../src/session/save-journal";
+import type { SaveJournal, SaveJournalStore } from "../src/kept-saves/save-journal";
 
 export interface MemoryJournal<Journal> extends SaveJournalStore<Journal> {
   /** What is stored, as JSON text: a workflow made later reads it as the next run of the app would. */

@@ -1,4 +1,5 @@
-import { AccessError, type CompanyMembershipRow } from "../src/session/access";
+import { AccessError } from "../src/app-api/access-error";
+import { type CompanyMembershipRow } from "../src/session/access";
 import { createDeviceKeep } from "../src/session/device-keep";
 import { createSessionController, type SessionController } from "../src/session/session-controller";
 import type { SessionKind } from "../src/session/session-core";

@@ -25,7 +25,7 @@ import {
   reviewExpense,
   trip,
 } from "../../test-support/money";
-import { applyExpenseCommand, emptyExpenseBook } from "../money-book/book";
+import { applyExpenseCommand, emptyExpenseBook } from "../money-book/book/book";
 import { admissionEvent, financialSource, matchAdmission, type AdmissionLink } from "./admission";
 import type { FieldClaim } from "./claim";
 import { financialOutcomes, parseDriverFinancialOutcomes } from "./outcomes";

@@ -1,6 +1,6 @@
+import type { MoneyBook } from "../money-book/book/money-book";
 import type { MoneyEvent } from "../money-book/model/events";
 import type { ActorFacts } from "../money-book/model/snapshots";
-import type { MoneyBook } from "../money-book/money-book";
 import type { Trip } from "../trips/trip";
 import { authorize, json, type Digest } from "./checks";
 import { parseWire, type FieldClaim } from "./claim";

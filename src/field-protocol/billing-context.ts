@@ -1,10 +1,10 @@
-import type { EffectiveChargeReview } from "../money-book/effective-charge";
+import { frozenCopy, hasExactKeys, isRecord } from "../basics/records";
+import type { EffectiveChargeReview } from "../money-book/charges/effective-charge";
 import { requireFinancial } from "../money-book/financial-error";
 import { financialId } from "../money-book/identifier";
 import { financialKinds, type FinancialKind } from "../money-book/messages/financial-request";
 import type { OfficeRole } from "../money-book/messages/source-messages";
 import type { ChargeSource, CustomerFacts, DriverFacts } from "../money-book/model/snapshots";
-import { frozenCopy, hasExactKeys, isRecord } from "../money-book/records";
 import type { CustomerSettlement, SettledFund } from "../money-book/views/customer-settlement";
 
 /** What the office wants to bill, and the record that it starts from. */

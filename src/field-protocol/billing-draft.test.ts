@@ -13,7 +13,7 @@ import {
   recordWriteOff,
 } from "../../test-support/money";
 import { financialEvent } from "../money-book/admission";
-import { applyExpenseCommand } from "../money-book/book";
+import { applyExpenseCommand } from "../money-book/book/book";
 import { financialKinds, type FinancialKind } from "../money-book/messages/financial-request";
 import { customerSettlement } from "../money-book/views/customer-settlement";
 import { parseBillingIntent, type BillingContext, type BillingIntent } from "./billing-context";

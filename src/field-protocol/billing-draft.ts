@@ -1,3 +1,4 @@
+import { frozenCopy, isRecord } from "../basics/records";
 import { requireFinancial } from "../money-book/financial-error";
 import { financialId } from "../money-book/identifier";
 import {
@@ -6,7 +7,6 @@ import {
   type FinancialRequest,
 } from "../money-book/messages/financial-request";
 import type { CommandTypes } from "../money-book/model/commands";
-import { frozenCopy, isRecord } from "../money-book/records";
 import type { BillingContext } from "./billing-context";
 
 interface ChargeFields {

@@ -1,7 +1,7 @@
-import { isCanonicalTime } from "../money-book/dates";
+import { isCanonicalTime } from "../basics/dates";
+import { hasExactKeys, isRecord } from "../basics/records";
+import { isWhole } from "../basics/whole-numbers";
 import type { ActorFacts } from "../money-book/model/snapshots";
-import { hasExactKeys, isRecord } from "../money-book/records";
-import { isWhole } from "../money-book/whole-numbers";
 import { id } from "../trips/checks";
 import { ensure } from "./field-error";
 

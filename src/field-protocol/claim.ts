@@ -1,9 +1,13 @@
+import { deepFreeze } from "../basics/records";
 import { canonicalCopy } from "../money-book/canonical-json";
+import {
+  MAX_EXPENSE_PHOTOS,
+  validateExpenseAttachments,
+  type ExpenseAttachment,
+} from "../money-book/costs/photos";
 import { parseOperationRequest } from "../money-book/messages/operation-request";
 import type { PaymentClaim, PaymentMethod } from "../money-book/model/commands";
 import type { CostCategory } from "../money-book/money";
-import { MAX_EXPENSE_PHOTOS, validateExpenseAttachments, type ExpenseAttachment } from "../money-book/photos";
-import { deepFreeze } from "../money-book/records";
 import { id, quantity } from "../trips/checks";
 import { LONGEST_REASON, MOST_PHOTOS } from "../trips/rules";
 import { exact, fingerprint, iso, json, nameText, protocolVersion, type Digest } from "./checks";

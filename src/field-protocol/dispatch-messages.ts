@@ -1,5 +1,5 @@
+import { deepFreeze, hasExactKeys, isRecord } from "../basics/records";
 import { canonicalCopy } from "../money-book/canonical-json";
-import { deepFreeze, hasExactKeys, isRecord } from "../money-book/records";
 import { id } from "../trips/checks";
 import { exact, iso, json, protocolIn } from "./checks";
 import { newDispatchId } from "./dispatch/checks";

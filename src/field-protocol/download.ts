@@ -1,7 +1,7 @@
+import { deepFreeze, isRecord } from "../basics/records";
+import { isWhole } from "../basics/whole-numbers";
 import { canonicalCopy } from "../money-book/canonical-json";
 import type { ActorFacts, MaterialUnit } from "../money-book/model/snapshots";
-import { deepFreeze, isRecord } from "../money-book/records";
-import { isWhole } from "../money-book/whole-numbers";
 import { id, isMaterialUnit, isQuantityMilli } from "../trips/checks";
 import { MOST_LINES } from "../trips/rules";
 import type { Trip } from "../trips/trip";

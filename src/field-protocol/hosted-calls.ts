@@ -1,5 +1,5 @@
-import { isIdentifier } from "../money-book/identifier";
-import { asksForAuthenticator, bearer, sendRequest, type Fetcher } from "../session/http-request";
+import { asksForAuthenticator, bearer, sendRequest, type Fetcher } from "../app-api/http-request";
+import { isIdentifier } from "../basics/identifiers";
 import { json } from "./checks";
 import { ensure, FieldError, type FieldErrorReason } from "./field-error";
 

@@ -19,9 +19,9 @@ import {
   startHostedField,
 } from "../../test-support/hosted-field";
 import { at, driver as localDriver, office } from "../../test-support/money";
+import type { Fetcher } from "../app-api/http-request";
 import { FinancialError } from "../money-book/financial-error";
 import type { CompanySessionLease } from "../session/company-session";
-import type { Fetcher } from "../session/http-request";
 import { json } from "./checks";
 import type { FieldClaim } from "./claim";
 import { parseDownload } from "./download";

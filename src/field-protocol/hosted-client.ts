@@ -1,12 +1,12 @@
+import { isProjectAddress, isPublishableKey } from "../app-api/hosted-service";
+import type { Fetcher } from "../app-api/http-request";
+import { isRecord } from "../basics/records";
+import type { ErrorReport } from "../error-reporting/error-reporter";
+import type { ExpenseAttachment } from "../money-book/costs/photos";
 import { FinancialError } from "../money-book/financial-error";
 import type { FinancialRequest } from "../money-book/messages/financial-request";
 import type { CompanyRole } from "../money-book/model/snapshots";
-import type { ExpenseAttachment } from "../money-book/photos";
-import { isRecord } from "../money-book/records";
 import type { CompanySessionLease } from "../session/company-session";
-import type { ErrorReport } from "../session/error-reporter";
-import { isProjectAddress, isPublishableKey } from "../session/hosted-service";
-import type { Fetcher } from "../session/http-request";
 import type { BillingIntent } from "./billing-context";
 import { json, sendMode, type SendMode } from "./checks";
 import type { FieldWire } from "./claim";

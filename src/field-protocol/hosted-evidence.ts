@@ -1,6 +1,6 @@
-import type { ExpenseAttachment } from "../money-book/photos";
-import { hasExactKeys, isRecord } from "../money-book/records";
-import { sendRequest } from "../session/http-request";
+import { sendRequest } from "../app-api/http-request";
+import { hasExactKeys, isRecord } from "../basics/records";
+import type { ExpenseAttachment } from "../money-book/costs/photos";
 import { ensure, FieldError } from "./field-error";
 import { hostedHeaders, type Caller, type HostedService } from "./hosted-calls";
 import { evidencePath } from "./hosted-proof-reads";

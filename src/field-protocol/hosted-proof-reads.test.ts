@@ -14,7 +14,7 @@ import {
 } from "../../test-support/field";
 import { hostedIds } from "../../test-support/hosted-field";
 import { actor, at, driver, office } from "../../test-support/money";
-import type { ExpenseAttachment } from "../money-book/photos";
+import type { ExpenseAttachment } from "../money-book/costs/photos";
 import { ensure } from "./field-error";
 import { createHostedProofReads, evidencePath } from "./hosted-proof-reads";
 import type { FieldIntake } from "./intake";

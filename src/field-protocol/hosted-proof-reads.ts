@@ -1,7 +1,6 @@
-import { isIdentifier } from "../money-book/identifier";
+import { isUuid, isIdentifier } from "../basics/identifiers";
+import type { ExpenseAttachment } from "../money-book/costs/photos";
 import type { ActorFacts } from "../money-book/model/snapshots";
-import type { ExpenseAttachment } from "../money-book/photos";
-import { isUuid } from "../session/access";
 import { MOST_PHOTOS } from "../trips/rules";
 import { authorize, json } from "./checks";
 import type { FieldOwner } from "./download";

@@ -1,6 +1,6 @@
-import type { ActorFacts } from "../money-book/model/snapshots";
+import { deepFreeze, isRecord } from "../basics/records";
 import { canonicalCopy } from "../money-book/canonical-json";
-import { deepFreeze, isRecord } from "../money-book/records";
+import type { ActorFacts } from "../money-book/model/snapshots";
 import { approveMissingProof, confirm, reportDelivery } from "../trips/rules";
 import type { Trip } from "../trips/trip";
 import { authorize, json, sendMode, type AccessMode, type Digest, type SendMode } from "./checks";

@@ -1,5 +1,5 @@
-import { PILOT_BOOK_LIMITS, SAMPLE_BOOK_LIMITS, type BookLimits } from "../money-book/limits";
-import { deepFreeze } from "../money-book/records";
+import { deepFreeze } from "../basics/records";
+import { PILOT_BOOK_LIMITS, SAMPLE_BOOK_LIMITS, type BookLimits } from "../money-book/book/limits";
 
 /** How much one field server holds for a company. */
 export interface FieldLimits {

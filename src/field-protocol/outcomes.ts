@@ -1,12 +1,12 @@
+import { deepFreeze } from "../basics/records";
+import { isWhole } from "../basics/whole-numbers";
+import { memoryOf } from "../money-book/book/memory-book";
+import type { MoneyBook } from "../money-book/book/money-book";
 import { canonicalCopy } from "../money-book/canonical-json";
-import { memoryOf } from "../money-book/memory-book";
 import type { CollectionRecord, ExpenseRecord } from "../money-book/model/records";
-import type { MoneyBook } from "../money-book/money-book";
 import type { Centavos } from "../money-book/money";
-import { deepFreeze } from "../money-book/records";
 import { driverCashLedger } from "../money-book/views/driver-cash";
 import { reimbursementPayables } from "../money-book/views/reimbursements";
-import { isWhole } from "../money-book/whole-numbers";
 import { id } from "../trips/checks";
 import { bookIdOf, type AdmissionLink } from "./admission";
 import { exact, fingerprint, iso } from "./checks";

@@ -1,5 +1,5 @@
+import type { ExpenseAttachment } from "../money-book/costs/photos";
 import type { ActorFacts } from "../money-book/model/snapshots";
-import type { ExpenseAttachment } from "../money-book/photos";
 import { authorize, json } from "./checks";
 import type { FieldClaim, FieldWire } from "./claim";
 import { ensure } from "./field-error";

@@ -1,5 +1,5 @@
-import { deepFreeze } from "../money-book/records";
-import { isWhole } from "../money-book/whole-numbers";
+import { deepFreeze } from "../basics/records";
+import { isWhole } from "../basics/whole-numbers";
 import { json, type Digest } from "./checks";
 import { parseClaim, parseWire, type FieldClaim, type FieldWire } from "./claim";
 import { parseDownload, type FieldDownload, type FieldOwner } from "./download";

@@ -1,6 +1,6 @@
+import { deepFreeze } from "../basics/records";
+import { isWhole } from "../basics/whole-numbers";
 import { canonicalCopy } from "../money-book/canonical-json";
-import { deepFreeze } from "../money-book/records";
-import { isWhole } from "../money-book/whole-numbers";
 import { exact, iso } from "./checks";
 import type { FieldClaim, FieldClaimKind, FieldWire } from "./claim";
 import type { FieldOwner } from "./download";

@@ -1,6 +1,6 @@
+import { deepFreeze, isRecord } from "../basics/records";
+import { isWhole } from "../basics/whole-numbers";
 import { canonicalCopy } from "../money-book/canonical-json";
-import { deepFreeze, isRecord } from "../money-book/records";
-import { isWhole } from "../money-book/whole-numbers";
 import { id } from "../trips/checks";
 import { LONGEST_REASON, MOST_PHOTOS } from "../trips/rules";
 import { exact, iso } from "./checks";

@@ -1,5 +1,5 @@
+import type { ExpenseAttachment } from "../money-book/costs/photos";
 import type { ActorFacts } from "../money-book/model/snapshots";
-import type { ExpenseAttachment } from "../money-book/photos";
 import type { FieldOwner } from "./download";
 import type { FieldState } from "./state";
 

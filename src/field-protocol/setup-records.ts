@@ -1,6 +1,6 @@
+import { deepFreeze } from "../basics/records";
 import { canonicalCopy } from "../money-book/canonical-json";
 import type { MaterialUnit } from "../money-book/model/snapshots";
-import { deepFreeze } from "../money-book/records";
 import { id, isMaterialUnit } from "../trips/checks";
 import type { Trip } from "../trips/trip";
 import { exact, json } from "./checks";

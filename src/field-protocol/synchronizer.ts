@@ -1,6 +1,6 @@
+import { deepFreeze, isRecord } from "../basics/records";
 import { createSingleFlight } from "../basics/single-flight";
-import { deepFreeze, isRecord } from "../money-book/records";
-import { isWhole } from "../money-book/whole-numbers";
+import { isWhole } from "../basics/whole-numbers";
 import type { CompanySessionLease } from "../session/company-session";
 import { exact, type Digest, type SendMode } from "./checks";
 import type { FieldWire } from "./claim";

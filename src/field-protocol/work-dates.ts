@@ -1,6 +1,6 @@
-import { isCalendarDate, manilaDate } from "../money-book/dates";
-import { frozenCopy, hasExactKeys } from "../money-book/records";
-import { isWhole } from "../money-book/whole-numbers";
+import { isCalendarDate, manilaDate } from "../basics/dates";
+import { frozenCopy, hasExactKeys } from "../basics/records";
+import { isWhole } from "../basics/whole-numbers";
 import { ensure } from "./field-error";
 
 /** The business day of one trip. */

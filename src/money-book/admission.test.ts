@@ -39,12 +39,12 @@ import {
   type AdmissionSources,
   type EvidenceCheck,
 } from "./admission";
-import { applyExpenseCommand, emptyExpenseBook } from "./book";
+import { applyExpenseCommand, emptyExpenseBook } from "./book/book";
+import type { MoneyBook } from "./book/money-book";
+import type { ExpenseAttachment } from "./costs/photos";
 import { financialKinds } from "./messages/financial-request";
 import { operationKinds, type OperationCommand } from "./messages/operation-request";
 import type { ActorFacts, ChargeSource, CollectionTripFacts, TripFacts } from "./model/snapshots";
-import type { MoneyBook } from "./money-book";
-import type { ExpenseAttachment } from "./photos";
 import type { SubjectLookup } from "./subject-lookup";
 
 const empty = emptyExpenseBook(COMPANY);

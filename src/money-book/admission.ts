@@ -1,13 +1,13 @@
-import { isSameChargeSource } from "./charge-source";
+import { isIdentifier } from "../basics/identifiers";
+import type { MoneyBook } from "./book/money-book";
+import { isSameChargeSource } from "./charges/charged-delivery";
+import type { ExpenseAttachment } from "./costs/photos";
 import { FinancialError, requireFinancial } from "./financial-error";
-import { isIdentifier } from "./identifier";
 import { maySendFinancial, type FinancialCommand } from "./messages/financial-request";
 import { maySendOperation, type OperationCommand } from "./messages/operation-request";
 import type { SubmitExpense } from "./model/commands";
 import { isEventOf, type MoneyEvent } from "./model/events";
 import type { ActorFacts, CollectionTripFacts, TripFacts } from "./model/snapshots";
-import type { MoneyBook } from "./money-book";
-import type { ExpenseAttachment } from "./photos";
 import { findCustomer, findDriver, type Lookup, type SubjectLookup } from "./subject-lookup";
 import { isTripOf } from "./subjects";
 

@@ -1,11 +1,11 @@
+import { hasDateForm, isCalendarDate } from "../basics/dates";
+import { isRecord } from "../basics/records";
 import { requireCost } from "./cost-error";
-import { hasDateForm, isCalendarDate } from "./dates";
+import { validateExpenseAttachments } from "./costs/photos";
 import { expenseId } from "./identifier";
 import type { PaymentClaim, PaymentMethod } from "./model/commands";
 import type { ActorFacts } from "./model/snapshots";
 import { COST_CATEGORIES, parsePesos, type Centavos, type CostCategory } from "./money";
-import { validateExpenseAttachments } from "./photos";
-import { isRecord } from "./records";
 
 const LONGEST_TEXT = 240;
 export const PAYMENT_CLAIMS: readonly PaymentClaim[] = ["company_funds", "personal_funds", "unpaid"];

@@ -1,8 +1,8 @@
+import { isRecord } from "../basics/records";
 import { expenseText } from "./checks";
 import { requireCost } from "./cost-error";
 import { expenseId } from "./identifier";
 import type { CustomerFacts, DriverFacts, TripFacts } from "./model/snapshots";
-import { isRecord } from "./records";
 
 export function validateReceiptCustomer(
   customer: unknown,

@@ -2,9 +2,9 @@ import { createServer, type IncomingMessage, type ServerResponse } from "node:ht
 import type { AddressInfo } from "node:net";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import { deferred } from "../../test-support/deferred";
-import { AccessError } from "./access";
+import { AccessError } from "../app-api/access-error";
+import { sendRequest, type Fetcher } from "../app-api/http-request";
 import { createHttpAccessGateway } from "./access-gateway";
-import { sendRequest, type Fetcher } from "./http-request";
 
 const ORIGIN = "https://api.pantrova.test";
 const COMPANY = {

@@ -1,13 +1,8 @@
-import { isRecord } from "../money-book/records";
-import {
-  AccessError,
-  MOST_COMPANIES,
-  parseCompanies,
-  type AccessGateway,
-  type CompanyMembershipRow,
-} from "./access";
-import { apiUrl, requireApiBase } from "./api-address";
-import { asksForAuthenticator, bearer, sendRequest, type Fetcher } from "./http-request";
+import { AccessError } from "../app-api/access-error";
+import { apiUrl, requireApiBase } from "../app-api/api-address";
+import { asksForAuthenticator, bearer, sendRequest, type Fetcher } from "../app-api/http-request";
+import { isRecord } from "../basics/records";
+import { MOST_COMPANIES, parseCompanies, type AccessGateway, type CompanyMembershipRow } from "./access";
 
 const TIMEOUT_MS = 10_000;
 

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { deferred, type Deferred } from "../../test-support/deferred";
-import { AccessError, createAccessController, parseCompanies, type CompanyMembershipRow } from "./access";
+import { AccessError } from "../app-api/access-error";
+import { createAccessController, parseCompanies, type CompanyMembershipRow } from "./access";
 
 const ID = "ABCDEF00-0000-4000-8000-000000000001";
 

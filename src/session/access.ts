@@ -1,19 +1,9 @@
+import { AccessError } from "../app-api/access-error";
 import { createGeneration } from "../basics/generation";
+import { isUuid } from "../basics/identifiers";
 import { createObservable } from "../basics/observable";
-import { isRecord } from "../money-book/records";
-
-export type AccessReason = "signed_out" | "mfa_required" | "unavailable";
-
-/** The sign-in is missing, does not suffice, or could not be checked. */
-export class AccessError extends Error {
-  override name = "AccessError";
-
-  constructor(readonly reason: AccessReason) {
-    super(reason);
-  }
-}
-
-export type CompanyRole = "owner" | "office" | "driver";
+import { isRecord } from "../basics/records";
+import type { CompanyRole } from "../team/team-records";
 
 /** One membership as a source gives it, before anybody checked it. */
 export interface CompanyMembershipRow {
@@ -111,11 +101,6 @@ function parseCompany(row: unknown): CompanyMembership {
     companyName: row["company_name"],
     role: row["role"],
   });
-}
-
-/** Letters in either case; the version digits are not looked at. */
-export function isUuid(value: unknown): value is string {
-  return typeof value === "string" && /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i.test(value);
 }
 
 function isCompanyName(value: unknown): value is string {

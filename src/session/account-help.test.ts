@@ -1,10 +1,10 @@
 import { expect, test, vi } from "vitest";
+import type { Fetcher } from "../app-api/http-request";
+import { phMobile } from "../basics/ph-mobile";
 import type { GoogleSignIn } from "../platform/ports";
 import { createDriverSetup, previewDriverSetup } from "./account-setup";
 import { createGoogleIdToken } from "./google-id-token";
-import type { Fetcher } from "./http-request";
 import { createPasswordReset } from "./password-reset";
-import { phMobile } from "./ph-mobile";
 import { SAMPLE_SETUP } from "./sample-sign-in";
 
 const ENDPOINT = "https://project1.supabase.co/functions/v1/driver-setup";

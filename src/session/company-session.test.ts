@@ -3,7 +3,8 @@ import { createClock } from "../../test-support/clock";
 import { deferred } from "../../test-support/deferred";
 import { token, USER } from "../../test-support/session";
 import { createObservable } from "../basics/observable";
-import type { AccessSnapshot, CompanyRole } from "./access";
+import type { CompanyRole } from "../team/team-records";
+import type { AccessSnapshot } from "./access";
 import { createCompanySessionBridge, createWorkspaceAvailability } from "./company-session";
 import type { SessionSnapshot } from "./session-core";
 

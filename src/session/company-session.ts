@@ -1,6 +1,6 @@
 import { startExpiryTimer, systemTimers, type TimerPorts } from "../basics/expiry-timer";
 import { createObservable } from "../basics/observable";
-import type { CompanyRole } from "./access";
+import type { CompanyRole } from "../team/team-records";
 import type { SessionController } from "./session-controller";
 import { sessionFromToken, type AssuranceLevel, type Session } from "./session-records";
 

@@ -1,3 +1,4 @@
+import type { Fetcher } from "../app-api/http-request";
 import type { GoogleSignIn } from "../platform/ports";
 import type { AccessGateway } from "./access";
 import { createHttpAccessGateway } from "./access-gateway";
@@ -5,7 +6,6 @@ import { createDriverSetup, previewDriverSetup, type AccountSetup } from "./acco
 import { createGoogleIdToken, type GoogleIdToken } from "./google-id-token";
 import { createHostedBackupCodes } from "./hosted-backup-codes";
 import { createSessionPort } from "./hosted-sign-in";
-import type { Fetcher } from "./http-request";
 import { createPasswordReset, type PasswordReset } from "./password-reset";
 import { previewSession } from "./sample-sign-in";
 import { createSessionController, type SessionController } from "./session-controller";

@@ -1,7 +1,7 @@
-import type { ApiClientOptions } from "./api-client";
+import type { ApiClientOptions } from "../app-api/api-client";
+import { TeamError } from "../app-api/team-error";
+import { createTeamHttpClient } from "../team/team-client";
 import type { BackupCodePort } from "./session-records";
-import { createTeamHttpClient } from "./team-client";
-import { TeamError } from "./team-error";
 
 export interface HostedBackupCodesOptions extends Omit<ApiClientOptions, "getToken"> {
   newRequestId(): string;

@@ -1,7 +1,7 @@
-import { isRecord } from "../money-book/records";
-import { isUuid } from "./access";
-import { isProjectAddress, isPublishableKey } from "./hosted-service";
-import { bearer, sendRequest, type Fetcher, type HttpRequest } from "./http-request";
+import { isProjectAddress, isPublishableKey } from "../app-api/hosted-service";
+import { bearer, sendRequest, type Fetcher, type HttpRequest } from "../app-api/http-request";
+import { isUuid } from "../basics/identifiers";
+import { isRecord } from "../basics/records";
 import {
   isRefreshToken,
   isRejectedSessionRead,

@@ -1,8 +1,8 @@
+import { AccessError } from "../app-api/access-error";
 import { createObservable } from "../basics/observable";
+import { deepFreeze } from "../basics/records";
 import { createTurns } from "../basics/turns";
-import { deepFreeze } from "../money-book/records";
 import {
-  AccessError,
   createAccessController,
   parseCompanies,
   type AccessGateway,

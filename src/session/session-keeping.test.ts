@@ -10,7 +10,7 @@ import {
   type Operation,
   type SignInWorld,
 } from "../../test-support/sign-in";
-import { AccessError } from "./access";
+import { AccessError } from "../app-api/access-error";
 import { SessionFailure } from "./session-records";
 
 const HOUR_S = 3600;

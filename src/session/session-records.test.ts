@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { token, USER } from "../../test-support/session";
-import { AccessError } from "./access";
+import { AccessError } from "../app-api/access-error";
 import {
   credentials,
   isRejectedSessionRead,

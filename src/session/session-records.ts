@@ -1,5 +1,6 @@
-import { isRecord, type UnknownRecord } from "../money-book/records";
-import { AccessError, isUuid } from "./access";
+import { AccessError } from "../app-api/access-error";
+import { isUuid } from "../basics/identifiers";
+import { isRecord, type UnknownRecord } from "../basics/records";
 
 /** How surely somebody signed in: "aal1" by password or Google alone, "aal2" with the authenticator too. */
 export type AssuranceLevel = "aal1" | "aal2";

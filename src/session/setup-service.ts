@@ -1,6 +1,6 @@
-import { isRecord, type UnknownRecord } from "../money-book/records";
-import { isProjectAddress, isPublishableKey } from "./hosted-service";
-import { sendRequest, type Fetcher } from "./http-request";
+import { isProjectAddress, isPublishableKey } from "../app-api/hosted-service";
+import { sendRequest, type Fetcher } from "../app-api/http-request";
+import { isRecord, type UnknownRecord } from "../basics/records";
 
 const PATH = "/functions/v1/driver-setup";
 

@@ -1,6 +1,6 @@
-import { isIdentifier } from "../money-book/identifier";
+import { isIdentifier } from "../basics/identifiers";
+import { isWhole } from "../basics/whole-numbers";
 import type { ActorFacts, MaterialUnit } from "../money-book/model/snapshots";
-import { isWhole } from "../money-book/whole-numbers";
 
 /** A refusal of the trip rules. Its message is the sentence the user reads. */
 export class TripError extends Error {

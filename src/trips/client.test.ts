@@ -1,8 +1,8 @@
 import { expect, test, vi } from "vitest";
 import { assignment, cancellation, COMPANY, creation, id, ID, TRIP } from "../../test-support/trip-requests";
-import { AccessError } from "../session/access";
-import type { Fetcher } from "../session/http-request";
-import { TeamError } from "../session/team-error";
+import { AccessError } from "../app-api/access-error";
+import type { Fetcher } from "../app-api/http-request";
+import { TeamError } from "../app-api/team-error";
 import { createTripHttpClient, UncertainTripWrite } from "./client";
 
 const ORIGIN = "https://api.pantrova.test";

@@ -1,5 +1,5 @@
-import { apiBase } from "../session/api-address";
-import { companyPath, createApiClient, type ApiClientOptions } from "../session/api-client";
+import { apiBase } from "../app-api/api-address";
+import { companyPath, createApiClient, type ApiClientOptions } from "../app-api/api-client";
 import { tripClientPage, tripList, type TripPage } from "./list";
 import {
   tripReceipt,

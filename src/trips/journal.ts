@@ -1,5 +1,5 @@
-import { deepFreeze } from "../money-book/records";
-import { parseRecord, requireKnownKeys } from "../session/api-checks";
+import { parseRecord, requireKnownKeys } from "../app-api/api-checks";
+import { deepFreeze } from "../basics/records";
 import {
   isAudience,
   parseJournalRevision,
@@ -8,8 +8,8 @@ import {
   type SaveJournal,
   type SaveJournalStore,
   type SaveScope,
-} from "../session/save-journal";
-import { createSqlJournal, type JournalConnection } from "../session/sql-journal";
+} from "../kept-saves/save-journal";
+import { createSqlJournal, type JournalConnection } from "../kept-saves/sql-journal";
 import { LONGEST_BODY, tripReceiptCommand, tripSaved, type TripSaveResult } from "./wire";
 
 export type TripScope = SaveScope;

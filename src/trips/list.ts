@@ -1,7 +1,8 @@
+import { HIGHEST_VERSION, parseOneOf, parseRecord, parseUuid } from "../app-api/api-checks";
+import { parsePage, parsePageQuery, parseParameters, type Page, type PageQuery } from "../app-api/api-pages";
+import { requireTeam } from "../app-api/team-error";
+import { isWhole } from "../basics/whole-numbers";
 import type { MaterialUnit } from "../money-book/model/snapshots";
-import { HIGHEST_VERSION, isWhole, parseOneOf, parseRecord, parseUuid } from "../session/api-checks";
-import { parsePage, parsePageQuery, parseParameters, type Page, type PageQuery } from "../session/api-pages";
-import { requireTeam } from "../session/team-error";
 import { isMaterialUnit, isQuantityMilli, text } from "./checks";
 import { LONGEST_REASON, MOST_LINES } from "./rules";
 import type { TripSaveResult } from "./wire";

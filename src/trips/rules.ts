@@ -1,5 +1,5 @@
+import { frozenCopy } from "../basics/records";
 import type { ActorFacts } from "../money-book/model/snapshots";
-import { frozenCopy } from "../money-book/records";
 import { authorize, ensure, id, quantity, text } from "./checks";
 import type { LinkedMaterial, LinkedRecord, LinkedSite, Trip, TripLine, TripReport } from "./trip";
 

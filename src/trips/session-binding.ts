@@ -1,4 +1,4 @@
-import { createSaveBinding, type SaveBindingOptions } from "../session/save-binding";
+import { createSaveBinding, type SaveBindingOptions } from "../kept-saves/save-binding";
 import { createTripHttpClient, isTripsOrigin } from "./client";
 import { tripScope, type TripJournal } from "./journal";
 import { createTripWorkflow } from "./workflow";

@@ -1,8 +1,8 @@
+import { parseOneOf, parseRecord, parseUuid, parseVersion, requireKnownKeys } from "../app-api/api-checks";
+import { wireForm } from "../app-api/api-client";
+import { requireTeam } from "../app-api/team-error";
+import { deepFreeze, type UnknownRecord } from "../basics/records";
 import { financialJson } from "../money-book/canonical-json";
-import { deepFreeze, type UnknownRecord } from "../money-book/records";
-import { parseOneOf, parseRecord, parseUuid, parseVersion, requireKnownKeys } from "../session/api-checks";
-import { wireForm } from "../session/api-client";
-import { requireTeam } from "../session/team-error";
 import { quantity, text } from "./checks";
 import { LONGEST_REASON, MOST_LINES } from "./rules";
 

@@ -3,7 +3,7 @@ import { forSeeds } from "../../test-support/random";
 import { createMemoryJournal } from "../../test-support/save-journal";
 import { createMemoryStorage } from "../../test-support/storage";
 import { assignment, cancellation, COMPANY, creation, id, TRIP } from "../../test-support/trip-requests";
-import { TeamError } from "../session/team-error";
+import { TeamError } from "../app-api/team-error";
 import { createLabDatabase } from "../storage/create-lab-database";
 import { UncertainTripWrite } from "./client";
 import { parseTripJournal, sqlTripJournal, tripScopeKey, type TripJournal } from "./journal";

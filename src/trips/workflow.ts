@@ -1,11 +1,11 @@
+import { requireTeam } from "../app-api/team-error";
 import {
   createSaveWorkflow,
   type SavePort,
   type SaveRules,
   type SaveSnapshot,
   type SaveWorkflow,
-} from "../session/save-workflow";
-import { requireTeam } from "../session/team-error";
+} from "../kept-saves/save-workflow";
 import {
   parseTripJournal,
   tripScope,

@@ -1,4 +1,4 @@
-import { HIGHEST_VERSION } from "../../session/api-checks";
+import { HIGHEST_VERSION } from "../../app-api/api-checks";
 import { id } from "../../trips/checks";
 import { assign } from "../../trips/rules";
 import { ensure } from "../field-error";

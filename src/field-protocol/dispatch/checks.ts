@@ -1,5 +1,5 @@
-import { isWhole } from "../../money-book/whole-numbers";
-import { HIGHEST_VERSION } from "../../session/api-checks";
+import { HIGHEST_VERSION } from "../../app-api/api-checks";
+import { isWhole } from "../../basics/whole-numbers";
 import { ensure } from "../field-error";
 
 const RANDOM_UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/i;

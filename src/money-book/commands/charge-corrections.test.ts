@@ -11,7 +11,7 @@ import {
   submitExpense,
   trip,
 } from "../../../test-support/money";
-import { applyExpenseCommand, parseExpenseBook } from "../book";
+import { applyExpenseCommand, parseExpenseBook } from "../book/book";
 import type { CorrectCharges } from "../model/commands";
 import type { MoneyEvent } from "../model/events";
 import type { ChargeSource } from "../model/snapshots";

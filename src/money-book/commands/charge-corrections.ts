@@ -1,15 +1,15 @@
-import { companyOf, notBefore, type BookState } from "../book-state";
-import { calculateTripCharges, correctionAsReview } from "../charge-calculation";
-import { chargeSourceSignature, validateChargeSource } from "../charge-source";
+import { frozenCopy } from "../../basics/records";
+import { isWhole } from "../../basics/whole-numbers";
+import { companyOf, notBefore, type BookState } from "../book/book-state";
+import { calculateTripCharges, correctionAsReview } from "../charges/charge-calculation";
+import { chargeSourceSignature, validateChargeSource } from "../charges/charged-delivery";
+import { effectiveChargeReviewOf, requireChangedSheet } from "../charges/effective-charge";
 import { expenseText } from "../checks";
 import { requireCost } from "../cost-error";
-import { effectiveChargeReviewOf, requireChangedSheet } from "../effective-charge";
 import { expenseId } from "../identifier";
 import type { CorrectCharges } from "../model/commands";
 import type { ChargeCorrection, ChargeRecord } from "../model/records";
 import { subtractCentavos } from "../money";
-import { frozenCopy } from "../records";
-import { isWhole } from "../whole-numbers";
 import { signatureOf, type CommandRule } from "./command-rule";
 
 export const correctCharges: CommandRule<CorrectCharges> = {

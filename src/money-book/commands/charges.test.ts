@@ -10,7 +10,7 @@ import {
   submitExpense,
   trip,
 } from "../../../test-support/money";
-import { applyExpenseCommand, parseExpenseBook } from "../book";
+import { applyExpenseCommand, parseExpenseBook } from "../book/book";
 import type { RecordCharges } from "../model/commands";
 import type { ChargeSource } from "../model/snapshots";
 

@@ -1,10 +1,10 @@
-import { companyOf, notBefore } from "../book-state";
-import { calculateTripCharges } from "../charge-calculation";
-import { chargeSourceSignature, validateChargeSource } from "../charge-source";
+import { frozenCopy } from "../../basics/records";
+import { companyOf, notBefore } from "../book/book-state";
+import { calculateTripCharges } from "../charges/charge-calculation";
+import { chargeSourceSignature, validateChargeSource } from "../charges/charged-delivery";
 import { requireCost } from "../cost-error";
 import type { RecordCharges } from "../model/commands";
 import type { ChargeRecord } from "../model/records";
-import { frozenCopy } from "../records";
 import { signatureOf, type CommandRule } from "./command-rule";
 
 export const recordCharges: CommandRule<RecordCharges> = {

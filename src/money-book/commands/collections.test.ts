@@ -15,7 +15,7 @@ import {
   reviewCollection,
   submitCollection,
 } from "../../../test-support/money";
-import { applyExpenseCommand, emptyExpenseBook, parseExpenseBook } from "../book";
+import { applyExpenseCommand, emptyExpenseBook, parseExpenseBook } from "../book/book";
 import type { ReviewCollection, SubmitCollection } from "../model/commands";
 import type { MoneyEvent } from "../model/events";
 import { collectionReports } from "../views/collections";

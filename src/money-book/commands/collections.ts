@@ -1,14 +1,14 @@
-import { companyOf, notBefore, type BookState } from "../book-state";
-import { collectionSource, validateClaim } from "../collection-source";
+import { isIdentifier } from "../../basics/identifiers";
+import { frozenCopy } from "../../basics/records";
+import { companyOf, notBefore, type BookState } from "../book/book-state";
 import { requireCost } from "../cost-error";
-import { addCustomerReceipt } from "../customer-receipt";
-import { isIdentifier } from "../identifier";
 import type { ReviewCollection, SubmitCollection } from "../model/commands";
 import type { MoneyEvent } from "../model/events";
 import type { CollectionRecord } from "../model/records";
-import { receiptSourceEvent } from "../receipt-source";
-import { frozenCopy } from "../records";
-import { receiptReferenceKey } from "../references";
+import { collectionSource, validateClaim } from "../receipts/collection-claim";
+import { addCustomerReceipt } from "../receipts/customer-receipt";
+import { receiptSourceEvent } from "../receipts/posted-receipt";
+import { receiptReferenceKey } from "../receipts/references";
 import { cashDriverSignature, receiptCustomerSignature } from "../subjects";
 import { signatureOf, type CommandRule } from "./command-rule";
 

@@ -1,5 +1,5 @@
-import type { BookHead, BookState, FoldLetter, WritableBookState } from "../book-state";
-import type { BookLimits } from "../limits";
+import type { BookHead, BookState, FoldLetter, WritableBookState } from "../book/book-state";
+import type { BookLimits } from "../book/limits";
 import type { MoneyCommand } from "../model/commands";
 import type { MoneyEvent } from "../model/events";
 

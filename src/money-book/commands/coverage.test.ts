@@ -13,12 +13,12 @@ import {
   submitExpense,
   trip,
 } from "../../../test-support/money";
-import { applyExpenseCommand } from "../book";
-import { attributedExpenses } from "../cost-attribution";
+import { applyExpenseCommand } from "../book/book";
+import type { MoneyBook } from "../book/money-book";
+import { attributedExpenses } from "../costs/cost-attribution";
 import type { SetCoverage } from "../model/commands";
 import type { MoneyEvent } from "../model/events";
 import type { ExpenseRecord } from "../model/records";
-import type { MoneyBook } from "../money-book";
 import { tripCostChecklist } from "../views/cost-checklist";
 
 let asked = 0;

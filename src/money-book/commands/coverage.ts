@@ -1,13 +1,13 @@
-import { companyOf, notBefore } from "../book-state";
+import { isWhole } from "../../basics/whole-numbers";
+import { companyOf, notBefore } from "../book/book-state";
 import { expenseText } from "../checks";
-import { categoryCostBasisOn, conflictWithCosts, COVERAGE_STATES } from "../cost-attribution";
 import { CostError, requireCost } from "../cost-error";
+import { categoryCostBasisOn, conflictWithCosts, COVERAGE_STATES } from "../costs/cost-attribution";
 import { expenseId } from "../identifier";
 import type { SetCoverage } from "../model/commands";
 import type { CoverageDecision } from "../model/records";
 import { COST_CATEGORIES } from "../money";
 import { isTripOf } from "../subjects";
-import { isWhole } from "../whole-numbers";
 import { signatureOf, type CommandRule } from "./command-rule";
 
 export const setCoverage: CommandRule<SetCoverage> = {

@@ -19,8 +19,8 @@ import {
   submitExpense,
   trip,
 } from "../../../test-support/money";
-import { applyExpenseCommand, parseExpenseBook } from "../book";
-import { memoryOf } from "../memory-book";
+import { applyExpenseCommand, parseExpenseBook } from "../book/book";
+import { memoryOf } from "../book/memory-book";
 import type { RecordDriverCash, SubmitCollection } from "../model/commands";
 import type { MoneyEvent } from "../model/events";
 import { driverCashBalance, historicalDriverCashBalance } from "../views/driver-cash";

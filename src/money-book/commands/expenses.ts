@@ -1,10 +1,10 @@
-import { companyOf, notBefore } from "../book-state";
+import { companyOf, notBefore } from "../book/book-state";
 import { expenseText, validateExpenseDraft } from "../checks";
 import { requireCost } from "../cost-error";
+import { attachmentSignature, validateViewedAttachments } from "../costs/photos";
 import { expenseId } from "../identifier";
 import type { ReviewExpense, SubmitExpense } from "../model/commands";
 import type { ExpenseRecord } from "../model/records";
-import { attachmentSignature, validateViewedAttachments } from "../photos";
 import { signatureOf, type CommandRule } from "./command-rule";
 
 export const submitExpense: CommandRule<SubmitExpense> = {

@@ -9,13 +9,13 @@ import {
   submitExpense,
   trip,
 } from "../../../test-support/money";
-import { applyExpenseCommand, parseExpenseBook } from "../book";
-import { activeFuelAllocations, fuelAllocationBalance } from "../fuel-history";
-import { MAX_REVERSAL_EVENTS } from "../limits";
+import { applyExpenseCommand, parseExpenseBook } from "../book/book";
+import { MAX_REVERSAL_EVENTS } from "../book/limits";
+import type { MoneyBook } from "../book/money-book";
+import { activeFuelAllocations, fuelAllocationBalance } from "../costs/fuel-history";
 import type { AllocateFuel, ReverseFuel } from "../model/commands";
 import type { MoneyEvent } from "../model/events";
 import type { ExpenseRecord } from "../model/records";
-import type { MoneyBook } from "../money-book";
 
 /** ₱1,500 of diesel for trip 1, approved at second 60. */
 const approved = bookOf([event(submitExpense(), 0, { trip: trip() }), event(reviewExpense(), 60)]);

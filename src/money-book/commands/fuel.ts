@@ -1,4 +1,7 @@
-import { companyOf, notBefore, type BookState } from "../book-state";
+import { isRecord } from "../../basics/records";
+import { isWhole } from "../../basics/whole-numbers";
+import { companyOf, notBefore, type BookState } from "../book/book-state";
+import { MAX_FUEL_TARGETS, MAX_REVERSAL_EVENTS } from "../book/limits";
 import { expenseText } from "../checks";
 import { requireCost } from "../cost-error";
 import {
@@ -7,15 +10,12 @@ import {
   latestFuelTime,
   withFuelLines,
   withFuelReversal,
-} from "../fuel-history";
+} from "../costs/fuel-history";
 import { expenseId } from "../identifier";
-import { MAX_FUEL_TARGETS, MAX_REVERSAL_EVENTS } from "../limits";
 import type { AllocateFuel, ReverseFuel } from "../model/commands";
 import type { ExpenseRecord } from "../model/records";
 import { parsePesos, sumCentavos } from "../money";
-import { isRecord } from "../records";
 import { isTripOf } from "../subjects";
-import { isWhole } from "../whole-numbers";
 import { signatureOf, type CommandRule } from "./command-rule";
 
 export const allocateFuel: CommandRule<AllocateFuel> = {

@@ -22,8 +22,8 @@ import {
   submitExpense,
   trip,
 } from "../../../test-support/money";
-import { applyExpenseCommand, parseExpenseBook } from "../book";
-import { memoryOf } from "../memory-book";
+import { applyExpenseCommand, parseExpenseBook } from "../book/book";
+import { memoryOf } from "../book/memory-book";
 import type { CustomerOpening, DriverOpening, MoneyCommand } from "../model/commands";
 import type { MoneyEvent } from "../model/events";
 

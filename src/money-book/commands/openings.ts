@@ -1,21 +1,21 @@
-import { openingSubject } from "../activity";
-import { companyOf, notBefore, ownerBefore, placeOf, type BookState } from "../book-state";
+import { isCanonicalTime, manilaDate } from "../../basics/dates";
+import { isWhole } from "../../basics/whole-numbers";
+import { openingSubject } from "../book/activity";
+import { companyOf, notBefore, ownerBefore, placeOf, type BookState } from "../book/book-state";
 import { authorizeExpense, expenseDate, expenseText } from "../checks";
 import { requireCost } from "../cost-error";
-import { isCanonicalTime, manilaDate } from "../dates";
 import { expenseId } from "../identifier";
 import type { RecordOpening } from "../model/commands";
 import type { MoneyEvent } from "../model/events";
 import { parsePesos, sumCentavos } from "../money";
-import { openingParts } from "../opening-sources";
-import { isReference, receiptReferenceKey } from "../references";
+import { openingParts } from "../receipts/opening-parts";
+import { isReference, receiptReferenceKey } from "../receipts/references";
 import {
   cashDriverSignature,
   receiptCustomerSignature,
   validateCashDriver,
   validateReceiptCustomer,
 } from "../subjects";
-import { isWhole } from "../whole-numbers";
 import { signatureOf, type CommandRule } from "./command-rule";
 
 /** Leaves room for the ids of the opening's parts, which are identifiers too. */

@@ -15,7 +15,7 @@ import {
   recordCharges,
   recordReceipt,
 } from "../../../test-support/money";
-import { applyExpenseCommand } from "../book";
+import { applyExpenseCommand } from "../book/book";
 import type { AllocateReceipt, MoneyCommand } from "../model/commands";
 import type { MoneyEvent } from "../model/events";
 import { customerSettlement } from "../views/customer-settlement";

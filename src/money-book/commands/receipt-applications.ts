@@ -1,14 +1,14 @@
-import { companyOf, notBefore, type BookState } from "../book-state";
-import { chargeSourceSignature } from "../charge-source";
+import { isWhole } from "../../basics/whole-numbers";
+import { companyOf, notBefore, type BookState } from "../book/book-state";
+import { chargeSourceSignature } from "../charges/charged-delivery";
+import { requireOwedCharge } from "../charges/owed-charge";
 import { expenseText } from "../checks";
 import { requireCost } from "../cost-error";
 import { expenseId } from "../identifier";
 import type { AllocateReceipt } from "../model/commands";
 import { parsePesos } from "../money";
-import { openingSourceOn } from "../opening-sources";
-import { requireOwedCharge } from "../owed-charge";
+import { openingSourceOn } from "../receipts/opening-parts";
 import { receiptCustomerSignature, validateReceiptCustomer } from "../subjects";
-import { isWhole } from "../whole-numbers";
 import { signatureOf, type CommandRule } from "./command-rule";
 
 /** Says which money of a customer pays which of their charges. The balances move in the settlement fold. */

@@ -9,7 +9,7 @@ import {
   inOrder,
   recordReceipt,
 } from "../../../test-support/money";
-import { applyExpenseCommand, emptyExpenseBook, parseExpenseBook } from "../book";
+import { applyExpenseCommand, emptyExpenseBook, parseExpenseBook } from "../book/book";
 import type { RecordCustomerReceipt } from "../model/commands";
 import type { MoneyEvent } from "../model/events";
 

@@ -1,6 +1,6 @@
-import { companyOf } from "../book-state";
-import { addCustomerReceipt, validateCustomerReceipt } from "../customer-receipt";
+import { companyOf } from "../book/book-state";
 import type { RecordCustomerReceipt } from "../model/commands";
+import { addCustomerReceipt, validateCustomerReceipt } from "../receipts/customer-receipt";
 import { receiptCustomerSignature } from "../subjects";
 import { signatureOf, type CommandRule } from "./command-rule";
 

@@ -18,7 +18,7 @@ import {
   reviewCollection,
   submitCollection,
 } from "../../../test-support/money";
-import { applyExpenseCommand } from "../book";
+import { applyExpenseCommand } from "../book/book";
 import type { MoneyCommand, RecordRefund } from "../model/commands";
 import type { MoneyEvent } from "../model/events";
 import { customerRefunds } from "../views/refunds";

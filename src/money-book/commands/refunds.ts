@@ -1,18 +1,18 @@
-import { companyOf, notBefore, type BookState } from "../book-state";
+import { isCanonicalTime, manilaDate } from "../../basics/dates";
+import { isWhole } from "../../basics/whole-numbers";
+import { companyOf, notBefore, type BookState } from "../book/book-state";
 import { authorizeExpense, expenseDate, expenseText, isPaymentMethod } from "../checks";
 import { requireCost } from "../cost-error";
-import { validateCustomerReceipt } from "../customer-receipt";
-import { isCanonicalTime, manilaDate } from "../dates";
 import { expenseId } from "../identifier";
 import type { RecordRefund } from "../model/commands";
 import type { MoneyEvent } from "../model/events";
 import { parsePesos, type Centavos } from "../money";
-import { openingSourceOn } from "../opening-sources";
-import { saysWhatWasPosted } from "../receipt-evidence";
-import { receiptSourceEvent } from "../receipt-source";
-import { isReference } from "../references";
+import { validateCustomerReceipt } from "../receipts/customer-receipt";
+import { openingSourceOn } from "../receipts/opening-parts";
+import { saysWhatWasPosted } from "../receipts/posted-evidence";
+import { receiptSourceEvent } from "../receipts/posted-receipt";
+import { isReference } from "../receipts/references";
 import { receiptCustomerSignature, validateReceiptCustomer } from "../subjects";
-import { isWhole } from "../whole-numbers";
 import { signatureOf, type CommandRule } from "./command-rule";
 
 /** Money that went back to the customer outside the system. The settlement fold takes it from its receipt. */

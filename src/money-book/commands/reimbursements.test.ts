@@ -16,8 +16,8 @@ import {
   submitExpense,
   trip,
 } from "../../../test-support/money";
-import { applyExpenseCommand, parseExpenseBook } from "../book";
-import { memoryOf } from "../memory-book";
+import { applyExpenseCommand, parseExpenseBook } from "../book/book";
+import { memoryOf } from "../book/memory-book";
 import type { RecordReimbursement, SubmitExpense } from "../model/commands";
 import type { MoneyEvent } from "../model/events";
 import { driverCashBalance } from "../views/driver-cash";

@@ -1,16 +1,16 @@
-import { companyOf, type BookState } from "../book-state";
+import { isCanonicalTime, manilaDate } from "../../basics/dates";
+import { isWhole } from "../../basics/whole-numbers";
+import { companyOf, type BookState } from "../book/book-state";
 import { authorizeExpense, expenseDate, expenseText, isPaymentMethod } from "../checks";
 import { requireCost } from "../cost-error";
-import { isCanonicalTime, manilaDate } from "../dates";
-import { approvedDriverExpense } from "../driver-expense";
+import { approvedDriverExpense } from "../costs/driver-expense";
 import { expenseId } from "../identifier";
 import type { RecordReimbursement } from "../model/commands";
 import type { MoneyEvent } from "../model/events";
 import type { ExpenseRecord } from "../model/records";
 import { parsePesos, type Centavos } from "../money";
-import { isReference } from "../references";
+import { isReference } from "../receipts/references";
 import { cashDriverSignature, validateCashDriver } from "../subjects";
-import { isWhole } from "../whole-numbers";
 import { signatureOf, type CommandRule } from "./command-rule";
 
 /** Money paid back to a driver for an expense out of their own pocket. It never was driver cash. */

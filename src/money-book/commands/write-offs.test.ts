@@ -16,7 +16,7 @@ import {
   recordWriteOff,
   reverseWriteOff,
 } from "../../../test-support/money";
-import { applyExpenseCommand } from "../book";
+import { applyExpenseCommand } from "../book/book";
 import type { MoneyCommand, RecordWriteOff, ReverseWriteOff } from "../model/commands";
 import type { MoneyEvent } from "../model/events";
 import { customerWriteOffs } from "../views/write-offs";

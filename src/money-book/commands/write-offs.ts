@@ -1,16 +1,16 @@
-import { companyOf, type BookState, type WritableBookState } from "../book-state";
-import { chargeSourceSignature } from "../charge-source";
+import { isCanonicalTime } from "../../basics/dates";
+import { isWhole } from "../../basics/whole-numbers";
+import { companyOf, type BookState, type WritableBookState } from "../book/book-state";
+import { chargeSourceSignature } from "../charges/charged-delivery";
+import { requireOwedCharge } from "../charges/owed-charge";
 import { authorizeExpense, expenseText } from "../checks";
 import { requireCost } from "../cost-error";
-import { isCanonicalTime } from "../dates";
 import { expenseId } from "../identifier";
 import type { RecordWriteOff, ReverseWriteOff } from "../model/commands";
 import { isEventOf, type MoneyEvent } from "../model/events";
 import { parsePesos } from "../money";
-import { requireOwedCharge } from "../owed-charge";
-import { isReference } from "../references";
+import { isReference } from "../receipts/references";
 import { receiptCustomerSignature, validateReceiptCustomer } from "../subjects";
-import { isWhole } from "../whole-numbers";
 import { signatureOf, type CommandRule } from "./command-rule";
 
 export type WriteOffCommand = RecordWriteOff | ReverseWriteOff;

@@ -1,14 +1,14 @@
-import { notBefore, ownerBefore, type FoldStep, type WritableBookState } from "../book-state";
-import { cashDelta } from "../cash-movements";
+import { notBefore, ownerBefore, type FoldStep, type WritableBookState } from "../book/book-state";
 import { validateCashEvent } from "../commands/driver-cash";
 import { requireCost } from "../cost-error";
-import { expenseVersionBefore } from "../driver-expense";
+import { expenseVersionBefore } from "../costs/driver-expense";
 import type { RecordDriverCash, RecordOpening, ReviewCollection } from "../model/commands";
 import { isEventOf, type BookJournalEntry, type MoneyEvent } from "../model/events";
 import type { CashEntry, DriverCashState } from "../model/records";
 import { parsePesos, sumCentavos, sumSignedCentavos, type Centavos } from "../money";
-import { receiptSourceEvent } from "../receipt-source";
-import { receiptReferenceKey } from "../references";
+import { receiptSourceEvent } from "../receipts/posted-receipt";
+import { receiptReferenceKey } from "../receipts/references";
+import { cashDelta } from "./cash-movements";
 
 type Place = Pick<BookJournalEntry, "index" | "maxAtBefore">;
 

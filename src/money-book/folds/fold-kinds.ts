@@ -1,4 +1,4 @@
-import type { ChildKind, FoldLetter, KeyKind } from "../book-state";
+import type { ChildKind, FoldLetter, KeyKind } from "../book/book-state";
 import type { EntityKind } from "../model/records";
 
 /** The entities that each fold derives. */

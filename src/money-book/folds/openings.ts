@@ -1,11 +1,11 @@
-import { activitySubjects, openingSubject } from "../activity";
-import type { FoldStep, WritableBookState } from "../book-state";
+import { activitySubjects, openingSubject } from "../book/activity";
+import type { FoldStep, WritableBookState } from "../book/book-state";
 import { validateOpeningOn } from "../commands/openings";
 import { requireCost } from "../cost-error";
 import type { RecordOpening } from "../model/commands";
 import { isEventOf, type MoneyEvent } from "../model/events";
-import { openingParts } from "../opening-sources";
-import { receiptReferenceKey } from "../references";
+import { openingParts } from "../receipts/opening-parts";
+import { receiptReferenceKey } from "../receipts/references";
 
 /** Keeps the opening balances, and who has had activity since: such a customer or driver gets none any more. */
 export const openingStep: FoldStep = (state, { event, index }) => {

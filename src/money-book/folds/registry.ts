@@ -1,4 +1,4 @@
-import type { FoldLetter, FoldStep } from "../book-state";
+import type { FoldLetter, FoldStep } from "../book/book-state";
 import { cashStep } from "./driver-cash";
 import { openingStep } from "./openings";
 import { reimbursementStep } from "./reimbursements";

@@ -1,10 +1,10 @@
-import { notBefore, ownerBefore, type FoldStep } from "../book-state";
+import { notBefore, ownerBefore, type FoldStep } from "../book/book-state";
 import { validateReimbursement } from "../commands/reimbursements";
 import { requireCost } from "../cost-error";
-import { expenseVersionBefore } from "../driver-expense";
+import { expenseVersionBefore } from "../costs/driver-expense";
 import { isEventOf } from "../model/events";
 import { subtractCentavos, sumCentavos } from "../money";
-import { receiptReferenceKey } from "../references";
+import { receiptReferenceKey } from "../receipts/references";
 
 /**
  * Turns the totals that payments ask for into what each of them paid. An event is judged by its own

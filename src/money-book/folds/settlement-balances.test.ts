@@ -19,13 +19,13 @@ import {
   submitCollection,
 } from "../../../test-support/money";
 import { forSeeds, type Random } from "../../../test-support/random";
-import { applyExpenseCommand, emptyExpenseBook, parseExpenseBook } from "../book";
-import { ENTITY_KINDS } from "../book-keys";
+import { applyExpenseCommand, emptyExpenseBook, parseExpenseBook } from "../book/book";
+import { ENTITY_KINDS } from "../book/book-keys";
+import { MemoryBookState, memoryOf } from "../book/memory-book";
+import type { MoneyBook } from "../book/money-book";
 import { CostError } from "../cost-error";
-import { MemoryBookState, memoryOf } from "../memory-book";
 import type { CommandKind } from "../model/commands";
 import type { MoneyEvent } from "../model/events";
-import type { MoneyBook } from "../money-book";
 import type { Centavos } from "../money";
 import { foldOf } from "./fold-kinds";
 

@@ -12,7 +12,7 @@ import {
   recordReceipt,
   recordWriteOff,
 } from "../../../test-support/money";
-import { memoryOf } from "../memory-book";
+import { memoryOf } from "../book/memory-book";
 import type { AllocateReceipt, CorrectCharges, MoneyCommand } from "../model/commands";
 import type { MoneyEvent } from "../model/events";
 

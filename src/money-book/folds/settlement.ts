@@ -1,7 +1,7 @@
-import type { FoldStep } from "../book-state";
+import type { FoldStep } from "../book/book-state";
 import { requireCost } from "../cost-error";
 import type { CommandKind, CommandTypes } from "../model/commands";
-import { receiptSourceEvent } from "../receipt-source";
+import { receiptSourceEvent } from "../receipts/posted-receipt";
 import { applyReceipt } from "./settlement/applications";
 import type { SettlementPart } from "./settlement/balances";
 import { chargeDelivery, correctCharge } from "./settlement/charges";

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { bookOf, COMPANY, event, office, owner, submitExpense, trip } from "../../../test-support/money";
+import type { ExpenseAttachment } from "../costs/photos";
 import type { ActorFacts } from "../model/snapshots";
-import type { ExpenseAttachment } from "../photos";
 import { projectCostSource } from "../projections/cost-source";
 import { parseActionContext, parseActionContextRequest, parseActionContextResponse } from "./action-context";
 import type { ActionIntent, SourceAction } from "./source-actions";

@@ -1,11 +1,12 @@
+import { isIdentifier } from "../../basics/identifiers";
+import { frozenCopy, hasExactKeys } from "../../basics/records";
+import { isWhole } from "../../basics/whole-numbers";
 import { expenseText } from "../checks";
+import { validateExpenseAttachments, type ExpenseAttachment } from "../costs/photos";
 import { requireFinancial } from "../financial-error";
-import { financialId, isIdentifier } from "../identifier";
+import { financialId } from "../identifier";
 import type { CompanyRole } from "../model/snapshots";
 import type { Centavos } from "../money";
-import { validateExpenseAttachments, type ExpenseAttachment } from "../photos";
-import { frozenCopy, hasExactKeys } from "../records";
-import { isWhole } from "../whole-numbers";
 import { maySendOperation } from "./operation-request";
 import { exactActionFields, parseActionIntent, type ActionIntent, type SourceDetail } from "./source-actions";
 import { isReplyTo, requireOfficeReader, type OfficeRole } from "./source-messages";

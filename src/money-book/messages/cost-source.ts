@@ -1,15 +1,15 @@
+import { frozenCopy, hasExactKeys } from "../../basics/records";
+import { isWhole } from "../../basics/whole-numbers";
+import { MAX_FUEL_TARGETS } from "../book/limits";
 import { expenseDate, expenseText, PAYMENT_CLAIMS } from "../checks";
-import { conflictWithCosts, COVERAGE_STATES, EXPENSE_STATUSES } from "../cost-attribution";
+import { conflictWithCosts, COVERAGE_STATES, EXPENSE_STATUSES } from "../costs/cost-attribution";
+import { MAX_EXPENSE_PHOTOS } from "../costs/photos";
 import { requireFinancial } from "../financial-error";
 import { financialId } from "../identifier";
-import { MAX_FUEL_TARGETS } from "../limits";
 import type { CoverageState, PaymentClaim } from "../model/commands";
 import type { ExpenseRecord } from "../model/records";
 import type { CompanyRole } from "../model/snapshots";
 import { COST_CATEGORIES, sumCentavos, type Centavos, type CostCategory } from "../money";
-import { MAX_EXPENSE_PHOTOS } from "../photos";
-import { frozenCopy, hasExactKeys } from "../records";
-import { isWhole } from "../whole-numbers";
 import {
   parseSourceRequest,
   requireSourceReply,

@@ -1,12 +1,13 @@
+import { isCalendarDate, isCanonicalTime } from "../../basics/dates";
+import { isIdentifier } from "../../basics/identifiers";
+import { deepFreeze, frozenCopy, hasExactKeys } from "../../basics/records";
+import { isWhole } from "../../basics/whole-numbers";
 import { canonicalCopy } from "../canonical-json";
-import { isCalendarDate, isCanonicalTime } from "../dates";
 import { requireFinancial } from "../financial-error";
-import { financialId, isIdentifier } from "../identifier";
+import { financialId } from "../identifier";
 import type { CompanyRole } from "../model/snapshots";
 import type { Centavos } from "../money";
-import { pageCount, rowsOnPage } from "../posted-rows";
-import { deepFreeze, frozenCopy, hasExactKeys } from "../records";
-import { isWhole } from "../whole-numbers";
+import { pageCount, rowsOnPage } from "../views/posted-rows";
 
 /** What each view sums up, in the order in which screens show it. */
 export const financialSummaryKeys = Object.freeze({

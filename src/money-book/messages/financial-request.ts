@@ -1,3 +1,5 @@
+import { deepFreeze, frozenCopy, hasExactKeys } from "../../basics/records";
+import { isWhole } from "../../basics/whole-numbers";
 import { canonicalCopy } from "../canonical-json";
 import { requireFinancial } from "../financial-error";
 import { financialId } from "../identifier";
@@ -13,8 +15,6 @@ import type {
   ReverseWriteOff,
 } from "../model/commands";
 import type { CompanyRole } from "../model/snapshots";
-import { deepFreeze, frozenCopy, hasExactKeys } from "../records";
-import { isWhole } from "../whole-numbers";
 import {
   isReceiptOf,
   maySend,

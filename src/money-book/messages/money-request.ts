@@ -1,9 +1,9 @@
-import { isCanonicalTime } from "../dates";
+import { isCanonicalTime } from "../../basics/dates";
+import { hasExactKeys, isRecord, type UnknownRecord } from "../../basics/records";
+import { isWhole } from "../../basics/whole-numbers";
 import { requireFinancial } from "../financial-error";
 import { financialId } from "../identifier";
 import type { CompanyRole } from "../model/snapshots";
-import { hasExactKeys, isRecord, type UnknownRecord } from "../records";
-import { isWhole } from "../whole-numbers";
 
 /** A money command on its way to the company's book. Its canonical text is its identity, on the phone and on the server. */
 export interface MoneyRequest<Command> {

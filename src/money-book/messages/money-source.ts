@@ -1,14 +1,14 @@
-import { cashDelta, isCashMovement } from "../cash-movements";
+import { frozenCopy, hasExactKeys } from "../../basics/records";
+import { isWhole } from "../../basics/whole-numbers";
 import { expenseDate, expenseText, isPaymentMethod } from "../checks";
+import { MAX_EXPENSE_PHOTOS } from "../costs/photos";
 import { requireFinancial } from "../financial-error";
+import { cashDelta, isCashMovement } from "../folds/cash-movements";
 import { financialId } from "../identifier";
 import type { PaymentMethod } from "../model/commands";
 import type { CashEntry, CollectionRecord, ReimbursementPayment } from "../model/records";
 import type { CompanyRole } from "../model/snapshots";
 import type { Centavos } from "../money";
-import { MAX_EXPENSE_PHOTOS } from "../photos";
-import { frozenCopy, hasExactKeys } from "../records";
-import { isWhole } from "../whole-numbers";
 import {
   parseSourceRequest,
   requireSourceReply,

@@ -1,9 +1,12 @@
+import { isIdentifier } from "../../basics/identifiers";
+import { deepFreeze, frozenCopy, hasExactKeys, type UnknownRecord } from "../../basics/records";
+import { CASH_ACTIONS, MAX_FUEL_TARGETS } from "../book/limits";
 import { canonicalCopy } from "../canonical-json";
 import { expenseDate, expenseText, PAYMENT_METHODS, validateExpenseDraft } from "../checks";
-import { COVERAGE_STATES } from "../cost-attribution";
+import { COVERAGE_STATES } from "../costs/cost-attribution";
+import { MAX_EXPENSE_PHOTOS, validateExpenseAttachments } from "../costs/photos";
 import { FinancialError, requireFinancial } from "../financial-error";
-import { financialId, isIdentifier } from "../identifier";
-import { CASH_ACTIONS, MAX_FUEL_TARGETS } from "../limits";
+import { financialId } from "../identifier";
 import type {
   AllocateFuel,
   RecordDriverCash,
@@ -18,9 +21,7 @@ import type {
 } from "../model/commands";
 import type { CompanyRole } from "../model/snapshots";
 import { COST_CATEGORIES, parsePesos } from "../money";
-import { isOpeningSourceId } from "../opening-sources";
-import { MAX_EXPENSE_PHOTOS, validateExpenseAttachments } from "../photos";
-import { deepFreeze, frozenCopy, hasExactKeys, type UnknownRecord } from "../records";
+import { isOpeningSourceId } from "../receipts/opening-parts";
 import {
   isReceiptOf,
   maySend,

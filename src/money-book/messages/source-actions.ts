@@ -1,6 +1,6 @@
+import { isIdentifier } from "../../basics/identifiers";
+import { hasExactKeys } from "../../basics/records";
 import { requireFinancial } from "../financial-error";
-import { isIdentifier } from "../identifier";
-import { hasExactKeys } from "../records";
 import {
   parseCostSourceRequest,
   type CostSourceDetail,

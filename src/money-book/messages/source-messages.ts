@@ -1,9 +1,9 @@
+import { deepFreeze, hasExactKeys } from "../../basics/records";
+import { isWhole } from "../../basics/whole-numbers";
 import { canonicalCopy } from "../canonical-json";
 import { requireFinancial } from "../financial-error";
 import { financialId } from "../identifier";
 import type { CompanyRole } from "../model/snapshots";
-import { deepFreeze, hasExactKeys } from "../records";
-import { isWhole } from "../whole-numbers";
 
 /** Names one record of a company's book that the office opens to act on it. */
 export interface SourceRequest<View extends string> {

@@ -1,5 +1,5 @@
+import type { ExpenseAttachment } from "../costs/photos";
 import type { CostCategory } from "../money";
-import type { ExpenseAttachment } from "../photos";
 
 /** The wishes that change a book, as members send them. Amounts are peso texts, exactly as entered. */
 export interface CommandTypes {

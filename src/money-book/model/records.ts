@@ -1,5 +1,5 @@
+import type { ExpenseAttachment } from "../costs/photos";
 import type { Centavos, CostCategory } from "../money";
-import type { ExpenseAttachment } from "../photos";
 import type {
   CashAction,
   CorrectCharges,

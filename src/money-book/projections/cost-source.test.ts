@@ -13,9 +13,9 @@ import {
   submitExpense,
   trip,
 } from "../../../test-support/money";
-import { applyExpenseCommand } from "../book";
+import { applyExpenseCommand } from "../book/book";
+import type { MoneyBook } from "../book/money-book";
 import { parseCostSourceDetail, parseCostSourceRequest, type CostSourceView } from "../messages/cost-source";
-import type { MoneyBook } from "../money-book";
 import { projectCostSource } from "./cost-source";
 
 const asked = (view: CostSourceView, sourceId: string) =>

@@ -1,6 +1,7 @@
+import type { MoneyBook } from "../book/money-book";
 import { authorizeExpense } from "../checks";
+import { activeFuelAllocations, fuelAllocationBalance } from "../costs/fuel-history";
 import { requireFinancial } from "../financial-error";
-import { activeFuelAllocations, fuelAllocationBalance } from "../fuel-history";
 import {
   parseCostSourceDetail,
   parseCostSourceRequest,
@@ -11,7 +12,6 @@ import {
 } from "../messages/cost-source";
 import type { ExpenseRecord } from "../model/records";
 import type { ActorFacts, TripFacts } from "../model/snapshots";
-import type { MoneyBook } from "../money-book";
 import { tripCostChecklist } from "../views/cost-checklist";
 
 /** What the projection reads of a book. A server over rows loads no more than the view needs. */

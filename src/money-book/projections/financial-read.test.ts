@@ -27,6 +27,7 @@ import {
   submitExpense,
   trip,
 } from "../../../test-support/money";
+import type { MoneyBook } from "../book/money-book";
 import {
   financialViews,
   parseFinancialReadPage,
@@ -36,7 +37,6 @@ import {
 } from "../messages/financial-read";
 import type { ActorFacts } from "../model/snapshots";
 import { COST_CATEGORIES } from "../money";
-import type { MoneyBook } from "../money-book";
 import type { SubjectLookup } from "../subject-lookup";
 import {
   financialCustomerHistoryProjection,

@@ -1,3 +1,4 @@
+import type { MoneyBook } from "../book/money-book";
 import { requireFinancial } from "../financial-error";
 import { expenseId } from "../identifier";
 import type {
@@ -9,10 +10,9 @@ import type {
 } from "../messages/financial-read";
 import type { ActorFacts, ChargeSource, CustomerFacts } from "../model/snapshots";
 import { COST_CATEGORIES } from "../money";
-import type { MoneyBook } from "../money-book";
-import { pageCount, pageOf, rowsBetween } from "../posted-rows";
 import { findCustomer, findDriver, type SubjectLookup } from "../subject-lookup";
 import { collectionReports } from "../views/collections";
+import { pageCount, pageOf, rowsBetween } from "../views/posted-rows";
 import { driverReimbursements } from "../views/reimbursements";
 import {
   customerStatementData,

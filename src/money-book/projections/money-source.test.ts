@@ -18,13 +18,13 @@ import {
   submitExpense,
   trip,
 } from "../../../test-support/money";
-import { applyExpenseCommand } from "../book";
+import { applyExpenseCommand } from "../book/book";
+import type { MoneyBook } from "../book/money-book";
 import {
   parseMoneySourceDetail,
   parseMoneySourceRequest,
   type MoneySourceView,
 } from "../messages/money-source";
-import type { MoneyBook } from "../money-book";
 import { projectMoneySource, type MoneySourceSubjects } from "./money-source";
 
 const asked = (view: MoneySourceView, sourceId: string) =>

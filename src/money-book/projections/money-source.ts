@@ -1,6 +1,7 @@
+import { memoryOf } from "../book/memory-book";
+import type { MoneyBook } from "../book/money-book";
 import { authorizeExpense } from "../checks";
 import { requireFinancial } from "../financial-error";
-import { memoryOf } from "../memory-book";
 import {
   parseMoneySourceDetail,
   parseMoneySourceRequest,
@@ -21,7 +22,6 @@ import type {
   DriverFacts,
   TripFacts,
 } from "../model/snapshots";
-import type { MoneyBook } from "../money-book";
 import { subtractCentavos, type Centavos } from "../money";
 import { isTripOf } from "../subjects";
 import { cashEntriesOf } from "../views/driver-cash";

@@ -1,7 +1,7 @@
+import type { MoneyBook } from "../book/money-book";
 import { authorizeExpense } from "../checks";
 import type { CollectionRecord } from "../model/records";
 import type { ActorFacts } from "../model/snapshots";
-import type { MoneyBook } from "../money-book";
 
 /** The collection claims that a member may see: drivers their own, the office all of them. */
 export function collectionReports(book: MoneyBook, actor: ActorFacts): readonly CollectionRecord[] {

@@ -1,13 +1,18 @@
+import { deepFreeze } from "../../basics/records";
+import type { MoneyBook } from "../book/money-book";
 import { authorizeExpense } from "../checks";
-import { categoryCostBasis, conflictWithCosts, COVERAGE_STATES, tripExpenses } from "../cost-attribution";
 import { requireCost } from "../cost-error";
+import {
+  categoryCostBasis,
+  conflictWithCosts,
+  COVERAGE_STATES,
+  tripExpenses,
+} from "../costs/cost-attribution";
 import { expenseId } from "../identifier";
 import type { CoverageState } from "../model/commands";
 import type { CoverageDecision } from "../model/records";
 import type { ActorFacts } from "../model/snapshots";
-import type { MoneyBook } from "../money-book";
 import { COST_CATEGORIES, type Centavos, type CostCategory } from "../money";
-import { deepFreeze } from "../records";
 
 export interface TripCostChecklist {
   tripId: string;

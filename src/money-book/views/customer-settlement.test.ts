@@ -13,7 +13,7 @@ import {
   recordCharges,
   recordReceipt,
 } from "../../../test-support/money";
-import { applyExpenseCommand } from "../book";
+import { applyExpenseCommand } from "../book/book";
 import type { MoneyEvent } from "../model/events";
 import { customerSettlement, historicalCustomerSettlement } from "./customer-settlement";
 import { openingEvents, openingSource } from "./openings";

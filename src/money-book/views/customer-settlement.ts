@@ -1,6 +1,8 @@
+import { groupedBy } from "../../basics/grouped";
+import { deepFreeze, rememberFrozen } from "../../basics/records";
+import type { MoneyBook } from "../book/money-book";
 import { authorizeExpense } from "../checks";
 import { requireCost } from "../cost-error";
-import { groupedBy } from "../grouped";
 import { expenseId } from "../identifier";
 import type {
   ApplicationRelease,
@@ -13,8 +15,6 @@ import type {
 } from "../model/records";
 import type { ActorFacts, CustomerFacts } from "../model/snapshots";
 import { subtractCentavos, sumCentavos, type Centavos } from "../money";
-import type { MoneyBook } from "../money-book";
-import { deepFreeze, rememberFrozen } from "../records";
 import { validateReceiptCustomer } from "../subjects";
 import { receiptSettlement, type SettlementState } from "./settlement";
 

@@ -1,13 +1,13 @@
+import { groupedBy } from "../../basics/grouped";
+import { deepFreeze, rememberFrozen } from "../../basics/records";
+import { memoryOf } from "../book/memory-book";
+import type { MoneyBook } from "../book/money-book";
 import { authorizeExpense } from "../checks";
 import { requireCost } from "../cost-error";
-import { groupedBy } from "../grouped";
 import { expenseId } from "../identifier";
-import { memoryOf } from "../memory-book";
 import type { CashEntry, ExpenseRecord } from "../model/records";
 import type { ActorFacts, DriverFacts } from "../model/snapshots";
-import type { MoneyBook } from "../money-book";
 import { sumCentavos, type Centavos } from "../money";
-import { deepFreeze, rememberFrozen } from "../records";
 import { validateCashDriver } from "../subjects";
 import { approvedExpensesOf } from "./driver-expenses";
 

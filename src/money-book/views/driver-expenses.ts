@@ -1,8 +1,8 @@
-import { groupedBy } from "../grouped";
+import { groupedBy } from "../../basics/grouped";
+import { rememberFrozen } from "../../basics/records";
+import type { MoneyBook } from "../book/money-book";
 import type { PaymentClaim } from "../model/commands";
 import type { ExpenseRecord } from "../model/records";
-import type { MoneyBook } from "../money-book";
-import { rememberFrozen } from "../records";
 
 /** The driver's approved expenses that were paid in this way, in record order. */
 export function approvedExpensesOf(

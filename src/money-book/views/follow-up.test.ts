@@ -22,7 +22,7 @@ import {
   submitExpense,
   trip,
 } from "../../../test-support/money";
-import { emptyExpenseBook } from "../book";
+import { emptyExpenseBook } from "../book/book";
 import {
   financialFollowUp,
   followUpFilters,

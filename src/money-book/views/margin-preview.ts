@@ -1,6 +1,7 @@
-import { COVERAGE_STATES } from "../cost-attribution";
+import { isIdentifier } from "../../basics/identifiers";
+import { deepFreeze, isRecord } from "../../basics/records";
 import { requireCost } from "../cost-error";
-import { isIdentifier } from "../identifier";
+import { COVERAGE_STATES } from "../costs/cost-attribution";
 import type { CoverageState } from "../model/commands";
 import {
   centavos,
@@ -10,7 +11,6 @@ import {
   type Centavos,
   type CostCategory,
 } from "../money";
-import { deepFreeze, isRecord } from "../records";
 
 /** A made-up trip that shows how a margin comes about. */
 export interface MarginFixture {

@@ -1,9 +1,9 @@
-import { memoryOf } from "../memory-book";
+import { memoryOf } from "../book/memory-book";
+import type { MoneyBook } from "../book/money-book";
 import type { RecordOpening } from "../model/commands";
 import type { MoneyEvent } from "../model/events";
 import type { OpeningSource } from "../model/records";
-import type { MoneyBook } from "../money-book";
-import { openingSourceOn } from "../opening-sources";
+import { openingSourceOn } from "../receipts/opening-parts";
 
 /** The opening balances of a book, in posting order. */
 export function openingEvents(book: MoneyBook): readonly MoneyEvent<RecordOpening>[] {

@@ -16,7 +16,7 @@ import {
   reviewCollection,
   submitCollection,
 } from "../../../test-support/money";
-import type { MoneyBook } from "../money-book";
+import type { MoneyBook } from "../book/money-book";
 import { customerReceiptBalance } from "./receipts";
 
 const receiptCustomer = customer();

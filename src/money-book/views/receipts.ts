@@ -1,16 +1,16 @@
+import { groupedBy } from "../../basics/grouped";
+import { rememberFrozen } from "../../basics/records";
+import { memoryOf } from "../book/memory-book";
+import type { MoneyBook } from "../book/money-book";
 import { authorizeExpense } from "../checks";
 import { requireCost } from "../cost-error";
-import { validateCustomerReceipt } from "../customer-receipt";
-import { groupedBy } from "../grouped";
-import { memoryOf } from "../memory-book";
 import type { CustomerReceipt } from "../model/records";
 import type { ActorFacts, CustomerFacts } from "../model/snapshots";
-import type { MoneyBook } from "../money-book";
 import { subtractCentavos, sumCentavos, type Centavos } from "../money";
-import { saysWhatWasPosted } from "../receipt-evidence";
-import { receiptSourceEvent } from "../receipt-source";
-import { rememberFrozen } from "../records";
-import { receiptReferenceKey } from "../references";
+import { validateCustomerReceipt } from "../receipts/customer-receipt";
+import { saysWhatWasPosted } from "../receipts/posted-evidence";
+import { receiptSourceEvent } from "../receipts/posted-receipt";
+import { receiptReferenceKey } from "../receipts/references";
 import { validateReceiptCustomer } from "../subjects";
 import { receiptSettlement } from "./settlement";
 

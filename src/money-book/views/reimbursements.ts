@@ -1,13 +1,13 @@
-import { validatedBook } from "../book";
+import { groupedBy } from "../../basics/grouped";
+import { deepFreeze, rememberFrozen } from "../../basics/records";
+import { validatedBook } from "../book/book";
+import { memoryOf } from "../book/memory-book";
+import type { MoneyBook } from "../book/money-book";
 import { authorizeExpense } from "../checks";
 import { requireCost } from "../cost-error";
-import { groupedBy } from "../grouped";
-import { memoryOf } from "../memory-book";
 import type { ExpenseRecord, ReimbursementPayment } from "../model/records";
 import type { ActorFacts, DriverFacts } from "../model/snapshots";
-import type { MoneyBook } from "../money-book";
 import { subtractCentavos, sumCentavos, type Centavos } from "../money";
-import { deepFreeze, rememberFrozen } from "../records";
 import { validateCashDriver } from "../subjects";
 import { approvedExpensesOf } from "./driver-expenses";
 

@@ -1,5 +1,7 @@
+import { rememberFrozen } from "../../basics/records";
+import { memoryOf } from "../book/memory-book";
+import type { MoneyBook } from "../book/money-book";
 import { availableIn, dueOn } from "../folds/settlement/balances";
-import { memoryOf } from "../memory-book";
 import type {
   ApplicationRelease,
   ChargeState,
@@ -12,8 +14,6 @@ import type {
   WriteOffReversal,
 } from "../model/records";
 import type { Centavos } from "../money";
-import type { MoneyBook } from "../money-book";
-import { rememberFrozen } from "../records";
 
 /** What customers paid, owe and settled: of a whole book, or of one customer. Every list is in posting order. */
 export interface SettlementState {

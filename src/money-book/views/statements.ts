@@ -1,17 +1,17 @@
-import { validatedBook } from "../book";
+import { hasDateForm, isCalendarDate } from "../../basics/dates";
+import { deepFreeze } from "../../basics/records";
+import { isWhole } from "../../basics/whole-numbers";
+import { validatedBook } from "../book/book";
+import { memoryOf } from "../book/memory-book";
+import type { MoneyBook } from "../book/money-book";
 import { authorizeExpense } from "../checks";
 import { requireCost } from "../cost-error";
-import { hasDateForm, isCalendarDate } from "../dates";
-import { memoryOf } from "../memory-book";
 import type { ActorFacts, CustomerFacts, DriverFacts } from "../model/snapshots";
 import { subtractCentavos, type Centavos } from "../money";
-import type { MoneyBook } from "../money-book";
-import { pageCount, pageOf, rowsBetween } from "../posted-rows";
-import { deepFreeze } from "../records";
 import { validateCashDriver, validateReceiptCustomer } from "../subjects";
-import { isWhole } from "../whole-numbers";
 import { historicalCustomerSettlement, type CustomerSettlement } from "./customer-settlement";
 import { driverCashBalance } from "./driver-cash";
+import { pageCount, pageOf, rowsBetween } from "./posted-rows";
 import { customerRows, driverRow, type StatementRow } from "./statement-rows";
 
 /** Which rows to show: business dates, inclusive, and a page from 0. What is absent or empty is open. */

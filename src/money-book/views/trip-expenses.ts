@@ -1,11 +1,11 @@
+import { deepFreeze } from "../../basics/records";
+import type { MoneyBook } from "../book/money-book";
 import { authorizeExpense } from "../checks";
-import { attributedExpenses } from "../cost-attribution";
+import { attributedExpenses } from "../costs/cost-attribution";
 import { expenseId } from "../identifier";
 import type { ExpenseRecord } from "../model/records";
 import type { ActorFacts } from "../model/snapshots";
-import type { MoneyBook } from "../money-book";
 import { COST_CATEGORIES, sumCentavos, type Centavos, type CostCategory } from "../money";
-import { deepFreeze } from "../records";
 import { tripCostChecklist } from "./cost-checklist";
 import { tripChargeMargin, type TripChargeMargin } from "./trip-margin";
 

@@ -15,7 +15,7 @@ import {
   submitExpense,
   trip,
 } from "../../../test-support/money";
-import type { MoneyBook } from "../money-book";
+import type { MoneyBook } from "../book/money-book";
 import { COST_CATEGORIES } from "../money";
 import { summarizeTripExpenses, visibleExpenses } from "./trip-expenses";
 import { tripChargeMargin } from "./trip-margin";

@@ -1,19 +1,19 @@
-import { isSameCalculation } from "../charge-calculation";
-import { authorizeExpense } from "../checks";
-import { attributedExpenses } from "../cost-attribution";
-import { requireCost } from "../cost-error";
+import { deepFreeze, rememberFrozen } from "../../basics/records";
+import type { MoneyBook } from "../book/money-book";
+import { isSameCalculation } from "../charges/charge-calculation";
 import {
   correctionsByCharge,
   effectiveChargeReviewOf,
   type EffectiveChargeReview,
-} from "../effective-charge";
+} from "../charges/effective-charge";
+import { authorizeExpense } from "../checks";
+import { requireCost } from "../cost-error";
+import { attributedExpenses } from "../costs/cost-attribution";
 import { expenseId } from "../identifier";
 import type { RecordCharges } from "../model/commands";
 import type { ChargeCalculation, ChargeCorrection, ChargeRecord } from "../model/records";
 import type { ActorFacts } from "../model/snapshots";
-import type { MoneyBook } from "../money-book";
 import { subtractCentavos, sumCentavos, type Centavos, type CostCategory } from "../money";
-import { deepFreeze, rememberFrozen } from "../records";
 import { tripCostChecklist } from "./cost-checklist";
 
 /** What a trip earned as far as the book knows: its charges less its approved costs. */

@@ -1,9 +1,9 @@
-import { validatedBook } from "../book";
+import { deepFreeze } from "../../basics/records";
+import { validatedBook } from "../book/book";
+import { memoryOf } from "../book/memory-book";
+import type { MoneyBook } from "../book/money-book";
 import { authorizeExpense } from "../checks";
-import { memoryOf } from "../memory-book";
 import type { ActorFacts, CustomerFacts } from "../model/snapshots";
-import type { MoneyBook } from "../money-book";
-import { deepFreeze } from "../records";
 import { customerSettlement, type CustomerSettlement } from "./customer-settlement";
 
 /** A write-off or its reversal, in one history. */

@@ -1,6 +1,7 @@
 import { View } from "react-native";
 import { Text } from "react-native-paper";
-import type { AccessSnapshot, CompanyMembership, CompanyRole } from "../../session/access";
+import type { AccessSnapshot, CompanyMembership } from "../../session/access";
+import type { CompanyRole } from "../../team/team-records";
 import { Action } from "../frames/action";
 import { officeStyles } from "../frames/office-styles";
 import { Heading, ROLE_NAMES } from "./words";

@@ -1,9 +1,6 @@
-import {
-  AccessError,
-  type AccessReason,
-  type CompanyMembershipRow,
-  type CompanyRole,
-} from "../../session/access";
+import { AccessError, type AccessReason } from "../../app-api/access-error";
+import { type CompanyMembershipRow } from "../../session/access";
+import type { CompanyRole } from "../../team/team-records";
 
 export type SampleId = "owner" | "office" | "driver" | "mfa" | "pending" | "revoked" | "offline";
 

@@ -1,6 +1,7 @@
 import { router, type Href } from "expo-router";
 import { Text, View } from "react-native";
-import type { AccessController, AccessSnapshot, CompanyMembership, CompanyRole } from "../../session/access";
+import type { AccessController, AccessSnapshot, CompanyMembership } from "../../session/access";
+import type { CompanyRole } from "../../team/team-records";
 import { Action } from "../frames/action";
 import { LiveText } from "../frames/live-text";
 import { officeColors, officeStyles } from "../frames/office-styles";

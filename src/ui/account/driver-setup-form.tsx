@@ -1,6 +1,6 @@
 import { useState } from "react";
+import { phMobile } from "../../basics/ph-mobile";
 import type { AccountSetup } from "../../session/account-setup";
-import { phMobile } from "../../session/ph-mobile";
 import { SAMPLE_SETUP } from "../../session/sample-sign-in";
 import { Action } from "../frames/action";
 import {

@@ -9,8 +9,8 @@ import {
   membership,
   ROADS,
 } from "../../../test-support/sign-in";
-import type { CompanyRole } from "../../session/access";
 import type { SessionKind } from "../../session/session-core";
+import type { CompanyRole } from "../../team/team-records";
 import { GOOGLE_UNAVAILABLE, SessionContent, type SessionContentProps } from "./session-content";
 
 afterEach(() => {

@@ -1,5 +1,5 @@
 import { Text } from "react-native";
-import type { CompanyRole } from "../../session/access";
+import type { CompanyRole } from "../../team/team-records";
 import { officeStyles } from "../frames/office-styles";
 
 /** An announced heading is read out when it changes. */

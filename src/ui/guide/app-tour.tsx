@@ -1,4 +1,4 @@
-import type { CompanyRole } from "../../session/access";
+import type { CompanyRole } from "../../team/team-records";
 import { GuideSheet } from "./guide-sheet";
 import { TOUR_PAGES } from "./tour-pages";
 

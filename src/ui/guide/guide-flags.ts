@@ -1,6 +1,6 @@
 import { createObservable } from "../../basics/observable";
+import { isRecord } from "../../basics/records";
 import { createTurns } from "../../basics/turns";
-import { isRecord } from "../../money-book/records";
 import type { SecureStore } from "../../platform/ports";
 
 /** What a user of one company has seen or put away. A missing flag is false. */

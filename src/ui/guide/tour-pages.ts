@@ -1,4 +1,4 @@
-import type { CompanyRole } from "../../session/access";
+import type { CompanyRole } from "../../team/team-records";
 import type { GuidePage } from "./guide-sheet";
 
 const SHARED: readonly GuidePage[] = [

@@ -3,10 +3,10 @@ import { router } from "expo-router";
 import { Text } from "react-native";
 import { afterEach, expect, test } from "vitest";
 import { renderRoutes } from "../../../test-support/router";
-import { errorReport } from "../../session/error-reporting";
+import { createMemoryStorage } from "../../../test-support/storage";
+import { errorReport } from "../../error-reporting/error-reporting";
 import { createLabDatabase, type LabDatabase } from "../../storage/create-lab-database";
 import { ReportsProvider } from "../../storage/reports";
-import { createMemoryStorage } from "../../../test-support/storage";
 import { AppStack } from "./app-stack";
 
 afterEach(cleanup);

@@ -1,6 +1,6 @@
 import { createObservable } from "../../basics/observable";
 import type { SecureStore } from "../../platform/ports";
-import type { CompanyRole } from "../../session/access";
+import type { CompanyRole } from "../../team/team-records";
 import type { ColourScheme } from "./tokens";
 
 export type SchemePreference = "auto" | "dark" | "light";

@@ -1,6 +1,6 @@
-import { isRecord } from "../../money-book/records";
-import { isWhole } from "../../money-book/whole-numbers";
-import { sendRequest, type Fetcher } from "../../session/http-request";
+import { sendRequest, type Fetcher } from "../../app-api/http-request";
+import { isRecord } from "../../basics/records";
+import { isWhole } from "../../basics/whole-numbers";
 
 /** A build that can be downloaded, as the maker's web site tells of it. */
 export interface LatestRelease {

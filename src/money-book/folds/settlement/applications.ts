@@ -1,12 +1,12 @@
-import { companyOf, type BookState } from "../../book-state";
-import { chargeSourceSignature, validateChargeSource } from "../../charge-source";
+import { companyOf, type BookState } from "../../book/book-state";
+import { chargeSourceSignature, validateChargeSource } from "../../charges/charged-delivery";
 import { expenseText } from "../../checks";
 import { requireCost } from "../../cost-error";
 import type { AllocateReceipt } from "../../model/commands";
 import type { MoneyEvent } from "../../model/events";
 import type { ChargeState } from "../../model/records";
 import { parsePesos, subtractCentavos } from "../../money";
-import { openingSourceOn } from "../../opening-sources";
+import { openingSourceOn } from "../../receipts/opening-parts";
 import {
   availableIn,
   chargeUseOf,

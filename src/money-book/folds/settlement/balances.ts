@@ -1,7 +1,7 @@
-import { companyOf, type WritableBookState } from "../../book-state";
+import { isCanonicalTime } from "../../../basics/dates";
+import { companyOf, type WritableBookState } from "../../book/book-state";
 import { authorizeExpense } from "../../checks";
 import { requireCost } from "../../cost-error";
-import { isCanonicalTime } from "../../dates";
 import { expenseId } from "../../identifier";
 import type { MoneyCommand } from "../../model/commands";
 import type { BookJournalEntry, MoneyEvent } from "../../model/events";

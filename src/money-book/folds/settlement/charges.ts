@@ -1,6 +1,6 @@
-import { companyOf, type WritableBookState } from "../../book-state";
-import { calculateTripCharges, correctionAsReview } from "../../charge-calculation";
-import { chargeSourceSignature, validateChargeSource } from "../../charge-source";
+import { companyOf, type WritableBookState } from "../../book/book-state";
+import { calculateTripCharges, correctionAsReview } from "../../charges/charge-calculation";
+import { chargeSourceSignature, validateChargeSource } from "../../charges/charged-delivery";
 import { requireCost } from "../../cost-error";
 import type { CorrectCharges, RecordCharges } from "../../model/commands";
 import type { MoneyEvent } from "../../model/events";

@@ -1,9 +1,9 @@
-import { companyOf } from "../../book-state";
+import { companyOf } from "../../book/book-state";
 import { isPaymentMethod } from "../../checks";
 import { requireCost } from "../../cost-error";
 import type { RecordCustomerReceipt, RecordOpening } from "../../model/commands";
 import { parsePesos } from "../../money";
-import { openingParts } from "../../opening-sources";
+import { openingParts } from "../../receipts/opening-parts";
 import { addCharge, addFund, requirePosted, type SettlementPart } from "./balances";
 
 /** Money that a customer paid, to the office or to a driver whose report was approved. */

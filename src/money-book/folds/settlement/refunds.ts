@@ -1,9 +1,9 @@
-import { notBefore } from "../../book-state";
+import { notBefore } from "../../book/book-state";
 import { validateRefund } from "../../commands/refunds";
 import { requireCost } from "../../cost-error";
 import type { RecordRefund } from "../../model/commands";
 import { subtractCentavos, sumCentavos } from "../../money";
-import { receiptReferenceKey } from "../../references";
+import { receiptReferenceKey } from "../../receipts/references";
 import { availableIn, fundUseOf, requirePosted, type SettlementPart } from "./balances";
 
 /** Money paid back to a customer: only what no charge has used. */

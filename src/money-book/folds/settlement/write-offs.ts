@@ -1,10 +1,10 @@
-import { notBefore, type WritableBookState } from "../../book-state";
+import { notBefore, type WritableBookState } from "../../book/book-state";
 import { validateWriteOff, type WriteOffCommand } from "../../commands/write-offs";
 import { requireCost } from "../../cost-error";
 import type { RecordWriteOff, ReverseWriteOff } from "../../model/commands";
 import type { ChargeState, WriteOff } from "../../model/records";
 import { parsePesos, subtractCentavos, sumSignedCentavos, type Centavos } from "../../money";
-import { receiptReferenceKey } from "../../references";
+import { receiptReferenceKey } from "../../receipts/references";
 import { chargeUseOf, dueOn, type SettlementPart } from "./balances";
 
 /** What both kinds of adjustment keep of their event. */

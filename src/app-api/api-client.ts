@@ -1,0 +1,108 @@
+import { AccessError } from "./access-error";
+import { apiUrl, requireApiBase } from "./api-address";
+import { parseUuid } from "./api-checks";
+import { asksForAuthenticator, bearer, sendRequest, type Fetcher } from "./http-request";
+import { requireTeam, TeamError, type TeamReason } from "./team-error";
+
+const TIMEOUT_MS = 10_000;
+
+export interface ApiClientOptions {
+  origin: string;
+  /** An `AccessError` or `TeamError` of its own reaches the caller as it is. */
+  getToken(): Promise<string | null | undefined>;
+  fetcher: Fetcher;
+}
+
+/**
+ * The statuses that say for certain that nothing was done, besides 401 and 403. "none" is for a write
+ * that no status settles, 401 and 403 included: only its stored result does.
+ */
+export type Refusals = Readonly<Record<number, TeamReason>> | "none";
+export const WRITE_REFUSALS: Refusals = { 400: "invalid_request", 409: "conflict", 413: "invalid_request" };
+
+export interface ApiCall<Result> {
+  path: string;
+  /** The JSON text to post. A call without one is a GET. */
+  body?: string;
+  refusals?: Refusals;
+  /** Judges the parsed reply. A `TeamError` "forbidden" from here is the server's own refusal. */
+  parse(reply: unknown): Result;
+  /** What the caller learns when neither a result nor a refusal came back: by default "unavailable". */
+  unproven?(): Error;
+}
+
+export interface ApiClient {
+  /** Authorises first: when that fails, nothing was sent. */
+  ask<Result>(call: ApiCall<Result>): Promise<Result>;
+}
+
+/** How every client of the app API asks: the same headers, and the same meaning of each answer. */
+export function createApiClient({ origin, getToken, fetcher }: ApiClientOptions): ApiClient {
+  const base = requireApiBase(origin);
+
+  async function authorized() {
+    try {
+      return { Authorization: bearer(await getToken()), "Content-Type": "application/json" };
+    } catch (failure) {
+      throw isRefusal(failure) ? failure : new TeamError("unavailable");
+    }
+  }
+
+  return {
+    async ask({ path, body, refusals = {}, parse, unproven = () => new TeamError("unavailable") }) {
+      const address = apiUrl(base, path);
+      const headers = await authorized();
+      const request = {
+        headers,
+        timeoutMs: TIMEOUT_MS,
+        ...(body !== undefined && { method: "POST" as const, body }),
+      };
+      // Known from the status alone: a refusal stands, even when the rest of the reply never comes.
+      let refusal: AccessError | TeamError | undefined;
+      try {
+        return await sendRequest(fetcher, address, request, async (reply) => {
+          refusal = refusalOf(reply.status, refusals);
+          if (refusal && reply.status === 403 && (await asksForAuthenticator(reply)))
+            refusal = new AccessError("mfa_required");
+          requireTeam(reply.ok, "unavailable");
+          return parse(await reply.json());
+        });
+      } catch (failure) {
+        throw refusal ?? (isForbidden(failure) ? failure : unproven());
+      }
+    },
+  };
+}
+
+/**
+ * A request as the text that will be sent, and as the server will read it. Checks run on what was
+ * read back, so that nothing is sent which they did not see.
+ */
+export function wireForm(request: unknown): { body: string; request: unknown } {
+  try {
+    const body = JSON.stringify(request);
+    return { body, request: JSON.parse(body) };
+  } catch {
+    throw new TeamError("invalid_request");
+  }
+}
+
+/** The path under which the app API keeps a company. */
+export function companyPath(companyId: unknown): string {
+  return `/v1/companies/${parseUuid(companyId)}`;
+}
+
+function refusalOf(status: number, refusals: Refusals): AccessError | TeamError | undefined {
+  if (refusals === "none") return undefined;
+  if (status === 401) return new AccessError("signed_out");
+  const reason = status === 403 ? "forbidden" : refusals[status];
+  return reason && new TeamError(reason);
+}
+
+function isRefusal(failure: unknown): failure is AccessError | TeamError {
+  return failure instanceof AccessError || failure instanceof TeamError;
+}
+
+function isForbidden(failure: unknown): failure is TeamError {
+  return failure instanceof TeamError && failure.reason === "forbidden";
+}

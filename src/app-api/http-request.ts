@@ -1,0 +1,62 @@
+import { isRecord } from "../basics/records";
+import { AccessError } from "./access-error";
+
+/** What a request needs of `fetch`. */
+export type Fetcher = (address: string, init: RequestInit) => Promise<Response>;
+
+export interface HttpRequest {
+  method?: "GET" | "POST" | "PUT" | "DELETE";
+  headers: Record<string, string>;
+  body?: string | Uint8Array<ArrayBuffer>;
+  /** From the start until `read` is done, the body included. */
+  timeoutMs: number;
+}
+
+/**
+ * Sends one request and reads its reply. Redirects fail it, no cache sees it, and no cookie goes
+ * with it. It fails in time even when the fetcher or the body never answers: not every platform
+ * ends the reading of a body whose request was aborted.
+ */
+export async function sendRequest<Result>(
+  fetcher: Fetcher,
+  address: URL | string,
+  { timeoutMs, ...init }: HttpRequest,
+  read: (reply: Response) => Promise<Result>,
+): Promise<Result> {
+  const stop = new AbortController();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const timeOut = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new Error("The server did not answer in time.")), timeoutMs);
+  });
+
+  async function exchange() {
+    const reply = await fetcher(String(address), {
+      ...init,
+      redirect: "error",
+      cache: "no-store",
+      credentials: "omit",
+      signal: stop.signal,
+    });
+    return read(reply);
+  }
+
+  try {
+    return await Promise.race([exchange(), timeOut]);
+  } finally {
+    clearTimeout(timer);
+    // Also after an answer: what was not read of its body is not wanted any more.
+    stop.abort();
+  }
+}
+
+/** The `Authorization` header of a token. A token of another form is no token, and is never sent. */
+export function bearer(token: string | null | undefined): string {
+  if (!token || !/^[\w.-]{1,8185}$/.test(token)) throw new AccessError("signed_out");
+  return `Bearer ${token}`;
+}
+
+/** Whether a refusal (status 403) asks for the authenticator first. */
+export async function asksForAuthenticator(reply: Response): Promise<boolean> {
+  const body: unknown = await reply.json().catch(() => null);
+  return isRecord(body) && body["error"] === "mfa_required";
+}

@@ -1,0 +1,157 @@
+import { AccessError } from "../app-api/access-error";
+import type { Fetcher } from "../app-api/http-request";
+import { requireTeam } from "../app-api/team-error";
+import { createGeneration } from "../basics/generation";
+import { parseCompanies } from "../session/access";
+import { createHttpAccessGateway } from "../session/access-gateway";
+import type { SessionController } from "../session/session-controller";
+import { sessionFromToken } from "../session/session-records";
+import type { CompanyRole } from "../team/team-records";
+import type { SaveJournalStore } from "./save-journal";
+
+export interface LiveSignInOptions {
+  /** Where the app API is. */
+  origin: string;
+  /** Whose work it is, and for which company: both ids in lower case. */
+  userId: string;
+  companyId: string;
+  session: SignInSource;
+  fetcher: Fetcher;
+  /** In whole seconds. */
+  now?: (() => number) | undefined;
+}
+
+/** What is watched of the app's session. */
+export type SignInSource = Pick<SessionController, "getSnapshot" | "subscribe" | "getToken"> & {
+  readonly access: Pick<SessionController["access"], "getSnapshot" | "subscribe">;
+};
+
+export interface LiveSignIn {
+  /** Stops the work, from now on, whenever the sign-in or the company's choice changed, or may have. */
+  watch(stopWork: () => void): void;
+  /** A token of this very sign-in, checked at every use. */
+  getToken(): Promise<string>;
+  /** Asks the app API again whether the user may keep the company's records. */
+  authorize(): Promise<void>;
+  /** Neither reads nor writes the journal for anybody else. */
+  guard<Journal>(store: SaveJournalStore<Journal>): SaveJournalStore<Journal>;
+  /** Passes on what the call comes to, and stops the work when the sign-in did not outlast it. */
+  ask<Result>(call: () => Promise<Result>): Promise<Result>;
+  /** Authorises a reading and makes it. When any of it fails, the work stops. */
+  read<Result>(call: () => Promise<Result>): Promise<Result>;
+  dispose(): void;
+}
+
+/**
+ * Ties office work on one company to the sign-in that it was opened under. Each answer is taken only
+ * when nothing changed since its question, and the checks fail with `AccessError` or `TeamError`.
+ */
+export function createLiveSignIn(options: LiveSignInOptions): LiveSignIn {
+  const { origin, userId, companyId, session, fetcher, now = nowInSeconds } = options;
+  const gateway = createHttpAccessGateway({ origin, getToken, fetcher });
+  const changes = createGeneration();
+  let isUnchanged = changes.next();
+  let isDisposed = false;
+  let unsubscribers: (() => void)[] = [];
+  let stopWork = () => {};
+
+  function invalidate() {
+    isUnchanged = changes.next();
+    stopWork();
+  }
+
+  /** What changed since has stopped the work already, and newer work may have begun. */
+  function stopSince(isSame: () => boolean) {
+    if (isSame()) invalidate();
+  }
+
+  function requireSelected() {
+    const access = session.access.getSnapshot();
+    requireTeam(
+      !isDisposed && session.getSnapshot().kind === "ready" && access.kind === "ready",
+      "forbidden",
+    );
+    requireTeam(access.company.companyId === companyId && isOfficeRole(access.company.role), "forbidden");
+  }
+
+  async function getToken() {
+    const isSame = isUnchanged;
+    requireSelected();
+    const token = await session.getToken();
+    if (!token || !isSame()) throw new AccessError("signed_out");
+    requireSelected();
+    const signedIn = sessionFromToken(token);
+    if (signedIn.userId.toLowerCase() !== userId || signedIn.expiresAt <= now())
+      throw new AccessError("signed_out");
+    if (signedIn.aal !== "aal2") throw new AccessError("mfa_required");
+    return token;
+  }
+
+  async function requireStill(isSame: () => boolean) {
+    await getToken();
+    if (!isSame()) throw new AccessError("signed_out");
+  }
+
+  async function authorize() {
+    const isSame = isUnchanged;
+    requireSelected();
+    const companies = parseCompanies(await gateway.listCompanies());
+    await requireStill(isSame);
+    const company = companies.find((membership) => membership.companyId === companyId);
+    requireTeam(company && isOfficeRole(company.role), "forbidden");
+  }
+
+  async function guarded<Result>(call: () => Promise<Result>): Promise<Result> {
+    const isSame = isUnchanged;
+    await requireStill(isSame);
+    const result = await call();
+    await requireStill(isSame);
+    return result;
+  }
+
+  return {
+    watch(stop) {
+      stopWork = stop;
+      unsubscribers = [session, session.access].map(({ subscribe }) => subscribe(invalidate));
+    },
+    getToken,
+    authorize,
+    guard: (store) => ({
+      read: () => guarded(() => store.read()),
+      compareAndSet: (revision, next) => guarded(() => store.compareAndSet(revision, next)),
+    }),
+    async ask(call) {
+      const isSame = isUnchanged;
+      try {
+        return await call();
+      } finally {
+        await requireStill(isSame).catch(() => stopSince(isSame));
+      }
+    },
+    async read(call) {
+      const isSame = isUnchanged;
+      try {
+        await authorize();
+        const result = await call();
+        await requireStill(isSame);
+        return result;
+      } catch (failure) {
+        stopSince(isSame);
+        throw failure;
+      }
+    },
+    dispose() {
+      isDisposed = true;
+      for (const unsubscribe of unsubscribers) unsubscribe();
+      invalidate();
+    },
+  };
+}
+
+function isOfficeRole(role: CompanyRole): boolean {
+  return role === "owner" || role === "office";
+}
+
+function nowInSeconds(): number {
+  return Math.floor(Date.now() / 1000);
+}

@@ -1,0 +1,60 @@
+import type { ApiClientOptions } from "../app-api/api-client";
+import { deepFreeze } from "../basics/records";
+import { createLiveSignIn, type LiveSignInOptions } from "./live-sign-in";
+import type { SaveJournalStore, SaveScope } from "./save-journal";
+import type { SavePort } from "./save-workflow";
+
+export interface SaveBindingOptions<Journal> extends LiveSignInOptions {
+  /** Where the journal of a scope is stored. */
+  store(scope: SaveScope): SaveJournalStore<Journal>;
+}
+
+export interface SaveBinding<Workflow, Asked extends unknown[], Page> {
+  readonly scope: SaveScope;
+  readonly controller: Workflow;
+  /** One page. A failure locks the workflow. */
+  list(...asked: Asked): Promise<Page>;
+  /** Ends the binding for good. */
+  dispose(): void;
+}
+
+/** What is bound: one kind of a company's records, as its client and its workflow know it. */
+export interface SaveParts<Request, Journal, Workflow, Asked extends unknown[], Page> {
+  createClient(options: ApiClientOptions): {
+    save(companyId: string, request: Request): Promise<unknown>;
+    receipt(companyId: string, request: Request): Promise<unknown>;
+    list(companyId: string, ...asked: Asked): Promise<Page>;
+  };
+  createWorkflow(scope: SaveScope, store: SaveJournalStore<Journal>, port: SavePort<Request>): Workflow;
+}
+
+/** Office work on a company's records, for as long as one sign-in lasts. Any change of it locks the workflow. */
+export function createSaveBinding<
+  Request,
+  Journal,
+  Workflow extends { lock(): void },
+  Asked extends unknown[],
+  Page,
+>(
+  owner: SaveScope,
+  { store, ...options }: SaveBindingOptions<Journal>,
+  { createClient, createWorkflow }: SaveParts<Request, Journal, Workflow, Asked, Page>,
+): SaveBinding<Workflow, Asked, Page> {
+  const scope = deepFreeze(owner);
+  const { companyId } = scope;
+  const signIn = createLiveSignIn({ ...options, ...scope });
+  const client = createClient({ ...options, getToken: signIn.getToken });
+  const controller = createWorkflow(scope, signIn.guard(store(scope)), {
+    authorize: signIn.authorize,
+    save: (request) => signIn.ask(() => client.save(companyId, request)),
+    receipt: (request) => signIn.ask(() => client.receipt(companyId, request)),
+  });
+  signIn.watch(controller.lock);
+
+  return {
+    scope,
+    controller,
+    list: (...asked) => signIn.read(() => client.list(companyId, ...asked)),
+    dispose: signIn.dispose,
+  };
+}

@@ -1,0 +1,39 @@
+import { expect, test } from "vitest";
+import { companyEvents } from "../../../test-support/big-books";
+import { bookOf, cashDriver, COMPANY, event, recordDriverCash } from "../../../test-support/money";
+import { FOLD_LETTERS } from "../folds/fold-kinds";
+import type { MoneyEvent } from "../model/events";
+import { ENTITY_KINDS } from "./book-keys";
+import { PILOT_BOOK_LIMITS } from "./limits";
+import { MemoryBookState } from "./memory-book";
+import { stepBook } from "./money-step";
+
+const entitiesOf = (state: MemoryBookState) => ENTITY_KINDS.map((kind) => [kind, [...state.all(kind)]]);
+const post = (state: MemoryBookState, next: MoneyEvent) =>
+  state.commit(stepBook(state, next, PILOT_BOOK_LIMITS)!);
+
+test("a book holds the same whenever it was loaded, and whichever balances were read before the next event", () => {
+  const grown = MemoryBookState.empty(COMPANY);
+  for (const [place, next] of companyEvents(130).entries()) {
+    const stored = grown.book();
+    post(grown, next);
+    const loaded = MemoryBookState.fromBook(stored);
+    // Each place reads others first: none, each one alone, and their mixes.
+    for (const [turn, letter] of FOLD_LETTERS.entries()) if (place & (1 << turn)) loaded.ensure(letter);
+    post(loaded, next);
+    expect(entitiesOf(loaded)).toEqual(entitiesOf(grown));
+    expect(loaded.book()).toEqual(grown.book());
+  }
+});
+
+test("balances that cannot be worked out leave nothing half-done: the next read starts from the first event", () => {
+  const facts = { cashDriver: cashDriver() };
+  const advance = event(recordDriverCash(), 0, facts);
+  const broken = event(recordDriverCash({ requestId: "cash-2", amountPesos: "₱5" }), 60, facts);
+  const book = { ...bookOf([advance]), revision: 2, events: [advance, broken] };
+  const state = MemoryBookState.fromBook(book);
+  for (const read of [() => state.all("cash-entry"), () => state.entity("driver-cash", "driver-1")]) {
+    expect(read).toThrow("Use plain nonnegative pesos with at most two decimals");
+  }
+  expect(state.folded("C")).toBe(false);
+});

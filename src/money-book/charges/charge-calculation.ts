@@ -1,0 +1,114 @@
+import { deepFreeze, isRecord } from "../../basics/records";
+import { isWhole } from "../../basics/whole-numbers";
+import { expenseText } from "../checks";
+import { requireCost } from "../cost-error";
+import { expenseId } from "../identifier";
+import type { CorrectCharges, HaulingMode, RateSheet, RecordCharges } from "../model/commands";
+import type { ChargeCalculation, ChargeLine } from "../model/records";
+import type { ChargeSource, ChargeSourceLine } from "../model/snapshots";
+import { parsePesos, roundedLineCentavos, sumCentavos, type Centavos } from "../money";
+import { validateChargeSource } from "./charged-delivery";
+
+const HAULING_MODES: readonly HaulingMode[] = ["included", "separate", "none"];
+
+/**
+ * What the customer owes for a confirmed delivery at these rates. It reads no book: forms show the
+ * amounts before anything is sent, and every later reader computes them again from what was kept.
+ */
+export function calculateTripCharges(command: RecordCharges, source: ChargeSource): ChargeCalculation {
+  validateChargeSource(source, source?.companyId);
+  expenseId(command.requestId);
+  expenseId(command.tripId);
+  expenseText(command.note, "Charge review note");
+  requireCost(
+    source.id === command.tripId && source.version === command.expectedTripVersion,
+    "Confirmed trip changed. Read the source before charging.",
+  );
+  requireCost(
+    isWhole(command.expectedRevision, 0) && command.reviewed === true,
+    "Confirm that all material rates and hauling were reviewed.",
+  );
+
+  const ratesByLine = readRates(command.rates, source.lines);
+  const lines = source.lines.map((line) => chargeLine(line, ratesByLine.get(line.id)!));
+  const haulingCentavos = readHauling(command);
+  const totalCentavos = sumCentavos([...lines.map((line) => line.amountCentavos), haulingCentavos]);
+  return deepFreeze({ lines, haulingCentavos, totalCentavos });
+}
+
+/** The review that a correction's sheet would be, had it been the first one for this delivery. */
+export function correctionAsReview(correction: CorrectCharges, source: ChargeSource): RecordCharges {
+  const { requestId, tripId, expectedRevision, rates, haulingMode, haulingPesos, reviewed } = correction;
+  return {
+    kind: "record-charges",
+    requestId,
+    tripId,
+    expectedTripVersion: source.version,
+    expectedRevision,
+    rates,
+    haulingMode,
+    haulingPesos,
+    note: correction.reason,
+    reviewed,
+  };
+}
+
+/** Whether stored amounts are the computed ones, line by line. */
+export function isSameCalculation(stored: ChargeCalculation, computed: ChargeCalculation): boolean {
+  return (
+    stored.haulingCentavos === computed.haulingCentavos &&
+    stored.totalCentavos === computed.totalCentavos &&
+    stored.lines.length === computed.lines.length &&
+    computed.lines.every((line, index) => isSameLine(stored.lines[index]!, line))
+  );
+}
+
+/** A rate for each line of the delivery, in whatever order the office entered them. */
+function readRates(
+  rates: RateSheet["rates"],
+  lines: readonly ChargeSourceLine[],
+): ReadonlyMap<string, Centavos> {
+  requireCost(
+    Array.isArray(rates) && rates.length === lines.length,
+    "Enter a rate for every confirmed material line.",
+  );
+  const lineIds = new Set(lines.map((line) => line.id));
+  const ratesByLine = new Map<string, Centavos>();
+  for (const rate of rates as RateSheet["rates"]) {
+    requireCost(isRecord(rate), "Duplicate or unknown charge rate line");
+    expenseId(rate.sourceLineId);
+    requireCost(
+      lineIds.has(rate.sourceLineId) && !ratesByLine.has(rate.sourceLineId),
+      "Duplicate or unknown charge rate line",
+    );
+    ratesByLine.set(rate.sourceLineId, parsePesos(rate.ratePesos));
+  }
+  return ratesByLine;
+}
+
+function chargeLine(line: ChargeSourceLine, rateCentavos: Centavos): ChargeLine {
+  const { id: sourceLineId, label, unit, quantityMilli } = line;
+  const amountCentavos = quantityMilli === 0 ? 0 : roundedLineCentavos(quantityMilli, rateCentavos);
+  return { sourceLineId, label, unit, quantityMilli, rateCentavos, amountCentavos };
+}
+
+function readHauling({ haulingMode, haulingPesos }: RateSheet): Centavos {
+  requireCost(HAULING_MODES.includes(haulingMode), "Choose how hauling is charged.");
+  const haulingCentavos = parsePesos(haulingPesos);
+  requireCost(
+    haulingMode === "separate" ? haulingCentavos > 0 : haulingCentavos === 0,
+    "Separate hauling must be positive; included or no hauling must be zero.",
+  );
+  return haulingCentavos;
+}
+
+function isSameLine(stored: ChargeLine, computed: ChargeLine): boolean {
+  return (
+    stored.sourceLineId === computed.sourceLineId &&
+    stored.label === computed.label &&
+    stored.unit === computed.unit &&
+    stored.quantityMilli === computed.quantityMilli &&
+    stored.rateCentavos === computed.rateCentavos &&
+    stored.amountCentavos === computed.amountCentavos
+  );
+}

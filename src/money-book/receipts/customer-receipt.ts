@@ -1,0 +1,77 @@
+import { manilaDate } from "../../basics/dates";
+import { frozenCopy } from "../../basics/records";
+import { isWhole } from "../../basics/whole-numbers";
+import { companyOf, notBefore, type WritableBookState } from "../book/book-state";
+import { expenseDate, expenseText, isPaymentMethod } from "../checks";
+import { requireCost } from "../cost-error";
+import type { RecordCustomerReceipt } from "../model/commands";
+import type { MoneyEvent } from "../model/events";
+import type { CustomerReceipt } from "../model/records";
+import { parsePesos, sumCentavos, type Centavos } from "../money";
+import { validateReceiptCustomer } from "../subjects";
+import { isReference, receiptReferenceKey } from "./references";
+
+/** Checks money that a customer paid, as the office or a driver reports it, and returns its amount. */
+export function validateCustomerReceipt(
+  { command, at, receiptCustomer }: MoneyEvent<RecordCustomerReceipt>,
+  companyId: string,
+): Centavos {
+  validateReceiptCustomer(receiptCustomer, companyId);
+  requireCost(command.customerId === receiptCustomer.id, "Receipt customer mismatch");
+  requireCost(isWhole(command.expectedRevision, 0), "Invalid receipt revision");
+  const amountCentavos = parsePesos(command.amountPesos);
+  requireCost(amountCentavos > 0, "Receipt amount must be greater than zero.");
+  requireCost(isPaymentMethod(command.method), "Choose cash or bank transfer.");
+  requireCost(
+    isReference(command.reference),
+    "Use a receipt reference of 1–60 letters, numbers, spaces, /, _ or -.",
+  );
+  expenseDate(command.receivedDate);
+  requireCost(command.receivedDate <= manilaDate(at), "Received date cannot be in the future.");
+  expenseText(command.note, "Verification note");
+  requireCost(command.verified === true, "Confirm the received amount and payment details.");
+  return amountCentavos;
+}
+
+/** Puts verified money in the book: received by the office, or collected by a driver and approved. */
+export function addCustomerReceipt(
+  state: WritableBookState,
+  event: MoneyEvent<RecordCustomerReceipt>,
+  sourceCollectionId?: string,
+): { receiptTotal: Centavos } {
+  const { actor, command, at, receiptCustomer } = event;
+  const head = state.head();
+  const amountCentavos = validateCustomerReceipt(event, companyOf(state));
+  requireCost(
+    command.expectedRevision === head.revision,
+    "Local records changed. Read them before recording this receipt.",
+  );
+  requireCost(notBefore(head.maxAt, at), "Receipt cannot precede existing local evidence");
+
+  const reference = receiptReferenceKey(command.reference);
+  const collection = state.key("collection-ref", reference);
+  requireCost(
+    !collection || collection.id === sourceCollectionId,
+    "Reference belongs to a collection report. Review its original source",
+  );
+  requireCost(
+    !state.key("receipt-ref", reference),
+    "Receipt reference already recorded. Read its saved history; do not create a duplicate.",
+  );
+  const receiptTotal = sumCentavos([head.receiptTotal, amountCentavos]);
+
+  const receipt: CustomerReceipt = {
+    id: command.requestId,
+    companyId: head.companyId,
+    customer: frozenCopy(receiptCustomer!),
+    ...(sourceCollectionId !== undefined && { sourceCollectionId }),
+    amountCentavos,
+    origin: "cash",
+    command: frozenCopy(command),
+    by: actor.userId,
+    at,
+  };
+  state.put("receipt", receipt.id, receipt);
+  state.setKey("receipt-ref", reference, { id: receipt.id, index: head.size });
+  return { receiptTotal };
+}

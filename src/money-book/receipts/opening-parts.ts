@@ -1,0 +1,37 @@
+import type { BookState } from "../book/book-state";
+import type { CustomerOpening } from "../model/commands";
+import type { OpeningPart, OpeningSource } from "../model/records";
+import { parsePesos, type Centavos } from "../money";
+
+const PARTS: readonly OpeningPart[] = ["debt", "deposit", "credit"];
+const SOURCE = "opening-source-";
+
+/** The id under which a part of an opening balance stands where a charge or a receipt would. */
+export function openingSourceId(requestId: string, part: OpeningPart): string {
+  return `${SOURCE}${requestId}-${part}`;
+}
+
+/** Such ids belong to opening balances: no request may take one. */
+export function isOpeningSourceId(id: string): boolean {
+  return id.startsWith(SOURCE);
+}
+
+export function openingSourceOn(state: BookState, id: unknown): OpeningSource | null {
+  return typeof id === "string" ? state.entity("opening-source", id) : null;
+}
+
+/** The parts of a customer's opening balance that there is money in. */
+export function openingParts(
+  opening: CustomerOpening,
+): { id: string; part: OpeningPart; amount: Centavos }[] {
+  const amounts = {
+    debt: parsePesos(opening.debtPesos),
+    deposit: parsePesos(opening.depositPesos),
+    credit: parsePesos(opening.creditPesos),
+  };
+  return PARTS.filter((part) => amounts[part] > 0).map((part) => ({
+    id: openingSourceId(opening.requestId, part),
+    part,
+    amount: amounts[part],
+  }));
+}

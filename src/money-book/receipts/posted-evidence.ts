@@ -1,0 +1,25 @@
+import { financialJson } from "../canonical-json";
+import type { RecordCustomerReceipt } from "../model/commands";
+import { isEventOf, type MoneyEvent } from "../model/events";
+import type { CustomerReceipt } from "../model/records";
+import { parsePesos } from "../money";
+import { receiptCustomerSignature } from "../subjects";
+
+/** Whether a stored receipt says what the event that was posted for it says: its own, or a collection's approval. */
+export function saysWhatWasPosted(
+  receipt: CustomerReceipt,
+  { actor, command, at, receiptCustomer }: MoneyEvent<RecordCustomerReceipt>,
+  posted: MoneyEvent,
+): boolean {
+  return (
+    receipt.companyId === receiptCustomer!.companyId &&
+    receipt.origin === "cash" &&
+    receipt.amountCentavos === parsePesos(command.amountPesos) &&
+    receipt.sourceCollectionId ===
+      (isEventOf(posted, "review-collection") ? posted.command.collectionId : undefined) &&
+    receipt.by === actor.userId &&
+    receipt.at === at &&
+    financialJson(receipt.command) === financialJson(command) &&
+    receiptCustomerSignature(receipt.customer) === receiptCustomerSignature(receiptCustomer!)
+  );
+}

@@ -1,0 +1,47 @@
+import { requireTeam } from "../app-api/team-error";
+import type { CompanyRole } from "./team-records";
+
+// What a company and its people are called, and how they are reached: as somebody typed it, or as the
+// app API sends it. Each check refuses with `TeamError` "invalid_request".
+
+const LONGEST_COMPANY_NAME = 120;
+const LONGEST_PERSON_NAME = 60;
+const LONGEST_CONTACT = 254;
+/** Control characters and marks that cannot be seen: two names that look alike must be alike. */
+const UNSEEN = /[\p{Cc}\u200B-\u200F\u202A-\u202E\u2066-\u2069\uFEFF]/u;
+const EMAIL = /^[A-Za-z0-9._%+-]+@[A-Za-z0-9.-]+\.[A-Za-z]{2,}$/;
+const INTERNATIONAL_PHONE = /^\+[1-9][0-9]{7,14}$/;
+
+/** The name without the blanks around it, which do not count. */
+export function companyName(value: unknown): string {
+  const name = typeof value === "string" ? value.trim() : "";
+  requireTeam(name !== "" && name.length <= LONGEST_COMPANY_NAME);
+  return name;
+}
+
+/** The name with single blanks between its words. */
+export function personName(value: unknown): string {
+  const name = typeof value === "string" ? value.replace(/\s+/g, " ").trim() : "";
+  requireTeam(name !== "" && isPersonName(name));
+  return name;
+}
+
+/** The `name` of a stored record, as it stands there: ready to be spread into a new one. */
+export function optionalName(name: unknown): { name?: string } {
+  if (name === undefined) return {};
+  requireTeam(typeof name === "string" && name !== "" && isPersonName(name));
+  return { name };
+}
+
+/** Office members are known by their e-mail address, drivers by their phone number. */
+export function normalizeContact(role: CompanyRole, text: string): string {
+  const contact = role === "office" ? text.trim().toLowerCase() : text.trim();
+  // The length first: what it lets through is short enough for the pattern.
+  requireTeam(contact.length <= LONGEST_CONTACT);
+  requireTeam((role === "office" ? EMAIL : INTERNATIONAL_PHONE).test(contact));
+  return contact;
+}
+
+function isPersonName(name: string): boolean {
+  return Array.from(name).length <= LONGEST_PERSON_NAME && !UNSEEN.test(name);
+}
