@@ -3,6 +3,7 @@ import type { AddressInfo } from "node:net";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import { deferred } from "../../test-support/deferred";
 import { AccessError } from "../app-api/access-error";
+import { FinancialError } from "../money-book/financial-error";
 import { sendRequest, type Fetcher } from "../app-api/http-request";
 import { createHttpAccessGateway } from "./access-gateway";
 
@@ -95,6 +96,7 @@ test.each([
   ["a\n", "signed_out"],
   ["x".repeat(8186), "signed_out"],
   [new AccessError("mfa_required"), "mfa_required"],
+  [new FinancialError("mfa_required"), "mfa_required"],
   [new Error("store locked"), "unavailable"],
 ] as const)("without a usable token nothing is sent", async (token, reason) => {
   await expect(gateway(token).listCompanies()).rejects.toEqual(new AccessError(reason));

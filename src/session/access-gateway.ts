@@ -2,7 +2,13 @@ import { AccessError } from "../app-api/access-error";
 import { apiUrl, requireApiBase } from "../app-api/api-address";
 import { asksForAuthenticator, bearer, sendRequest, type Fetcher } from "../app-api/http-request";
 import { isRecord } from "../basics/records";
-import { MOST_COMPANIES, parseCompanies, type AccessGateway, type CompanyMembershipRow } from "./access";
+import {
+  MOST_COMPANIES,
+  parseCompanies,
+  refusalReason,
+  type AccessGateway,
+  type CompanyMembershipRow,
+} from "./access";
 
 const TIMEOUT_MS = 10_000;
 
@@ -22,7 +28,7 @@ export function createHttpAccessGateway({ origin, getToken, fetcher }: AccessGat
         const headers = { Authorization: bearer(await getToken()) };
         return await sendRequest(fetcher, address, { headers, timeoutMs: TIMEOUT_MS }, readRows);
       } catch (failure) {
-        throw failure instanceof AccessError ? failure : new AccessError("unavailable");
+        throw new AccessError(refusalReason(failure));
       }
     },
   };

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { deferred, type Deferred } from "../../test-support/deferred";
 import { AccessError } from "../app-api/access-error";
+import { FinancialError } from "../money-book/financial-error";
 import { createAccessController, parseCompanies, type CompanyMembershipRow } from "./access";
 
 const ID = "ABCDEF00-0000-4000-8000-000000000001";
@@ -57,6 +58,8 @@ test.each([
   ["select nothing", "", [row()], "choose_company"],
   ["refresh", undefined, new AccessError("signed_out"), "signed_out"],
   ["refresh", undefined, new AccessError("mfa_required"), "mfa_required"],
+  ["refresh", undefined, new FinancialError("mfa_required"), "mfa_required"],
+  ["refresh", undefined, new FinancialError("conflict"), "unavailable"],
   ["refresh", undefined, new Error("offline"), "unavailable"],
   ["refresh", undefined, [row({ role: "boss" })], "unavailable"],
 ])("%s %s of %j shows %s", async (_, companyId, answer, kind) => {

@@ -1,4 +1,4 @@
-import { AccessError } from "../app-api/access-error";
+import { AccessError, type AccessReason } from "../app-api/access-error";
 import { createGeneration } from "../basics/generation";
 import { isUuid } from "../basics/identifiers";
 import { createObservable } from "../basics/observable";
@@ -26,7 +26,7 @@ export type AccessSnapshot =
   | { readonly kind: "choose_company"; readonly companies: readonly CompanyMembership[] };
 
 export interface AccessGateway {
-  /** Fails with an `AccessError`. Whoever uses the rows checks them with `parseCompanies`. */
+  /** Fails with an `AccessError`, or another error with such a reason. Whoever uses the rows checks them with `parseCompanies`. */
   listCompanies(): Promise<CompanyMembershipRow[]>;
 }
 
@@ -63,7 +63,7 @@ export function createAccessController(source: AccessGateway): AccessController 
       const company = companies.find((membership) => membership.companyId === companyId);
       return company ? { kind: "ready", company } : { kind: "no_access" };
     } catch (failure) {
-      return { kind: failure instanceof AccessError ? failure.reason : "unavailable" };
+      return { kind: refusalReason(failure) };
     }
   }
 
@@ -77,6 +77,12 @@ export function createAccessController(source: AccessGateway): AccessController 
       state.set({ kind: "signed_out" });
     },
   };
+}
+
+/** Why a source gave no companies. Its reason counts, whatever class carries it: the money book refuses in its own. */
+export function refusalReason(failure: unknown): AccessReason {
+  const reason = failure instanceof Error && "reason" in failure ? failure.reason : undefined;
+  return reason === "signed_out" || reason === "mfa_required" ? reason : "unavailable";
 }
 
 /** Checks a whole list of memberships. One fault refuses all: half a list would hide a company. */

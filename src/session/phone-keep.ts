@@ -9,6 +9,7 @@ import type { DeviceKeep, KeptSignIn } from "./session-records";
  */
 export function createPhoneKeep(keep: DeviceKeep, inTurn: InTurn) {
   let opened: KeptSignIn | null = null;
+  let unlockedUserId: string | null = null;
   let isLocked = true;
   let isOnPhone = false;
   let hasScreenLock = false;
@@ -19,6 +20,7 @@ export function createPhoneKeep(keep: DeviceKeep, inTurn: InTurn) {
   async function forget() {
     changes.next();
     opened = null;
+    unlockedUserId = null;
     await inTurn(() => keep.clear());
     isOnPhone = false;
   }
@@ -31,6 +33,8 @@ export function createPhoneKeep(keep: DeviceKeep, inTurn: InTurn) {
     isWaiting: () => isOnPhone && isLocked && hasScreenLock,
     /** The kept sign-in, while it is open. */
     opened: () => opened,
+    /** Whose sign-in the phone's lock opened. One that began with a password since is open too, but not by the lock. */
+    unlockedUserId: () => unlockedUserId,
     /** Returns the question whether the same sign-in is still kept. */
     watch: () => changes.next(),
     forget,
@@ -68,6 +72,12 @@ export function createPhoneKeep(keep: DeviceKeep, inTurn: InTurn) {
       locks.next();
       isLocked = true;
       opened = null;
+      unlockedUserId = null;
+    },
+
+    /** The service refused the session that it led to. It may still renew it, but vouches for nobody until the next unlock. */
+    doubt() {
+      unlockedUserId = null;
     },
 
     /** False when the user did not pass the phone's lock, or the app was locked again meanwhile. */
@@ -79,6 +89,7 @@ export function createPhoneKeep(keep: DeviceKeep, inTurn: InTurn) {
       const kept = await inTurn(async () => ((await keep.exists()) ? keep.read() : null));
       if (!isSameLock()) return false;
       opened = kept;
+      unlockedUserId = kept?.userId ?? null;
       return true;
     },
   };

@@ -10,6 +10,7 @@ import {
   signin,
   type Operation,
 } from "../../test-support/sign-in";
+import { FinancialError } from "../money-book/financial-error";
 import type { SessionKind } from "./session-core";
 
 const OPERATIONS: Record<string, Operation> = {
@@ -70,6 +71,15 @@ test.each([
   if ("factors" in user) world.service.factors = user.factors.map((number) => authenticator(number));
   const app = await ROADS.challenge(world);
   expect(app.getSnapshot()).toEqual({ busy: false, message: "", ...expected });
+});
+
+test("a company list that asks for the authenticator leads to it, in whatever class it refuses", async () => {
+  const world = createSignInWorld();
+  world.service.companies = async () => {
+    throw new FinancialError("mfa_required");
+  };
+  const app = await ROADS.challenge(world);
+  expect(app.getSnapshot()).toEqual({ kind: "challenge", busy: false, message: "" });
 });
 
 test("without the authenticator an owner's companies stay hidden, and show with it", async () => {

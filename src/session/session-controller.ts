@@ -12,6 +12,11 @@ export interface SessionController {
   readonly access: AccessController;
   /** Null when nobody is signed in. Fails with `AccessError` "signed_out" when the sign-in has just ended. */
   getToken(): Promise<string | null>;
+  /**
+   * Whose kept sign-in the phone's own lock opened in this run of the app, while it is open: until it is
+   * locked again, forgotten or refused by the service. Needs no network, and no session that is ready.
+   */
+  openedUserId(): string | null;
   getSnapshot(): SessionSnapshot;
   subscribe(listener: () => void): () => void;
   /** Hides the companies at once. */
@@ -35,10 +40,11 @@ export interface SessionController {
 
 export function createSessionController(options: SessionControllerOptions): SessionController {
   const core = createSessionCore(options);
-  const { access, state, getToken, lock, restore, unlock } = core;
+  const { access, phoneKeep, state, getToken, lock, restore, unlock } = core;
   return {
     access,
     getToken,
+    openedUserId: () => phoneKeep?.unlockedUserId() ?? null,
     getSnapshot: state.get,
     subscribe: state.subscribe,
     lock,

@@ -5,6 +5,7 @@ import { createTurns } from "../basics/turns";
 import {
   createAccessController,
   parseCompanies,
+  refusalReason,
   type AccessGateway,
   type CompanyMembershipRow,
 } from "./access";
@@ -261,6 +262,7 @@ export function createSessionCore(options: SessionControllerOptions) {
       memory.verifiedFactorId = factor?.status === "verified" && others.length === 0 ? factor.id : null;
     } catch (failure) {
       if (pending || !isFailure(failure, "expired")) throw failure;
+      phoneKeep?.doubt();
       await clearRecord();
       return "signed_out";
     }
@@ -279,7 +281,7 @@ export function createSessionCore(options: SessionControllerOptions) {
       memory.hasOfficeMembership = memberships.some(({ role }) => role === "office");
       return memberships.length > 0 && memberships.every(isOpenWithoutAuthenticator);
     } catch (failure) {
-      if (failure instanceof AccessError && failure.reason === "mfa_required") return false;
+      if (refusalReason(failure) === "mfa_required") return false;
       throw failure;
     }
   }

@@ -7,9 +7,11 @@ import {
   PASSWORD,
   ROADS,
   signin,
+  type Call,
   type Operation,
   type SignInWorld,
 } from "../../test-support/sign-in";
+import { USER } from "../../test-support/session";
 import { AccessError } from "../app-api/access-error";
 import { SessionFailure } from "./session-records";
 
@@ -107,6 +109,54 @@ test("a session that the service refuses is renewed by a check, but after a lock
   await app.unlock();
   expect(app.getSnapshot().kind).toBe("ready");
 });
+
+const offline = ({ service }: SignInWorld) => {
+  service.onWay = () => {
+    throw new SessionFailure("unknown");
+  };
+};
+const refuseAt =
+  (refused: Call): Operation =>
+  (app, world) => {
+    world.pass(HOUR_S);
+    world.service.onWay = (call) => {
+      if (call === refused) throw new SessionFailure("expired");
+    };
+    return app.restore();
+  };
+
+test.each([
+  ["without signal", (app) => app.restore(), USER],
+  ["once its token has ended", (_, world) => world.pass(HOUR_S), USER],
+  ["after a lock", (app) => app.lock(), null],
+  [
+    "after a lock that the user does not pass again",
+    (app, world) => {
+      app.lock();
+      world.phone.answerPrompt = () => false;
+      return app.unlock();
+    },
+    null,
+  ],
+  ["after a sign-out", (app) => app.signout(), null],
+  ["when the service renews it no more", refuseAt("refresh"), null],
+  ["when the service refuses what it was renewed to", refuseAt("inspect"), null],
+] as [string, Operation, string | null][])(
+  "whose sign-in the phone's lock opened is known %s",
+  async (_, then, userId) => {
+    const world = createSignInWorld();
+    const first = await ROADS.ready(world);
+    expect(first.openedUserId()).toBeNull(); // A password opened it.
+    const app = world.start();
+    await app.restore();
+    expect(app.openedUserId()).toBeNull();
+    offline(world);
+    await app.unlock();
+    expect([app.getSnapshot().kind, app.openedUserId()]).toEqual(["unavailable", USER]);
+    await then(app, world);
+    expect(app.openedUserId()).toBe(userId);
+  },
+);
 
 test("a phone without a screen lock says so, and keeps nothing", async () => {
   const world = createSignInWorld({ screenLock: false });
