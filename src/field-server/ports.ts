@@ -1,0 +1,153 @@
+import type { EntityValues } from "../money-book/model/records";
+import type { BookJournalEntry, MoneyEvent } from "../money-book/model/events";
+import type { MoneyBook } from "../money-book/book/money-book";
+import type { ActorFacts, CompanyRole, DriverFacts } from "../money-book/model/snapshots";
+import type { AdmissionLink } from "../field-protocol/admission";
+import type { Digest } from "../field-protocol/checks";
+import type { FieldLimits } from "../field-protocol/limits";
+import type {
+  EvidenceRows,
+  FieldServer,
+  ReadProof,
+  StorageEvidence,
+  VerifyEvidence,
+} from "../field-protocol/server-ports";
+import type { SetupRecord } from "../field-protocol/setup-records";
+import type { FieldState } from "../field-protocol/state";
+import type { SqlRow, SqlValue } from "../platform/ports";
+import type { CompanySessionLease } from "../session/company-session";
+
+/** What the store and the services of the field server are made of, and hand each other. */
+
+/** The statements of one transaction, with "?" for each parameter. */
+export interface FieldSql {
+  /** Absent over the phone's SQLite. */
+  readonly dialect?: "postgres";
+  queryFirst<Row = SqlRow>(statement: string, parameters?: readonly SqlValue[]): Promise<Row | null>;
+  queryAll<Row = SqlRow>(statement: string, parameters?: readonly SqlValue[]): Promise<Row[]>;
+  execute(statement: string, parameters?: readonly SqlValue[]): Promise<{ changes: number }>;
+}
+
+/** Runs the body in one transaction: committed when it ends, rolled back when it throws. */
+export type FieldTransactionRunner = <Result>(body: (tx: FieldSql) => Promise<Result>) => Promise<Result>;
+
+/** The caller's look at its own sign-in, again and again while a transaction runs. It throws to end it. */
+export type Recheck = () => void | Promise<void>;
+
+/** What must hold before first rows are made. A hook refuses by throwing. */
+export interface FieldStoreHooks {
+  /** Before the first field state rows. */
+  empty(tx: FieldSql): Promise<void>;
+  /** Before a company's first setup records. */
+  company(tx: FieldSql, companyId: string): Promise<void>;
+  /** Before the first money books. */
+  journals(tx: FieldSql): Promise<void>;
+}
+
+export interface SetupReply<Result> {
+  result: Result;
+  /** The whole new list of records, and the next state. Absent when nothing is written. */
+  next?: { records: readonly SetupRecord[]; state: FieldState };
+}
+
+export interface FieldSetupStorage {
+  initialize(companyIds: readonly string[]): Promise<void>;
+  transaction<Result>(
+    companyId: string,
+    body: (
+      tx: FieldSql,
+      state: FieldState,
+      records: readonly SetupRecord[],
+    ) => Promise<SetupReply<Result>> | SetupReply<Result>,
+    check: Recheck,
+  ): Promise<Result>;
+}
+
+/** The company's book as one transaction sees it. Services that find no `state` work on `whole()`. */
+export interface FieldMoneyPort {
+  readonly companyId: string;
+  readonly revision: number;
+  event(requestId: string): Promise<BookJournalEntry | null>;
+  entity<Kind extends "charge" | "collection">(kind: Kind, id: string): Promise<EntityValues[Kind] | null>;
+  link(by: "source" | "book", id: string): Promise<AdmissionLink | null>;
+  /** In the order in which they were admitted. */
+  links(): Promise<readonly AdmissionLink[]>;
+  whole(): Promise<MoneyBook>;
+}
+
+export interface FieldFinancialSnapshot {
+  readonly state: FieldState;
+  readonly setup: readonly SetupRecord[];
+  readonly money: FieldMoneyPort;
+  readonly evidence: EvidenceRows;
+  /** Only where the book is stored as one document, as the links are. */
+  readonly book?: MoneyBook;
+  readonly links?: readonly AdmissionLink[];
+}
+
+export interface FinancialReply<Result> {
+  result: Result;
+  /** One new event of the book. */
+  event?: MoneyEvent;
+  /** When the event was made of a driver's claim. */
+  link?: AdmissionLink;
+}
+
+export interface FieldFinancialStorage {
+  initialize(companyIds: readonly string[]): Promise<unknown>;
+  /** Applies at most one event and one link. */
+  transaction<Result>(
+    companyId: string,
+    body: (snapshot: FieldFinancialSnapshot) => Promise<FinancialReply<Result>> | FinancialReply<Result>,
+    check: Recheck,
+  ): Promise<Result>;
+  /** "conflict" for a request id that an event of the company's book carries. */
+  requireUnusedId(tx: FieldSql, companyId: string, requestId: string): Promise<void>;
+}
+
+export interface FieldServerStore {
+  readonly setup: FieldSetupStorage;
+  readonly financial: FieldFinancialStorage;
+  initialize(states: readonly FieldState[]): Promise<void>;
+  /** False when the company was there already. */
+  addCompany(companyId: string): Promise<boolean>;
+  server(authorize: AuthorizeMember, now: () => string): FieldServer;
+}
+
+/** The member that the token belongs to in that company; "forbidden" when there is none. */
+export type AuthorizeMember = (token: string, companyId: string) => ActorFacts | Promise<ActorFacts>;
+
+/** The current lease, again and again: every method refuses with "forbidden" once it isn't the caller's any more. */
+export interface LeaseGuard {
+  capture(companyId: string, userId: string, role: CompanyRole, token: string): CompanySessionLease;
+  /** The same lease, while it still is the very object. */
+  check(lease: CompanySessionLease): CompanySessionLease;
+}
+
+/** What every field service is made of. Each takes what it needs. */
+export interface FieldServiceDeps {
+  store: FieldServerStore;
+  server: FieldServer;
+  session: {
+    /** The same object until the lease changes. */
+    getSnapshot(): CompanySessionLease | null;
+    subscribe(listener: () => void): () => void;
+  };
+  guard: LeaseGuard;
+  digest: Digest;
+  verify: VerifyEvidence;
+  readProof: ReadProof;
+  /** Only where photos are hosted. */
+  hosted?: StorageEvidence;
+  /** Absent, the sample limits hold. */
+  limits?: FieldLimits;
+  authorize: AuthorizeMember;
+  /** In milliseconds. */
+  now(): number;
+  /** An active driver of the company. */
+  driver(companyId: string, id: string): DriverFacts | null | Promise<DriverFacts | null>;
+  drivers(companyId: string): readonly DriverFacts[] | Promise<readonly DriverFacts[]>;
+}
+
+/** A fault that a preview build can have the next post meet, to practise recovery. */
+export type SyntheticFault = "before-post" | "lost-reply" | null;
