@@ -1,0 +1,104 @@
+import type { DispatchRequest } from "../field-protocol/dispatch-messages";
+import type { FieldDownload, FieldOwner } from "../field-protocol/download";
+import type { FieldGrant, FieldQueueRows } from "../field-protocol/queue";
+import type { ReviewReceipt } from "../field-protocol/review-messages";
+import type { SqlConnection } from "../platform/ports";
+import type { DraftCheckpoint } from "./draft";
+
+/**
+ * A caller's last word on an operation: it throws when the caller's lease or grant is no longer the
+ * one it began with. Thrown inside a transaction, it undoes the write.
+ */
+export type StoreCheck = () => void;
+
+/** A driver's leave to work offline, as it is stored. `FieldGrant` is the same one, unlocked. */
+export interface StoredGrant extends FieldOwner {
+  id: string;
+  /** In milliseconds since the epoch. */
+  expiresAt: number;
+  enabled: boolean;
+}
+
+/** What an office user has retained and not settled, by its kind: the request's canonical text, or null. */
+export interface FieldPendingWork {
+  operation: string | null;
+  billing: string | null;
+  review: string | null;
+  dispatch: string | null;
+}
+
+/** One retained request, or one about to be retained. */
+export interface FieldWork {
+  protocol: keyof FieldPendingWork;
+  /** Its canonical text. */
+  bytes: string;
+}
+
+/** The one checkpoint of each driver. */
+export interface DraftCheckpoints {
+  read(owner: FieldOwner): Promise<DraftCheckpoint | null>;
+  /** Stores the successor of the stored checkpoint; "conflict" when another one is stored. */
+  write(
+    previous: DraftCheckpoint | null,
+    next: DraftCheckpoint,
+    grant: FieldGrant,
+    now: () => number,
+    check: StoreCheck,
+  ): Promise<void>;
+  /** Deletes exactly this checkpoint; "conflict" when it is not the stored one. */
+  clear(checkpoint: DraftCheckpoint, grant: FieldGrant, now: () => number, check: StoreCheck): Promise<void>;
+}
+
+/** The one dispatch request of each office user that is retained until its receipt is known. */
+export interface DispatchOriginals {
+  original(owner: FieldOwner, check: StoreCheck): Promise<DispatchRequest | null>;
+  retain(owner: FieldOwner, bytes: string, check: StoreCheck): Promise<void>;
+  complete(owner: FieldOwner, bytes: string, check: StoreCheck): Promise<void>;
+  /**
+   * Gives up exactly this request; "conflict" when it is not the retained one. Only for one that the
+   * server holds no result of and then refused for certain.
+   */
+  discard(owner: FieldOwner, bytes: string, check: StoreCheck): Promise<void>;
+}
+
+/** What the in-process server of preview builds asks of the phone's tables before it fills its own. */
+export interface SeedChecks {
+  tables(): Promise<void>;
+  empty(connection: SqlConnection): Promise<void>;
+  company(connection: SqlConnection, companyId: string): Promise<void>;
+  journals(connection: SqlConnection): Promise<void>;
+}
+
+/**
+ * The phone's store of field work, for every company user who works on it. A damaged record is
+ * refused as "unavailable", and so is everything before `initialize`.
+ */
+export interface DeviceStore {
+  queue: FieldQueueRows;
+  drafts: DraftCheckpoints;
+  initialize(): Promise<void>;
+  seed: SeedChecks;
+  pending(owner: FieldOwner, check?: StoreCheck): Promise<FieldPendingWork>;
+  /** "conflict" while anything but this very work is retained; without work, while anything is. */
+  admit(owner: FieldOwner, work?: FieldWork, check?: StoreCheck): Promise<void>;
+  /** Stores what one download brought, and the grant that it gives. */
+  saveDownloads(
+    owner: FieldOwner,
+    downloads: readonly FieldDownload[],
+    grant: StoredGrant,
+    check: StoreCheck,
+  ): Promise<void>;
+  /** The newest first. */
+  downloads(owner: FieldOwner): Promise<readonly FieldDownload[]>;
+  grant(owner: FieldOwner): Promise<StoredGrant | null>;
+  /** Ends the user's offline work in every company. */
+  disable(userId: string): Promise<void>;
+  disableAll(): Promise<void>;
+  /** The canonical text of the delivery review that is retained until its receipt is known. */
+  reviewOriginal(owner: FieldOwner): Promise<string | null>;
+  retainReview(owner: FieldOwner, bytes: string, check: StoreCheck): Promise<void>;
+  completeReview(owner: FieldOwner, bytes: string, receipt: ReviewReceipt, check: StoreCheck): Promise<void>;
+  /** Gives up exactly this review, under the same condition as `discard` of `dispatch`. */
+  discardReview(owner: FieldOwner, bytes: string, check: StoreCheck): Promise<void>;
+  dispatch: DispatchOriginals;
+}
