@@ -47,11 +47,11 @@ const POSTED_ONCE: readonly string[] = [
 ];
 const RETRY_DELAYS_MS = [250, 750];
 
+/** No 404: the field server sends none. While a new version of it starts, its host does. */
 const REASONS_BY_STATUS: Partial<Record<number, FieldErrorReason>> = {
   400: "invalid",
   401: "signed_out",
   403: "forbidden",
-  404: "invalid",
   409: "conflict",
   413: "invalid",
 };

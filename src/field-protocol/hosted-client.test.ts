@@ -185,7 +185,7 @@ test.each([
   [403, '{"error":"mfa_required"}', "mfa_required", "mfa_required"],
   [403, '["mfa_required"]', "forbidden", "forbidden"],
   [403, "", "forbidden", "forbidden"],
-  [404, "", "invalid", "invalid_request"],
+  [404, "", "unavailable", "unavailable"],
   [409, "", "conflict", "conflict"],
   [413, "", "invalid", "invalid_request"],
   [429, "", "unavailable", "unavailable"],
