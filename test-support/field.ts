@@ -187,11 +187,11 @@ export function deliveryClaim(
   } as FieldClaim;
 }
 
-export function expenseClaim(download: FieldDownload, n: number): FieldClaim {
+export function expenseClaim(download: FieldDownload, n: number, incurredDate = "2027-03-01"): FieldClaim {
   const payload = {
     category: "fuel",
     amountPesos: String(n),
-    incurredDate: "2027-03-01",
+    incurredDate,
     description: "Diesel",
     paymentClaim: "company_funds",
   };

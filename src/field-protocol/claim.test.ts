@@ -11,7 +11,15 @@ import {
 } from "../../test-support/field";
 import { actor, at, driver, office } from "../../test-support/money";
 import { assignedTrip } from "../../test-support/trips";
-import { parseClaim, parseWire, type DeliveryPayload, type FieldClaim } from "./claim";
+import {
+  parseClaim,
+  parseNewClaim,
+  parseWire,
+  type CollectionPayload,
+  type DeliveryPayload,
+  type ExpensePayload,
+  type FieldClaim,
+} from "./claim";
 import { downloadFromTrip, parseDownload } from "./download";
 import { parseReceipt } from "./receipt";
 
@@ -90,6 +98,40 @@ test.each<[string, FieldClaim, string | null]>([
   const parse = () => parseClaim(claim, download);
   if (refusal === null) expect(parse()).toEqual(claim);
   else expect(parse).toThrow(refusal);
+});
+
+const collected = (changes: Partial<CollectionPayload>): FieldClaim => {
+  const claim = collectionClaim(download, 1);
+  return { ...claim, payload: { ...claim.payload, ...changes } } as FieldClaim;
+};
+const spent = (changes: Partial<ExpensePayload>): FieldClaim => {
+  const claim = expenseClaim(download, 1);
+  return { ...claim, payload: { ...claim.payload, ...changes } } as FieldClaim;
+};
+
+test.each<[string, FieldClaim, string]>([
+  [
+    "a reference with a sign",
+    collected({ reference: "OR #1234" }),
+    "Use a receipt reference of 1–60 letters, numbers, spaces, /, _ or -.",
+  ],
+  ["a collection of nothing", collected({ amountPesos: "0" }), "Receipt amount must be greater than zero."],
+  ["money to come", collected({ receivedDate: "2027-03-02" }), "Received date cannot be in the future."],
+  ["an expense to come", spent({ incurredDate: "2027-03-02" }), "Incurred date cannot be in the future."],
+])(
+  "%s is refused in the book's words while it is new, and read where it was kept",
+  (_name, claim, refusal) => {
+    expect(() => parseNewClaim(claim, download, Date.parse(at(60)))).toThrow(refusal);
+    expect(parseClaim(claim, download)).toEqual(claim);
+  },
+);
+
+test("a report may tell of the day on which it is saved, and of the day that its phone takes for today", () => {
+  const claim = spent({ incurredDate: "2027-03-02" });
+  const midnight = "2027-03-01T16:00:00.000Z";
+  expect(parseNewClaim(claim, download, Date.parse(midnight))).toEqual(claim);
+  const ahead = { ...claim, capturedAt: midnight };
+  expect(parseNewClaim(ahead, download, Date.parse(at(60)))).toEqual(ahead);
 });
 
 test("an upload holds the very report that was sealed, about the very download that the server gave", async () => {

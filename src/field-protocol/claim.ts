@@ -1,5 +1,8 @@
+import { manilaDate } from "../basics/dates";
 import { deepFreeze } from "../basics/records";
 import { canonicalCopy } from "../money-book/canonical-json";
+import { validateExpenseDraft } from "../money-book/checks";
+import { requireCost } from "../money-book/cost-error";
 import {
   MAX_EXPENSE_PHOTOS,
   validateExpenseAttachments,
@@ -8,6 +11,7 @@ import {
 import { parseOperationRequest } from "../money-book/messages/operation-request";
 import type { PaymentClaim, PaymentMethod } from "../money-book/model/commands";
 import type { CostCategory } from "../money-book/money";
+import { validateReceivedMoney } from "../money-book/receipts/customer-receipt";
 import { id, quantity } from "../trips/checks";
 import { LONGEST_REASON, MOST_PHOTOS } from "../trips/rules";
 import { exact, fingerprint, iso, json, nameText, protocolVersion, type Digest } from "./checks";
@@ -77,6 +81,23 @@ const MOST_PHOTOS_BY_KIND = new Map<unknown, number>([
   ["expense", MAX_EXPENSE_PHOTOS],
 ]);
 export const LONGEST_WIRE = 64_000;
+
+/**
+ * Checks a report that nobody has kept yet. The money book asks more of what it takes in than
+ * `parseClaim` does of a message: a report that breaks the book's rules is refused in the book's
+ * sentences, for it could never be entered or paid.
+ */
+export function parseNewClaim(claim: FieldClaim, download: FieldDownload, now: number): FieldClaim {
+  // A report may be begun before midnight and saved after it, or on a phone whose clock is ahead.
+  const today = manilaDate(Math.max(now, Date.parse(claim.capturedAt)));
+  if (claim.kind === "collection") validateReceivedMoney(claim.payload, today);
+  if (claim.kind === "expense") {
+    const { payload, evidence: attachments } = claim;
+    validateExpenseDraft({ ...payload, tripId: download.tripId, attachments });
+    requireCost(payload.incurredDate <= today, "Incurred date cannot be in the future.");
+  }
+  return parseClaim(claim, download);
+}
 
 /** Checks a claim against the download it answers. */
 export function parseClaim(claim: unknown, download: FieldDownload): FieldClaim {

@@ -102,6 +102,7 @@ test("the server answers a repeat with what it holds, and refuses what contradic
       "conflict",
     ],
     ["a download that nobody had", sealed(deliveryClaim(download, 4, { downloadId: "none" })), "forbidden"],
+    ["money that the book would never take", sealed(expenseClaim(download, 5, "2028-01-01")), "invalid"],
     ["a later protocol", { ...wire, protocol: 2 }, "unsupported"],
     ["an unknown mode's body", { ...wire, extra: 1 }, "invalid"],
   ];

@@ -4,9 +4,9 @@ import type { ActorFacts } from "../money-book/model/snapshots";
 import { approveMissingProof, confirm, reportDelivery } from "../trips/rules";
 import type { Trip } from "../trips/trip";
 import { authorize, json, sendMode, type AccessMode, type Digest, type SendMode } from "./checks";
-import { LONGEST_WIRE, parseWire, type FieldClaim } from "./claim";
+import { LONGEST_WIRE, parseNewClaim, parseWire, type FieldClaim } from "./claim";
 import { downloadFromTrip, parseDownload, type FieldDownload } from "./download";
-import { ensure } from "./field-error";
+import { ensure, FieldError } from "./field-error";
 import { createHostedProofReads, verifiedEvidence } from "./hosted-proof-reads";
 import { SAMPLE_FIELD_LIMITS, type FieldLimits } from "./limits";
 import { createProofReads, type ProofLink, type ProofReads } from "./proof-reads";
@@ -106,6 +106,7 @@ export function createFieldIntake(
     const trips =
       trip && claim.kind === "delivery" ? withTrip(state, reported(trip, actor, claim)) : state.trips;
     const receivedAt = transaction.now();
+    requireEnterable(claim, download, receivedAt);
     const receipt = parseReceipt(
       {
         protocol: 1,
@@ -309,6 +310,15 @@ function requireNewReport(state: FieldState, claim: FieldClaim, download: FieldD
     !state.claims.some((row) => row.claim.kind === "delivery" && sameAssignment.has(row.claim.downloadId)),
     "conflict",
   );
+}
+
+/** Phones refuse what the money book would never take. What one kept before it did so is refused here. */
+function requireEnterable(claim: FieldClaim, download: FieldDownload, receivedAt: string): void {
+  try {
+    parseNewClaim(claim, download, Date.parse(receivedAt));
+  } catch {
+    throw new FieldError("invalid");
+  }
 }
 
 /** The trip, while the report still answers its current assignment. */

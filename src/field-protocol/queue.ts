@@ -1,7 +1,7 @@
 import { deepFreeze } from "../basics/records";
 import { isWhole } from "../basics/whole-numbers";
 import { json, type Digest } from "./checks";
-import { parseClaim, parseWire, type FieldClaim, type FieldWire } from "./claim";
+import { parseNewClaim, parseWire, type FieldClaim, type FieldWire } from "./claim";
 import { parseDownload, type FieldDownload, type FieldOwner } from "./download";
 import { ensure, FieldError } from "./field-error";
 import { parseReceipt, type FieldReceipt } from "./receipt";
@@ -27,6 +27,7 @@ export interface FieldQueueRecord extends FieldOwner {
 
 /** Where the records are kept. A check that throws undoes the write it runs with. */
 export interface FieldQueueRows {
+  /** In the order in which they were saved, and however many: their number locks no driver out. */
   list(owner: FieldOwner): Promise<readonly FieldQueueRecord[]>;
   /** "conflict" when the request or the report is stored already. */
   insert(record: FieldQueueRecord, check: () => void): Promise<void>;
@@ -52,7 +53,19 @@ export interface FieldQueue {
   list(owner: FieldOwner, getGrant: () => FieldGrant | null): Promise<readonly FieldQueueRecord[]>;
 }
 
-export const MOST_QUEUED = 1000;
+const MOST_UNSENT = 1000;
+
+/** Refuses a report before it is saved. Its message is the sentence that the driver reads. */
+export class QueueFull extends Error {
+  override readonly name = "QueueFull";
+
+  constructor() {
+    super(
+      "This phone holds 1,000 reports that still wait to be sent. Connect and sync them, then save this report.",
+    );
+  }
+}
+
 const TRANSFERS: readonly unknown[] = ["saved", "uncertain", "uploaded", "blocked"];
 const BLOCKED_REASONS: readonly unknown[] = ["unsupported", "conflict", "invalid"] satisfies BlockedReason[];
 
@@ -133,7 +146,7 @@ export function createFieldQueue(
     async capture(owner, wantedDownload, wantedClaim, getGrant) {
       const requireGrant = holdGrant(owner, getGrant);
       const download = parseDownload(wantedDownload, owner);
-      const claim = parseClaim(wantedClaim, download);
+      const claim = parseNewClaim(wantedClaim, download, now());
       ensure(claim.snapshotHash === (await digest(json(download))), "conflict");
       requireGrant();
       await verify(owner, claim.sourceId, claim.evidence);
@@ -150,6 +163,9 @@ export function createFieldQueue(
         requireGrant();
         return same;
       }
+      // Uploaded reports don't count: the storage makes room among them by itself.
+      if (stored.filter(isUnsent).length >= MOST_UNSENT) throw new QueueFull();
+
       const { companyId, userId } = owner;
       const record: FieldQueueRecord = deepFreeze({
         companyId,
@@ -169,11 +185,14 @@ export function createFieldQueue(
     async list(owner, getGrant) {
       const requireGrant = holdGrant(owner, getGrant);
       const records = await rows.list(owner);
-      ensure(records.length <= MOST_QUEUED, "unavailable");
       const shown: FieldQueueRecord[] = [];
       for (const record of records) shown.push(await asShown(record, owner));
       requireGrant();
       return shown;
     },
   };
+}
+
+function isUnsent({ transfer }: FieldQueueRecord): boolean {
+  return transfer === "saved" || transfer === "uncertain";
 }

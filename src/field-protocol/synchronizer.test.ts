@@ -13,7 +13,7 @@ import { at, driver } from "../../test-support/money";
 import { assignedTrip } from "../../test-support/trips";
 import type { FieldClaim, FieldWire } from "./claim";
 import { downloadFromTrip } from "./download";
-import { createFieldQueue, type FieldQueueRecord } from "./queue";
+import { createFieldQueue, QueueFull, type FieldQueueRecord } from "./queue";
 import type { FieldReceipt } from "./receipt";
 import { createFieldSynchronizer, type FieldTransport } from "./synchronizer";
 
@@ -178,6 +178,20 @@ test("only the driver's own lease sends reports, and only their own grant shows 
   }
 });
 
+test("1,000 unsent reports refuse the next before it is saved, and are shown and sent all the same", async () => {
+  const unsent = Array.from({ length: 1000 }, (_, n) => savedRecord(expenseClaim(download, n + 1)));
+  const rows = createMemoryQueue([uploaded, ...unsent]);
+  const queue = createFieldQueue(rows, digest, async () => {}, now);
+  const capture = (n: number) => queue.capture(grant, download, expenseClaim(download, n), () => grant);
+  await expect(capture(1001)).rejects.toThrow(QueueFull);
+  expect(await capture(1000)).toBe(unsent[999]);
+  expect(await queue.list(grant, () => grant)).toHaveLength(1001);
+
+  const send = async (wire: FieldWire) => ({ status: "received", receipt: receiptOf(wire) });
+  await createFieldSynchronizer(grant, rows, { send }, digest, () => driverLease, now).sync(1);
+  expect(await capture(1001)).toMatchObject({ transfer: "saved" });
+});
+
 test("a report of a later version of the app is shown as blocked, and left to that version", async () => {
   const later = savedRecord({ ...deliveryClaim(download), protocol: 2 as 1 });
   expect(await list([later, saved])).toEqual([
@@ -200,7 +214,6 @@ test.each<[string, readonly FieldQueueRecord[]]>([
   ["uploaded, without a receipt", [{ ...uploaded, receipt: null }]],
   ["uploaded, with the receipt of another", [{ ...uploaded, receipt: { ...receipt, sourceId: "other" } }]],
   ["blocked for no reason", [{ ...saved, transfer: "blocked" }]],
-  ["among more than a phone holds", Array.from({ length: 1001 }, () => saved)],
 ])("a report %s is no record of this queue", async (_name, records) => {
   await expect(list(records)).rejects.toThrow("unavailable");
 });

@@ -6,7 +6,6 @@ import { exact, type Digest, type SendMode } from "./checks";
 import type { FieldWire } from "./claim";
 import { ensure, FieldError } from "./field-error";
 import {
-  MOST_QUEUED,
   validateQueue,
   type BlockedReason,
   type FieldQueueRecord,
@@ -124,7 +123,6 @@ export function createFieldSynchronizer(
 
     const records = await rows.list(grant);
     requireLease();
-    ensure(records.length <= MOST_QUEUED, "unavailable");
     let processed = 0;
     for (const record of inTurn(records)) {
       if (processed === limit) break;

@@ -19,17 +19,28 @@ export function validateCustomerReceipt(
   validateReceiptCustomer(receiptCustomer, companyId);
   requireCost(command.customerId === receiptCustomer.id, "Receipt customer mismatch");
   requireCost(isWhole(command.expectedRevision, 0), "Invalid receipt revision");
-  const amountCentavos = parsePesos(command.amountPesos);
+  const amountCentavos = validateReceivedMoney(command, manilaDate(at));
+  requireCost(command.verified === true, "Confirm the received amount and payment details.");
+  return amountCentavos;
+}
+
+export type ReceivedMoney = Pick<
+  RecordCustomerReceipt,
+  "amountPesos" | "method" | "reference" | "receivedDate" | "note"
+>;
+
+/** Checks what was received, as it is typed in, and returns its amount. */
+export function validateReceivedMoney(money: ReceivedMoney, today: string): Centavos {
+  const amountCentavos = parsePesos(money.amountPesos);
   requireCost(amountCentavos > 0, "Receipt amount must be greater than zero.");
-  requireCost(isPaymentMethod(command.method), "Choose cash or bank transfer.");
+  requireCost(isPaymentMethod(money.method), "Choose cash or bank transfer.");
   requireCost(
-    isReference(command.reference),
+    isReference(money.reference),
     "Use a receipt reference of 1–60 letters, numbers, spaces, /, _ or -.",
   );
-  expenseDate(command.receivedDate);
-  requireCost(command.receivedDate <= manilaDate(at), "Received date cannot be in the future.");
-  expenseText(command.note, "Verification note");
-  requireCost(command.verified === true, "Confirm the received amount and payment details.");
+  expenseDate(money.receivedDate);
+  requireCost(money.receivedDate <= today, "Received date cannot be in the future.");
+  expenseText(money.note, "Verification note");
   return amountCentavos;
 }
 
