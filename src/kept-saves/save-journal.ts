@@ -1,5 +1,6 @@
 import { parseRecord, parseUuid } from "../app-api/api-checks";
 import { requireTeam } from "../app-api/team-error";
+import type { JournalStore } from "../basics/journal-row";
 import type { UnknownRecord } from "../basics/records";
 import { isWhole } from "../basics/whole-numbers";
 
@@ -27,11 +28,7 @@ export interface SaveJournal<Result> {
   readonly entry: SaveEntry<Result> | null;
 }
 
-export interface SaveJournalStore<Journal> {
-  read(): Promise<Journal | null>;
-  /** Stores the next journal over the one of that revision only: false when another writer came first. */
-  compareAndSet(expectedRevision: number, next: Journal): Promise<boolean>;
-}
+export type SaveJournalStore<Journal> = JournalStore<Journal>;
 
 /** The scope with its ids in lower case. */
 export function parseSaveScope(value: unknown): SaveScope {
