@@ -57,15 +57,29 @@ export interface Files {
   delete(uri: string): Promise<void>;
 }
 
+export interface PictureLimits {
+  bytes: number;
+  /** Width times height. */
+  pixels: number;
+}
+
+export interface PictureOptions {
+  /** From 0 to 1, the default: as good as it was taken. */
+  quality?: number;
+  /** A picture beyond these is handed over smaller, not refused. */
+  limits?: PictureLimits;
+}
+
 /**
  * Photos from the camera and the library, as files that hold the picture alone: no location, no
- * other notes of the camera. Taking or choosing one counts as leaving the app.
+ * other notes of the camera. Taking or choosing one counts as leaving the app. The files are kept for
+ * a day: who wants one for longer copies it.
  */
 export interface Pictures {
   askForCamera(): Promise<{ granted: boolean; mayAskAgain: boolean }>;
-  /** The addresses of what was taken, or null when the user cancelled. Quality runs from 0 to 1, the default. */
-  takePhoto(options?: { quality?: number }): Promise<readonly string[] | null>;
-  choosePhoto(): Promise<readonly string[] | null>;
+  /** The addresses of what was taken, or null when the user cancelled; none when it was no picture. */
+  takePhoto(options?: PictureOptions): Promise<readonly string[] | null>;
+  choosePhoto(options?: PictureOptions): Promise<readonly string[] | null>;
   /** As the screen would show it, in pixels; fails for a file that is no picture. */
   pixelSize(uri: string): Promise<{ width: number; height: number }>;
   /** A local copy of the sample picture that is packaged with the app. */
