@@ -16,7 +16,7 @@ import { id, quantity } from "../trips/checks";
 import { LONGEST_REASON, MOST_PHOTOS } from "../trips/rules";
 import { exact, fingerprint, iso, json, nameText, protocolVersion, type Digest } from "./checks";
 import type { FieldDownload } from "./download";
-import { ensure } from "./field-error";
+import { ensure, type FieldErrorReason } from "./field-error";
 
 export interface DeliveryPayload {
   outcome: "delivered" | "failed";
@@ -112,15 +112,7 @@ export function parseClaim(claim: unknown, download: FieldDownload): FieldClaim 
   id(claim.requestId);
   fingerprint(claim.snapshotHash);
   iso(claim.capturedAt);
-  ensure(Array.isArray(evidence) && evidence.length <= (MOST_PHOTOS_BY_KIND.get(kind) ?? 0));
-  const photoIds = new Set<string>();
-  for (const photo of evidence as readonly ExpenseAttachment[]) {
-    // One at a time: a delivery has more photos than the money book takes together.
-    validateExpenseAttachments([photo]);
-    ensure(!photoIds.has(photo.id));
-    photoIds.add(photo.id);
-  }
-
+  requirePhotos(kind, evidence);
   if (kind === "delivery") requireDelivery(payload, download);
   else requireMoneyClaim(claim, download);
   return deepFreeze(canonicalCopy(claim)) as unknown as FieldClaim;
@@ -142,6 +134,22 @@ export async function parseWire(
   const claim = parseClaim(JSON.parse(bytes), download);
   ensure(claim.snapshotHash === (await digest(json(download))), "conflict");
   return { wire: wire as unknown as FieldWire, claim };
+}
+
+/** As many photos as a report of this kind may have, and each of them once. */
+export function requirePhotos(
+  kind: unknown,
+  photos: unknown,
+  reason: FieldErrorReason = "invalid",
+): asserts photos is readonly ExpenseAttachment[] {
+  ensure(Array.isArray(photos) && photos.length <= (MOST_PHOTOS_BY_KIND.get(kind) ?? 0), reason);
+  const photoIds = new Set<string>();
+  for (const photo of photos as readonly ExpenseAttachment[]) {
+    // One at a time: a delivery has more photos than the money book takes together.
+    validateExpenseAttachments([photo]);
+    ensure(!photoIds.has(photo.id), reason);
+    photoIds.add(photo.id);
+  }
 }
 
 function requireDelivery(payload: unknown, download: FieldDownload): void {

@@ -1,8 +1,11 @@
+import { manilaDate } from "../basics/dates";
+import { deepFreeze } from "../basics/records";
+import { json, type Digest } from "../field-protocol/checks";
+import type { DeliveryPayload, FieldClaim, FieldClaimKind } from "../field-protocol/claim";
+import type { FieldDownload, FieldOwner } from "../field-protocol/download";
 import type { ExpenseAttachment } from "../money-book/costs/photos";
 import type { PaymentClaim, PaymentMethod } from "../money-book/model/commands";
 import type { CostCategory } from "../money-book/money";
-import type { DeliveryPayload, FieldClaimKind } from "../field-protocol/claim";
-import type { FieldDownload } from "../field-protocol/download";
 
 /**
  * A report as its driver enters it. It carries the entries of every kind; those of the other kinds
@@ -32,7 +35,8 @@ export interface FieldDraft {
   readonly date: string;
   /** What an expense was for, or the note of a collection. */
   readonly description: string;
-  readonly category: CostCategory;
+  /** What drivers pay on the road; other costs are the office's. */
+  readonly category: Extract<CostCategory, "toll" | "fuel" | "loading" | "other">;
   readonly paymentClaim: Exclude<PaymentClaim, "unpaid">;
   readonly method: PaymentMethod;
   readonly reference: string;
@@ -49,4 +53,70 @@ export interface DraftCheckpoint {
   /** "pending" from before the camera or the picker opens until its photo is in the draft. */
   readonly phase: "pending" | "ready";
   readonly draft: Omit<FieldDraft, "interactionId">;
+}
+
+/** Begins a report: as if the whole plan were delivered, or a toll paid today from the driver's own money. */
+export function newFieldDraft(
+  { companyId, userId }: FieldOwner,
+  download: FieldDownload,
+  kind: FieldClaimKind,
+  newId: () => string,
+  now: number,
+  interactionId: string,
+): FieldDraft {
+  return deepFreeze({
+    companyId,
+    userId,
+    download,
+    kind,
+    interactionId,
+    sourceId: newId(),
+    requestId: newId(),
+    capturedAt: new Date(now).toISOString(),
+    outcome: "delivered",
+    receiver: "",
+    reason: "",
+    actual: download.lines.map(({ quantityMilli }) => String(quantityMilli / 1000)),
+    amount: "",
+    date: manilaDate(now),
+    description: "",
+    category: "toll",
+    paymentClaim: "personal_funds",
+    method: "cash",
+    reference: "",
+    photos: [],
+  });
+}
+
+/** The report as it will be sent, with the texts as they were typed. It is not checked yet. */
+export async function draftClaim(draft: FieldDraft, digest: Digest): Promise<FieldClaim> {
+  const { companyId, sourceId, requestId, capturedAt, download, photos } = draft;
+  return {
+    protocol: 1,
+    companyId,
+    sourceId,
+    requestId,
+    downloadId: download.receiptId,
+    snapshotHash: await digest(json(download)),
+    capturedAt,
+    evidence: photos,
+    ...contentOf(draft),
+  };
+}
+
+function contentOf(draft: FieldDraft) {
+  const { kind, download, outcome, receiver, reason, amount, date, description } = draft;
+  if (kind === "delivery") {
+    const actual = download.lines.map(({ id }, index) => ({ lineId: id, quantity: draft.actual[index]! }));
+    return { kind, payload: { outcome, receiver, reason, actual } };
+  }
+  if (kind === "expense") {
+    const { category, paymentClaim } = draft;
+    return {
+      kind,
+      payload: { category, amountPesos: amount, incurredDate: date, description, paymentClaim },
+    };
+  }
+  const { method, reference } = draft;
+  return { kind, payload: { amountPesos: amount, receivedDate: date, method, reference, note: description } };
 }
