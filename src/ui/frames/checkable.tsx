@@ -1,6 +1,7 @@
 import type { ReactElement } from "react";
-import { Platform, type StyleProp, type ViewStyle } from "react-native";
+import type { StyleProp, ViewStyle } from "react-native";
 import { TouchableRipple } from "react-native-paper";
+import { pressedBySpace } from "./pressed-by-space";
 
 export interface CheckableProps {
   role: "checkbox" | "radio";
@@ -21,19 +22,8 @@ export function Checkable({ label, checked, disabled, onPress, ...touchable }: C
       accessibilityLabel={label}
       disabled={disabled}
       onPress={onPress}
-      {...(Platform.OS === "web" && !disabled && pressedBySpace(onPress))}
+      {...pressedBySpace(onPress, disabled)}
       {...touchable}
     />
   );
-}
-
-/** In a browser only Enter would press it, and Space would scroll the page. */
-function pressedBySpace(onPress: () => void) {
-  return {
-    onKeyDown(event: KeyboardEvent) {
-      if (event.key !== " ") return;
-      event.preventDefault();
-      if (!event.repeat) onPress();
-    },
-  };
 }

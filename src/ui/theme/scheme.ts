@@ -18,3 +18,6 @@ const watchedScheme = { getSnapshot: currentScheme, subscribe: subscribeScheme }
 
 /** Every screen calls this at its top, and is drawn again when the scheme changes. */
 export const useScheme = () => useSnapshot(watchedScheme);
+
+/** The colours of the current scheme, for a component that is drawn again by itself when it changes. */
+export const useRoles = () => roles[useScheme()];

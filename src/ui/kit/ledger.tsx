@@ -1,0 +1,62 @@
+import type { ReactNode } from "react";
+import { StyleSheet, Text, View } from "react-native";
+import { useRoles } from "../theme/scheme";
+import { radius, space, type } from "../theme/tokens";
+import { MoneyFigure } from "./money-figure";
+import type { Tone } from "./tone";
+
+/** A list of amounts. Its children are `LedgerRow`s. */
+export function Ledger({ children }: { children: ReactNode }) {
+  const { surface, line } = useRoles();
+  return <View style={[styles.ledger, { backgroundColor: surface, borderColor: line }]}>{children}</View>;
+}
+
+export interface LedgerRowProps {
+  name: string;
+  /** As `formatPesos` writes it. */
+  amount: string;
+  detail?: string | undefined;
+  tone?: Tone | undefined;
+  /** A word below the amount, for what is odd about it. */
+  chip?: string | undefined;
+}
+
+export function LedgerRow({ name, amount, detail, tone, chip }: LedgerRowProps) {
+  const roles = useRoles();
+  const toneColor = tone && roles[tone];
+  return (
+    <View style={[styles.row, { borderBottomColor: roles.line }]}>
+      <View style={styles.words}>
+        <Text style={[type.bodyStrong, { color: roles.ink }]}>{name}</Text>
+        {detail !== undefined && <Text style={[type.small, { color: roles.muted }]}>{detail}</Text>}
+      </View>
+      <View style={styles.amount}>
+        <MoneyFigure color={toneColor} style={styles.right}>
+          {amount}
+        </MoneyFigure>
+        {chip !== undefined && (
+          <Text style={[type.label, styles.chip, { color: toneColor ?? roles.muted }]}>{chip}</Text>
+        )}
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  ledger: { borderWidth: 1, borderRadius: radius.card, overflow: "hidden" },
+  // An amount that leaves no room for its name, as in large letters, goes below it.
+  row: {
+    flexDirection: "row",
+    flexWrap: "wrap",
+    alignItems: "center",
+    columnGap: space.md,
+    rowGap: space.xs,
+    borderBottomWidth: StyleSheet.hairlineWidth,
+    paddingVertical: space.md,
+    paddingHorizontal: space.lg,
+  },
+  words: { flexGrow: 1, flexShrink: 1, flexBasis: "40%", gap: 2 },
+  amount: { flexShrink: 1, marginLeft: "auto", alignItems: "flex-end", gap: 2 },
+  right: { textAlign: "right" },
+  chip: { fontSize: 11, textAlign: "right" },
+});
