@@ -20,6 +20,7 @@ import { applyExpenseCommand, parseExpenseBook } from "../book/book";
 import { memoryOf } from "../book/memory-book";
 import type { RecordReimbursement, SubmitExpense } from "../model/commands";
 import type { MoneyEvent } from "../model/events";
+import { projectMoneySource } from "../projections/money-source";
 import { driverCashBalance } from "../views/driver-cash";
 import { driverReimbursements } from "../views/reimbursements";
 
@@ -140,6 +141,22 @@ test.each<[string, MoneyEvent[]]>([
   ["a pending expense", [claimed(), claimed({ requestId: "expense-2" })]],
 ])("pays nobody back for %s", (_name, events) => {
   expect(() => applyExpenseCommand(bookOf(events), payment())).toThrow(notPersonal);
+});
+
+test("what somebody submitted as office staff is no driver's expense once they drive", () => {
+  const funded = (requestId: string, paymentClaim: SubmitExpense["paymentClaim"]) => [
+    claimed({ requestId, paymentClaim }, office),
+    event(reviewExpense({ requestId: `${requestId}-review`, expenseId: requestId }), 0),
+  ];
+  const book = bookOf([...funded("own", "personal_funds"), ...funded("company", "company_funds")]);
+  const drivesNow = cashDriver({ id: office.userId });
+  expect(driverReimbursements(book, owner, drivesNow)).toMatchObject({ expenses: [], payable: 0 });
+  expect(driverCashBalance(book, owner, drivesNow).unverifiedExpenses).toEqual([]);
+  const request = { protocol: 1, companyId: COMPANY, view: "reimbursement", sourceId: "own" };
+  const subjects = { driver: drivesNow, expenseTrip: trip() };
+  expect(() => projectMoneySource(book, owner, subjects, request)).toThrow("forbidden");
+  const paid = payment({ expenseId: "own", driverId: office.userId }, { cashDriver: drivesNow });
+  expect(() => applyExpenseCommand(book, paid)).toThrow(notPersonal);
 });
 
 test("a total that stays is no payment, and a reference serves one payment", () => {

@@ -36,8 +36,14 @@ export interface MoneySourceBook {
   cashEntry(id: string): CashEntry | null;
   cashBalance(driverId: string): Centavos;
   cashEntryCount(driverId: string): number;
-  /** Asked only for an approved expense that the driver paid. The payments are in posting order. */
-  reimbursed(driverId: string, expenseId: string): { paid: Centavos; payments: readonly LastPayment[] };
+  /**
+   * Asked only for an approved expense that the driver paid; null when `approvedDriverExpense` knows no
+   * such claim of a driver, and none can be paid back. The payments are in posting order.
+   */
+  reimbursed(
+    driverId: string,
+    expenseId: string,
+  ): { paid: Centavos; payments: readonly LastPayment[] } | null;
 }
 
 /** The people and the trip around a source, as they are now. Each view needs its own. */
@@ -109,8 +115,10 @@ export function moneySourceBook(book: MoneyBook): MoneySourceBook {
     cashEntryCount: (driverId) => cashEntriesOf(book, driverId).length,
     reimbursed(driverId, expenseId) {
       const { expenses, entries } = reimbursementPayables(book, driverId);
+      const payable = expenses.find((expense) => expense.id === expenseId);
+      if (!payable) return null;
       return {
-        paid: expenses.find((expense) => expense.id === expenseId)?.paid ?? 0,
+        paid: payable.paid,
         payments: entries.filter((payment) => payment.expenseId === expenseId),
       };
     },
@@ -200,7 +208,9 @@ function reimbursementSource(
       isTripOf(trip, expense.tripId, book.companyId),
     "forbidden",
   );
-  const { paid, payments } = book.reimbursed(driver.id, id);
+  const reimbursed = book.reimbursed(driver.id, id);
+  requireFinancial(reimbursed, "forbidden");
+  const { paid, payments } = reimbursed;
   const last = payments.at(-1);
   return {
     id,

@@ -1,22 +1,30 @@
 import { groupedBy } from "../../basics/grouped";
 import { rememberFrozen } from "../../basics/records";
+import { memoryOf } from "../book/memory-book";
 import type { MoneyBook } from "../book/money-book";
+import { approvedDriverExpense } from "../costs/driver-expense";
 import type { PaymentClaim } from "../model/commands";
 import type { ExpenseRecord } from "../model/records";
 
-/** The driver's approved expenses that were paid in this way, in record order. */
+/**
+ * The driver's approved expenses that were paid in this way, in record order: those that a payment may
+ * name. What the same person submitted as office staff is not among them.
+ */
 export function approvedExpensesOf(
   book: MoneyBook,
   driverId: string,
   paymentClaim: PaymentClaim,
 ): readonly ExpenseRecord[] {
-  const approved = approvedByAuthor(book).get(driverId) ?? [];
+  const approved = approvedByDriver(book).get(driverId) ?? [];
   return approved.filter((expense) => expense.paymentClaim === paymentClaim);
 }
 
-const approvedByAuthor = rememberFrozen((book: MoneyBook) =>
-  groupedBy(
-    book.records.filter((expense) => expense.status === "approved"),
+const approvedByDriver = rememberFrozen((book: MoneyBook) => {
+  const state = memoryOf(book);
+  return groupedBy(
+    book.records.filter(({ id, authorId, paymentClaim }) =>
+      approvedDriverExpense(state, id, authorId, paymentClaim),
+    ),
     (expense) => expense.authorId,
-  ),
-);
+  );
+});
