@@ -28,7 +28,7 @@ import { parseDownload } from "./download";
 import { FieldError } from "./field-error";
 import { createHostedFieldClient } from "./hosted-client";
 import { createFieldQueue } from "./queue";
-import { createFieldSynchronizer, type FieldTransport } from "./synchronizer";
+import { createFieldSynchronizer, UnreadableEvidence, type FieldTransport } from "./synchronizer";
 
 const driver = hostedIds(localDriver);
 const driverLease = hostedIds(localLease);
@@ -293,8 +293,8 @@ test("a photo that is not the recorded one stays on the phone", async () => {
   const upload = (changes: object, content = file.bytes) =>
     evidence.upload(currentLease, driver.userId, sourceId, { ...file.photo, ...changes }, content);
   await expect(upload({ id: "photo-1" })).rejects.toThrow("invalid");
-  await expect(upload({ bytes: 1 })).rejects.toThrow("unavailable");
-  await expect(upload({ bytes: 0 }, new Uint8Array())).rejects.toThrow("unavailable");
+  await expect(upload({ bytes: 1 })).rejects.toThrow(UnreadableEvidence);
+  await expect(upload({ bytes: 0 }, new Uint8Array())).rejects.toThrow(UnreadableEvidence);
   expect(asked).toEqual([]);
 });
 

@@ -5,6 +5,7 @@ import { ensure, FieldError } from "./field-error";
 import { hostedHeaders, type Caller, type HostedService } from "./hosted-calls";
 import { evidencePath } from "./hosted-proof-reads";
 import type { ProofLink } from "./proof-reads";
+import { UnreadableEvidence } from "./synchronizer";
 
 /** A photo may be large, and the signal weak. */
 const TIMES_LONGER = 3;
@@ -19,7 +20,7 @@ export async function uploadEvidence(
   bytes: Uint8Array<ArrayBuffer>,
 ): Promise<void> {
   const path = evidencePath(companyId, userId, sourceId, photo.id);
-  ensure(bytes.length > 0 && bytes.length === photo.bytes, "unavailable");
+  if (bytes.length === 0 || bytes.length !== photo.bytes) throw new UnreadableEvidence();
   const headers = { ...hostedHeaders(publishableKey, token, photo.mime), "x-upsert": "false" };
   const address = `${origin}/storage/v1/object/field-evidence/${path}`;
   const request = { method: "POST", headers, body: bytes, timeoutMs: timeoutMs * TIMES_LONGER } as const;

@@ -13,9 +13,10 @@ import { at, driver } from "../../test-support/money";
 import { assignedTrip } from "../../test-support/trips";
 import type { FieldClaim, FieldWire } from "./claim";
 import { downloadFromTrip } from "./download";
+import { FieldError } from "./field-error";
 import { createFieldQueue, QueueFull, type FieldQueueRecord } from "./queue";
 import type { FieldReceipt } from "./receipt";
-import { createFieldSynchronizer, type FieldTransport } from "./synchronizer";
+import { createFieldSynchronizer, UnreadableEvidence, type FieldTransport } from "./synchronizer";
 
 const now = () => Date.parse(at(60));
 const { companyId, userId } = driver;
@@ -124,6 +125,27 @@ test("what may have been sent is settled first, then what is new, each from its 
     "post request-2",
     "result request-1",
   ]);
+});
+
+test("reports whose photos can't be read wait alone, and a lost network ends the drain", async () => {
+  const records = [1, 2, 3, 4].map((n) => savedRecord(expenseClaim(download, n)));
+  let isOnline = true;
+  const send: FieldTransport["send"] = async (wire, _token, mode) => {
+    const reply = { status: "received", receipt: receiptOf(wire) };
+    if (mode === "result") return unknown;
+    if (["request-1", "request-2"].includes(reply.receipt.requestId)) throw new UnreadableEvidence();
+    if (!isOnline) throw new FieldError("unavailable");
+    return reply;
+  };
+  const rows = createMemoryQueue(records);
+  const sync = () => createFieldSynchronizer(grant, rows, { send }, digest, () => driverLease, now).sync(1);
+  const transfers = () => rows.records.map(({ transfer, attempts }) => `${transfer} ${attempts}`);
+
+  await expect(sync()).rejects.toThrow(UnreadableEvidence);
+  expect(transfers()).toEqual(["uncertain 1", "uncertain 1", "uploaded 1", "saved 0"]);
+  isOnline = false;
+  await expect(sync()).rejects.toStrictEqual(new FieldError("unavailable"));
+  expect(transfers()).toEqual(["uncertain 2", "uncertain 2", "uploaded 1", "uncertain 1"]);
 });
 
 test("a record that another writer changed meanwhile stays as they left it", async () => {

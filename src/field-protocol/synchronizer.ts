@@ -14,13 +14,26 @@ import {
 } from "./queue";
 import { parseReceipt } from "./receipt";
 
+/**
+ * What a transport throws when a photo of the report is missing or damaged on this phone: that report
+ * waits, and the others go on. A lost network is "unavailable" as before, and ends the drain.
+ */
+export class UnreadableEvidence extends FieldError {
+  constructor() {
+    super("unavailable");
+  }
+}
+
 /** Carries a report to the server, or asks for its result. What comes back is not checked yet. */
 export interface FieldTransport {
   send(wire: FieldWire, token: string, mode: SendMode): Promise<unknown>;
 }
 
 export interface FieldSynchronizer {
-  /** One drain of the queue, of at most `limit` reports. While one runs, another is refused as busy. */
+  /**
+   * One drain of the queue, of at most `limit` reports. While one runs, another is refused as busy.
+   * Fails with `UnreadableEvidence` at its end when some report's photos could not be read.
+   */
   sync(limit?: number): Promise<{ processed: number; busy: boolean }>;
   /** Stops it for good, also a drain under way. */
   dispose(): void;
@@ -124,13 +137,21 @@ export function createFieldSynchronizer(
     const records = await rows.list(grant);
     requireLease();
     let processed = 0;
+    let unreadable: UnreadableEvidence | undefined;
     for (const record of inTurn(records)) {
       if (processed === limit) break;
       if (!(await isSupported(record))) continue;
       requireLease();
-      await settle(record);
-      processed += 1;
+      try {
+        await settle(record);
+        processed += 1;
+      } catch (failure) {
+        // It stays "uncertain" and takes nobody's place, or a few of them would fill every drain.
+        if (!(failure instanceof UnreadableEvidence)) throw failure;
+        unreadable = failure;
+      }
     }
+    if (unreadable) throw unreadable;
     return processed;
   }
 
