@@ -43,9 +43,12 @@ test("two windows that start at once share one key and one database", async () =
   expect(await jobs(await fieldDatabase(phone).open())).toEqual(["job-0", "job-1"]);
 });
 
-/** The phone as a run of the app sees it that is killed after so many calls: the next is never answered. */
-function killedAfter(calls: number, phone: MemoryStorage) {
-  const killed = deferred();
+/**
+ * The phone as a run of the app sees it that ends after so many calls: once it is killed, the next is
+ * never answered; on a full disk, each one to the files fails from then on.
+ */
+function endedAfter(calls: number, phone: MemoryStorage, end: "killed" | "disk full") {
+  const ended = deferred();
   let left = calls;
   const mortal = <Service extends object>(service: Service): Service =>
     new Proxy(service, {
@@ -53,8 +56,11 @@ function killedAfter(calls: number, phone: MemoryStorage) {
         const operation: unknown = Reflect.get(target, name);
         if (typeof operation !== "function" || name === "exclusively") return operation;
         return async (...parameters: unknown[]) => {
-          if (left === 0) killed.resolve();
-          if ((left -= 1) < 0) return new Promise(() => {});
+          if (left === 0) ended.resolve();
+          if ((left -= 1) < 0) {
+            if (end === "killed") return new Promise(() => {});
+            throw new Error("database or disk is full");
+          }
           const result: unknown = await operation.apply(target, parameters);
           return name === "open" ? mortal(result as SqlConnection) : result;
         };
@@ -62,28 +68,36 @@ function killedAfter(calls: number, phone: MemoryStorage) {
     });
   const { files, secureStore, crypto } = phone;
   return {
-    storage: { files: mortal(files), secureStore: mortal(secureStore), crypto },
-    killed: killed.promise,
+    storage: {
+      files: mortal(files),
+      secureStore: end === "killed" ? mortal(secureStore) : secureStore,
+      crypto,
+    },
+    ended: ended.promise,
   };
 }
 
-test("a first start that was killed at any moment is taken up again by the next run", async () => {
-  for (let calls = 0, wasKilled = true; wasKilled; calls += 1) {
-    const phone = createMemoryStorage();
-    const { storage, killed } = killedAfter(calls, phone);
-    wasKilled = await Promise.race([
-      killed.then(() => true),
-      fieldDatabase(storage)
+test.each(["killed", "disk full"] as const)(
+  "a first start that ended at any moment (%s) is taken up again",
+  async (end) => {
+    for (let calls = 0, hasEnded = true; hasEnded; calls += 1) {
+      const phone = createMemoryStorage();
+      const { storage, ended } = endedAfter(calls, phone, end);
+      const opening = fieldDatabase(storage)
         .open()
-        .then(() => false),
-    ]);
+        .then(
+          () => false,
+          () => true,
+        );
+      hasEnded = await (end === "killed" ? Promise.race([ended.then(() => true), opening]) : opening);
 
-    const nextRun = fieldDatabase(await phone.afterKill());
-    await nextRun.transaction(addJob("job-1"));
-    expect(await jobs(await nextRun.open())).toEqual(["job-1"]);
-    expect(Array.from(phone.items.keys())).toEqual([ITEM]);
-  }
-});
+      const nextRun = fieldDatabase(await phone.afterKill());
+      await nextRun.transaction(addJob("job-1"));
+      expect(await jobs(await nextRun.open())).toEqual(["job-1"]);
+      expect(Array.from(phone.items.keys())).toEqual([ITEM]);
+    }
+  },
+);
 
 const KEY_UNAVAILABLE = "Field workspace key unavailable. Preserve this installation.";
 test.each([

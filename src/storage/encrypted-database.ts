@@ -10,7 +10,7 @@ export interface EncryptedDatabaseConfiguration {
   label: string;
   /**
    * Brings the schema to its version, in one transaction. The database is new when neither its key nor
-   * its file was there, or when the app was killed before this was done for the first time.
+   * its file was there, or when the app was killed, or failed, before this was done for the first time.
    */
   initialize(connection: SqlConnection, isNew: boolean): Promise<void>;
 }
@@ -33,7 +33,7 @@ export function createEncryptedDatabase(
   const { files, secureStore } = ports;
   const keyUnavailable = `${label} key unavailable. Preserve this installation.`;
   const newConnection = () => connect({ name, keyItem }, keyUnavailable, ports);
-  /** There from before the key is made until the database is: who finds it knows that the app was killed. */
+  /** There from before the key is made until the database is: who finds it knows that no start came to its end. */
   const startItem = `${keyItem}.first-start`;
   const has = async (item: string) => (await secureStore.get(item)) !== null;
   let opened: Promise<SqlConnection> | undefined;
@@ -48,21 +48,18 @@ export function createEncryptedDatabase(
     return connectAndInitialize(false);
   }
 
-  /** Makes the database, or goes on where a run of the app was killed: nobody has kept anything in it yet. */
+  /**
+   * Makes the database, or goes on where a run of the app was killed or failed, as on a full disk:
+   * nobody has kept anything in it yet.
+   */
   async function start(hasKey: boolean) {
     if (!hasKey) {
       await secureStore.set(startItem, "1");
       await storeNewKey(keyItem, ports);
     }
-    try {
-      const connection = await connectAndInitialize(true);
-      await orClose(connection, () => secureStore.delete(startItem));
-      return connection;
-    } catch (failure) {
-      // Only what was cut off is taken up again. What failed was told, and stays as it is.
-      await secureStore.delete(startItem).catch(() => {});
-      throw failure;
-    }
+    const connection = await connectAndInitialize(true);
+    await orClose(connection, () => secureStore.delete(startItem));
+    return connection;
   }
 
   async function connectAndInitialize(isFirstStart: boolean) {
