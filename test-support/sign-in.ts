@@ -45,6 +45,10 @@ export interface SignInService {
   memberships: CompanyMembershipRow[];
   /** How many sign-ins the service holds open. */
   openSessions(): number;
+  /** What a changed password or a reset authenticator does to the sign-ins of other phones. */
+  endSessions(): void;
+  /** How far the phone's clock is ahead of the service's. */
+  phoneAheadS: number;
   calls: Call[];
   /** Runs on every way there and back: a test can wait here, or lose the message. */
   onWay(call: Call, way: "there" | "back"): Promise<void> | void;
@@ -52,7 +56,8 @@ export interface SignInService {
 }
 
 /** A sign-in service with one user. Each refresh token works once, and none after a sign-out. */
-export function createSignInService(now: () => number): SignInService {
+export function createSignInService(phoneNow: () => number): SignInService {
+  const now = () => phoneNow() - service.phoneAheadS;
   const sessions = new Map<string, { refresh: string; aal: AssuranceLevel }>();
   let grants = 0;
 
@@ -88,6 +93,8 @@ export function createSignInService(now: () => number): SignInService {
     factors: [authenticator(1)],
     memberships: [membership("owner")],
     openSessions: () => sessions.size,
+    endSessions: () => sessions.clear(),
+    phoneAheadS: 0,
     calls: [],
     onWay: () => {},
     loseNext(call, way) {

@@ -26,7 +26,10 @@ export type AccessSnapshot =
   | { readonly kind: "choose_company"; readonly companies: readonly CompanyMembership[] };
 
 export interface AccessGateway {
-  /** Fails with an `AccessError`, or another error with such a reason. Whoever uses the rows checks them with `parseCompanies`. */
+  /**
+   * Fails with an `AccessError`, or another error with such a reason. Whoever uses the rows checks them
+   * with `parseCompanies`.
+   */
   listCompanies(): Promise<CompanyMembershipRow[]>;
 }
 
@@ -79,7 +82,7 @@ export function createAccessController(source: AccessGateway): AccessController 
   };
 }
 
-/** Why a source gave no companies. Its reason counts, whatever class carries it: the money book refuses in its own. */
+/** Why a source gave no companies. Not all refuse with an `AccessError`: the reason counts, not the class. */
 export function refusalReason(failure: unknown): AccessReason {
   const reason = failure instanceof Error && "reason" in failure ? failure.reason : undefined;
   return reason === "signed_out" || reason === "mfa_required" ? reason : "unavailable";

@@ -83,23 +83,23 @@ test.each([
 
 const signupDisabled = { error_code: "signup_disabled" };
 const gone = { error_code: "session_not_found" };
-/** The reasons for: a sign-in, a refresh, the reading of the user, and the removal of an authenticator. */
+/** The reasons for: a sign-in, a refresh, the reading of the user, the removal of an authenticator, and a sign-out. */
 const REASONS: [status: number, body: unknown, ...(SessionFailureReason | undefined)[]][] = [
-  [204, null, "unknown", "unknown", "unknown", undefined],
-  [200, "<html>", "unknown", "unknown", "unknown", "unknown"],
-  [400, {}, "rejected", "expired", "rejected", "rejected"],
-  [401, {}, "unknown", "expired", "expired", "unknown"],
-  [403, gone, "unknown", "expired", "expired", "unknown"],
-  [403, "<html>", "unknown", "expired", "unknown", "unknown"],
-  [408, {}, "unknown", "unknown", "unknown", "unknown"],
-  [418, {}, "unknown", "expired", "unknown", "unknown"],
-  [422, signupDisabled, "no_account", "expired", "no_account", "no_account"],
-  [422, {}, "rejected", "expired", "rejected", "rejected"],
-  [429, {}, "rejected", "unknown", "rejected", "rejected"],
-  [500, {}, "unknown", "unknown", "unknown", "unknown"],
+  [204, null, "unknown", "unknown", "unknown", undefined, undefined],
+  [200, "<html>", "unknown", "unknown", "unknown", "unknown", "unknown"],
+  [400, {}, "rejected", "expired", "rejected", "rejected", "rejected"],
+  [401, {}, "unknown", "expired", "expired", "unknown", "expired"],
+  [403, gone, "unknown", "expired", "expired", "unknown", "expired"],
+  [403, "<html>", "unknown", "expired", "unknown", "unknown", "unknown"],
+  [408, {}, "unknown", "unknown", "unknown", "unknown", "unknown"],
+  [418, {}, "unknown", "expired", "unknown", "unknown", "unknown"],
+  [422, signupDisabled, "no_account", "expired", "no_account", "no_account", "no_account"],
+  [422, {}, "rejected", "expired", "rejected", "rejected", "rejected"],
+  [429, {}, "rejected", "unknown", "rejected", "rejected", "rejected"],
+  [500, {}, "unknown", "unknown", "unknown", "unknown", "unknown"],
 ];
-test.each(REASONS)("status %i with %j means %s, %s, %s and %s", async (status, body, ...reasons) => {
-  const names = ["signin", "refresh", "inspect", "unenroll"] as const;
+test.each(REASONS)("status %i with %j means %s, %s, %s, %s and %s", async (status, body, ...reasons) => {
+  const names = ["signin", "refresh", "inspect", "unenroll", "logout"] as const;
   for (const [place, name] of names.entries()) {
     const outcome = OPERATIONS[name](port(status, body));
     if (reasons[place]) await expect(outcome).rejects.toEqual(new SessionFailure(reasons[place]));

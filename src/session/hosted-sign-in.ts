@@ -122,7 +122,7 @@ async function refusalOf(
   kind: Question["kind"],
 ): Promise<SessionFailureReason | undefined> {
   const { status } = reply;
-  if (method === "GET" && (await isRejectedSessionRead(reply))) return "expired";
+  if ((method === "GET" || kind === "logout") && (await isRejectedSessionRead(reply))) return "expired";
   if (kind === "refresh") {
     // Too slow and too often say nothing of the refresh token: it stays good.
     if (status >= 400 && status < 500 && status !== 408 && status !== 429) return "expired";

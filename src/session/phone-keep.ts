@@ -2,6 +2,8 @@ import { createGeneration } from "../basics/generation";
 import type { InTurn } from "../basics/turns";
 import type { DeviceKeep, KeptSignIn } from "./session-records";
 
+export type PhoneKeep = ReturnType<typeof createPhoneKeep>;
+
 /**
  * The kept sign-in as the session uses it: stored behind the phone's lock, and open in memory from
  * an unlock to the next lock alone. Memory changes at once and storage in turn, so that a refresh
@@ -33,7 +35,7 @@ export function createPhoneKeep(keep: DeviceKeep, inTurn: InTurn) {
     isWaiting: () => isOnPhone && isLocked && hasScreenLock,
     /** The kept sign-in, while it is open. */
     opened: () => opened,
-    /** Whose sign-in the phone's lock opened. One that began with a password since is open too, but not by the lock. */
+    /** Whose sign-in the phone's lock opened. One that has just begun is open too, but not by that lock. */
     unlockedUserId: () => unlockedUserId,
     /** Returns the question whether the same sign-in is still kept. */
     watch: () => changes.next(),
@@ -75,7 +77,7 @@ export function createPhoneKeep(keep: DeviceKeep, inTurn: InTurn) {
       unlockedUserId = null;
     },
 
-    /** The service refused the session that it led to. It may still renew it, but vouches for nobody until the next unlock. */
+    /** For when the service refused the session: it may be renewed, but the lock vouches for nobody any more. */
     doubt() {
       unlockedUserId = null;
     },

@@ -50,6 +50,6 @@ export function createSessionController(options: SessionControllerOptions): Sess
     lock,
     restore,
     unlock,
-    ...createSessionOperations(core),
+    ...createSessionOperations(core, options),
   };
 }

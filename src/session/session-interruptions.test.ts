@@ -57,11 +57,12 @@ async function found(world: SignInWorld): Promise<string> {
 const RECOVERY = "recovery_required";
 test.each([
   // Until the phone has written down the service's answer, nobody can say whether the user is signed in.
+  // Then it first has a session that ends with its token, and a moment later one that is kept.
   [
     "signed_out",
     "sign in",
     signin,
-    ["signed_out", "signed_out", RECOVERY, RECOVERY, RECOVERY, "locked>challenge", "locked>challenge"],
+    ["signed_out", "signed_out", RECOVERY, "challenge", "challenge", "locked>challenge", "locked>challenge"],
   ],
   [
     "signed_out",
@@ -181,6 +182,98 @@ test.each([
   },
 );
 
+const SIGN_IN_AGAIN = { kind: "signed_out", busy: false, message: "Please sign in again." };
+test.each([
+  ["signed_out", signin, "inspect", "challenge"],
+  ["challenge", (app) => app.verify(CODE), "challenge", "challenge"],
+  ["challenge", (app) => app.verify(CODE), "verify", "challenge"],
+  ["challenge", (app) => app.verify(CODE), "inspect", "ready"],
+] as [SessionKind, Operation, Call, SessionKind][])(
+  "in %s, a step that stays open until its session ends is over with it: %s %s",
+  async (state, operation, call, renewed) => {
+    async function interrupted(screenLock: boolean) {
+      const world = createSignInWorld({ screenLock });
+      const app = await ROADS[state](world);
+      world.service.loseNext(call, "there");
+      await operation(app, world);
+      expect(app.getSnapshot().kind).toBe(RECOVERY);
+      world.pass(HOUR_S);
+      return { world, app };
+    }
+    const kept = await interrupted(true);
+    await kept.app.restore();
+    expect(kept.app.getSnapshot().kind).toBe(renewed);
+    expect(await found((await interrupted(true)).world)).toBe(`locked>${renewed}`);
+
+    // Without a screen lock, nothing is kept that could renew the session.
+    const unkept = await interrupted(false);
+    await unkept.app.restore();
+    expect(unkept.app.getSnapshot()).toEqual(SIGN_IN_AGAIN);
+    await signin(unkept.app, unkept.world);
+    expect(unkept.app.getSnapshot().kind).toBe("challenge");
+    expect(await found((await interrupted(false)).world)).toBe("signed_out");
+  },
+);
+
+test("a session that the service ends while a step of it is open is over too", async () => {
+  const world = createSignInWorld();
+  const app = await ROADS.recovery_required(world);
+  world.service.endSessions();
+  await app.restore();
+  expect(app.getSnapshot()).toEqual(SIGN_IN_AGAIN);
+  expect(await world.store.get("session")).toBeNull();
+});
+
+// The phone may say so before it has written the step down, or after all of it.
+test.each([
+  ["signed_out", signin, "signed_out", "signed_out"],
+  ["challenge", (app) => app.verify(CODE), "challenge", "locked>challenge"],
+  ["ready", (app) => app.signout(), "unavailable", "ready"],
+] as [SessionKind, Operation, SessionKind, string][])(
+  "in %s, a step that the phone can't write down is not sent, and can be taken again: %s",
+  async (state, operation, kind, next) => {
+    for (const moment of ["before", "after"] as const) {
+      const world = createSignInWorld();
+      const app = await ROADS[state](world);
+      world.service.calls = [];
+      world.phone.failNext("secureStore.set", moment);
+      await operation(app, world);
+      expect(app.getSnapshot()).toMatchObject({
+        kind,
+        busy: false,
+        message: "This phone could not save the request, so nothing was sent. Try again.",
+      });
+      expect(world.service.calls).toEqual([]);
+      expect(await found(world)).toBe(next);
+
+      await operation(app, world);
+      expect(app.getSnapshot().kind).not.toBe(kind);
+    }
+  },
+);
+
+test.each([
+  ["signed_out", (app) => app.signin("email", "a@b.ph", "x")],
+  ["ready", (app) => app.signout()],
+] as [SessionKind, Operation][])(
+  "from %s, a step that has ended is not found again where the phone can't remove it: %s",
+  async (state, operation) => {
+    const world = createSignInWorld();
+    const app = await ROADS[state](world);
+    const { store } = world;
+    world.store = {
+      ...store,
+      async delete(item, ...rest) {
+        if (item === "session") throw new Error("Busy");
+        await store.delete(item, ...rest);
+      },
+    };
+    await operation(app, world);
+    expect(app.getSnapshot().kind).toBe("signed_out");
+    expect(await found(world)).toBe("signed_out");
+  },
+);
+
 /** Runs the operation, and the other one after each number of its steps: there is no moment left out. */
 async function atEveryMoment(
   state: SessionKind,
@@ -211,9 +304,7 @@ test.each([
   ["ready", (app) => app.signout()],
   ["locked", (app) => app.unlock()],
   ["locked", unlockLate],
-  ["challenge", (app) => app.verify(CODE)],
   ["setup_required", (app) => app.enrol()],
-  ["enrol", (app) => app.confirmEnrolment(CODE)],
 ] as [SessionKind, Operation][])(
   "from %s, a lock at any moment of an operation holds: %s",
   async (state, operation) => {
@@ -236,6 +327,42 @@ test.each([
     });
   },
 );
+
+test("what a user fetches a code for goes on while the app is locked, and hides what it leads to", async () => {
+  const lock: Operation = (app) => app.lock();
+  await atEveryMoment(
+    "challenge",
+    (app) => app.verify(CODE),
+    lock,
+    async (_, app) => {
+      expect(app.getSnapshot()).toMatchObject({ kind: "locked", busy: false, unlock: true });
+      expect(app.access.getSnapshot().kind).toBe("signed_out");
+      expect(await app.getToken()).toBeNull();
+      await app.unlock();
+      expect(app.getSnapshot().kind).toBe("ready");
+    },
+  );
+  // New backup codes can't be shown a second time.
+  await atEveryMoment(
+    "enrol",
+    (app) => app.confirmEnrolment(CODE),
+    lock,
+    async (_, app) => {
+      expect(app.getSnapshot()).toMatchObject({ kind: "backup_codes", backupCodes: [BACKUP_CODE] });
+      await app.finishBackupCodes();
+      expect(app.getSnapshot().kind).toBe("ready");
+    },
+  );
+});
+
+test("a lock during an authenticator check that fails hides the session all the same", async () => {
+  const world = createSignInWorld();
+  const app = await ROADS.challenge(world);
+  const checked = app.verify("000000");
+  app.lock();
+  await checked;
+  expect(app.getSnapshot()).toMatchObject({ kind: "locked", busy: false, unlock: true });
+});
 
 /** A phone may take long over one write, and do the next at once. */
 function writesUnevenly(world: SignInWorld) {

@@ -92,6 +92,43 @@ test.each([
   expect(await isKept(world)).toBe(kept);
 });
 
+test("a code that was fetched for longer than the session lasted is asked for anew", async () => {
+  const world = createSignInWorld();
+  const app = await ROADS.challenge(world);
+  world.pass(HOUR_S);
+  await app.verify(CODE);
+  const message = "Enter the six-digit authenticator code.";
+  expect(app.getSnapshot()).toEqual({ kind: "challenge", busy: false, message });
+  await app.verify(CODE);
+  expect(app.getSnapshot().kind).toBe("ready");
+
+  const unkept = createSignInWorld({ screenLock: false });
+  const next = await ROADS.challenge(unkept);
+  unkept.pass(HOUR_S);
+  await next.verify(CODE);
+  expect(next.getSnapshot()).toEqual({ kind: "signed_out", busy: false, message: "Please sign in again." });
+});
+
+test("a phone whose clock is ahead is told so, and signs in once it is right", async () => {
+  const world = createSignInWorld();
+  const clockAhead = { kind: "signed_out", message: expect.stringMatching(/^This phone's clock is ahead/) };
+  const app = await ROADS.signed_out(world);
+  world.service.phoneAheadS = HOUR_S;
+  await signin(app, world);
+  expect(app.getSnapshot()).toMatchObject(clockAhead);
+  world.service.phoneAheadS = 0;
+  await signin(app, world);
+  expect(app.getSnapshot().kind).toBe("challenge");
+
+  world.service.phoneAheadS = HOUR_S;
+  world.pass(HOUR_S);
+  const next = await world.restart();
+  expect(next.app.getSnapshot()).toMatchObject(clockAhead);
+  world.service.phoneAheadS = 0;
+  await next.app.restore();
+  expect(next.app.getSnapshot().kind).toBe("challenge");
+});
+
 test("a session that the service refuses is renewed by a check, but after a lock by an unlock alone", async () => {
   const world = createSignInWorld();
   const app = await ROADS.ready(world);
@@ -286,10 +323,22 @@ test("without signal, a phone can still forget a sign-in that has expired", asyn
   expect((await world.restart()).kind).toBe("signed_out");
 });
 
-test("a sign-out that the service does not confirm stays open, also of a session that has expired", async () => {
+test.each([
+  ["keeps sign-ins", true, LOST_PHONE],
+  ["keeps none", false, ""],
+])("a phone that %s signs out of a session that the service has ended", async (_, keeps, message) => {
+  const world = createSignInWorld({ keeps });
+  const app = await ROADS.ready(world);
+  world.service.endSessions();
+  await app.signout();
+  expect(app.getSnapshot()).toEqual({ kind: "signed_out", busy: false, message });
+  expect((await world.restart()).kind).toBe("signed_out");
+});
+
+test("a sign-out that the service does not confirm stays open", async () => {
   const world = createSignInWorld({ keeps: false });
   const app = await ROADS.ready(world);
-  world.pass(HOUR_S);
+  world.service.loseNext("logout", "there");
   await app.signout();
   expect(app.getSnapshot()).toEqual({
     kind: "recovery_required",

@@ -1,7 +1,15 @@
-import { SESSION_NOT_CHECKED, isFailure, type SessionCore, type SessionKind } from "./session-core";
+import {
+  SESSION_NOT_CHECKED,
+  type SessionControllerOptions,
+  type SessionCore,
+  type SessionKind,
+} from "./session-core";
+import { SIGN_IN_AGAIN } from "./session-inspection";
 import {
   credentials,
-  type KeptSignIn,
+  isFailure,
+  sessionFromToken,
+  type PendingStep,
   type Session,
   type SignInCredentials,
   type SignInKind,
@@ -14,16 +22,21 @@ export const NO_SCREEN_LOCK =
 export const NO_GOOGLE_ACCOUNT =
   "This Google account has no Pantrova account. Ask your company Owner for a setup code, set up your account with that email, then you can use Google.";
 
+const NOTHING_SENT = "This phone could not save the request, so nothing was sent. Try again.";
+const ENTER_CODE = "Enter the six-digit authenticator code.";
+
 /**
  * What the user does with a session. Each operation looks at the state it is called in, and works
  * on the session and the authenticator of that moment.
  */
-export function createSessionOperations(core: SessionCore) {
-  const { auth, backupCodes, phoneKeep, memory, state, run, save, clearRecord, adopt, inspect } = core;
+export function createSessionOperations(core: SessionCore, options: SessionControllerOptions) {
+  const { auth, backupCodes } = options;
+  const { phoneKeep, journal, renewal, memory, state, run } = core;
+  const { inspect, verifiedFactorId } = core.inspection;
 
   /** The session that an operation of this state works on; null when there is none, or no such state. */
   function sessionIn(kind: SessionKind): Session | null {
-    return state.get().kind === kind ? core.settledSession() : null;
+    return state.get().kind === kind ? journal.settledSession() : null;
   }
 
   /** Answers malformed input, without a run. */
@@ -31,9 +44,16 @@ export function createSessionOperations(core: SessionCore) {
     state.set({ ...state.get(), message });
   }
 
+  /** Comes before the service is asked for what it must not be asked twice. False when nothing may be sent. */
+  async function begin(step: NonNullable<PendingStep>, session?: Session): Promise<boolean> {
+    const isWritten = await journal.begin(step, session);
+    if (!isWritten) memory.message = NOTHING_SENT;
+    return isWritten;
+  }
+
   function acceptsSignIn(): boolean {
-    const { isRestored, record } = memory;
-    return isRestored && state.get().kind === "signed_out" && !record.pending && !record.session;
+    const { pending, session } = journal.record();
+    return memory.isRestored && state.get().kind === "signed_out" && !pending && !session;
   }
 
   async function signin(kind: SignInKind, value: string, password: string): Promise<void> {
@@ -60,42 +80,53 @@ export function createSessionOperations(core: SessionCore) {
   function start(ask: () => Promise<Session>, refusalText: string): Promise<void> {
     return run(async () => {
       await phoneKeep?.beginAnew();
-      await save("signin");
+      if (!(await begin("signin"))) return "signed_out";
       let grant: Session;
       try {
         grant = await ask();
       } catch (failure) {
         const hasNoAccount = isFailure(failure, "no_account");
         if (!hasNoAccount && !isFailure(failure, "rejected")) throw failure;
-        await clearRecord();
+        await journal.clear();
         memory.message = hasNoAccount ? NO_GOOGLE_ACCOUNT : refusalText;
         return "signed_out";
       }
-      const isKept = phoneKeep?.hasScreenLock();
-      const session = await adopt(grant, isKept ? core.now() : null);
-      if (isKept === false) memory.message = NO_SCREEN_LOCK;
-      await save("signin", session);
+      const session = sessionFromToken(grant.token);
+      if (!journal.isLive(session)) return core.inspection.endAtOnce();
+      // Before it is kept: from here on, every later app run can settle the sign-in.
+      await journal.save("signin", session);
+      if (phoneKeep && !phoneKeep.hasScreenLock()) memory.message = NO_SCREEN_LOCK;
+      await renewal.adoptSignIn(grant);
       return inspect();
     }, "Sign-in result could not be confirmed. Do not repeat it; use Check session or assisted recovery.");
   }
 
   async function verify(code: string): Promise<void> {
     const session = sessionIn("challenge");
-    const { verifiedFactorId } = memory;
-    if (!session || !verifiedFactorId) return;
+    const factorId = verifiedFactorId();
+    if (!session || !factorId) return;
     if (!isSixDigits(code)) {
-      note("Enter the six-digit authenticator code.");
+      note(ENTER_CODE);
       return;
     }
     const kept = phoneKeep?.opened();
     await run(async () => {
-      await save("challenge");
-      const challengeId = await auth.challenge(session, verifiedFactorId);
-      await save("verify");
-      const grant = await auth.verify(session, verifiedFactorId, challengeId, code);
-      await save("verify", await adopt(grant, firstSignIn(kept, grant)));
+      if (!journal.isLive(session)) return askAnew();
+      if (!(await begin("challenge"))) return "challenge";
+      const challengeId = await auth.challenge(session, factorId);
+      if (!(await begin("verify"))) return "challenge";
+      const grant = await auth.verify(session, factorId, challengeId, code);
+      await journal.save("verify", await renewal.adoptProof(grant, kept));
       return inspect();
     }, "Code rejected or result uncertain. Check session before using a new code.");
+  }
+
+  /** The user was away for longer than the session lasted, to fetch the code. */
+  async function askAnew(): Promise<SessionKind> {
+    const kind = await inspect();
+    if (kind === "challenge") memory.message = ENTER_CODE;
+    if (kind === "signed_out") memory.message ||= SIGN_IN_AGAIN;
+    return kind;
   }
 
   async function enrol(): Promise<void> {
@@ -128,8 +159,8 @@ export function createSessionOperations(core: SessionCore) {
         memory.message = "That code was not accepted. Check the authenticator and try the new code.";
         return "enrol";
       }
-      const verified = await adopt(grant, firstSignIn(kept, grant));
-      await save(null, verified);
+      const verified = await renewal.adoptProof(grant, kept);
+      await journal.save(null, verified);
       const kind = await inspect();
       return kind === "ready" ? issue(verified) : kind;
     }, "Authenticator setup could not be confirmed. Use Check session before trying again.");
@@ -186,12 +217,12 @@ export function createSessionOperations(core: SessionCore) {
     memory.isSteppingUp = true;
     memory.companyToReturnTo = selected.kind === "ready" ? selected.company.companyId : null;
     core.access.reset();
-    const kind = memory.verifiedFactorId ? "challenge" : "setup_required";
+    const kind = verifiedFactorId() ? "challenge" : "setup_required";
     state.set({ kind, busy: false, message: "", cancelable: true });
   }
 
   async function cancelStepUp(): Promise<void> {
-    if (!state.get().cancelable || core.settledSession()?.aal !== "aal1") return;
+    if (!state.get().cancelable || journal.settledSession()?.aal !== "aal1") return;
     await run(() => {
       memory.isSteppingUp = false;
       return inspect();
@@ -199,24 +230,22 @@ export function createSessionOperations(core: SessionCore) {
   }
 
   async function signout(): Promise<void> {
-    const { isRestored, record } = memory;
+    const { pending, session: current } = journal.record();
     const mayUnlock = state.get().unlock === true;
-    if (!isRestored || record.pending || !(record.session || phoneKeep?.isOnPhone())) return;
+    if (!memory.isRestored || pending || !(current || phoneKeep?.isOnPhone())) return;
     let failureText = "Sign-out could not be confirmed. Company access is hidden; ask for assisted recovery.";
     await run(
       async () => {
-        const session = await sessionToEnd(record.session, mayUnlock);
+        const session = await sessionToEnd(current, mayUnlock);
         if (phoneKeep) {
           await phoneKeep.forget();
           failureText =
             "This phone no longer keeps your sign-in, but the server did not confirm sign-out. Company access is hidden; ask for assisted recovery.";
         }
-        if (session) {
-          await save("logout", session);
-          await auth.logout(session);
-        }
-        await clearRecord();
-        memory.message = phoneKeep && !session ? LOST_PHONE : "";
+        if (session && !(await begin("logout", session))) return "unavailable";
+        const isEnded = session !== null && (await endAtService(session));
+        await journal.clear();
+        memory.message = phoneKeep && !isEnded ? LOST_PHONE : "";
         return "signed_out";
       },
       () => failureText,
@@ -225,15 +254,26 @@ export function createSessionOperations(core: SessionCore) {
 
   /** The session that the service can still end: it takes a token that has not expired. */
   async function sessionToEnd(session: Session | null, mayUnlock: boolean): Promise<Session | null> {
-    if (!phoneKeep || core.isLive(session)) return session;
+    if (!phoneKeep || journal.isLive(session)) return session;
     if (!mayUnlock || !phoneKeep.isWaiting()) return null;
     try {
-      if (await phoneKeep.unlock()) await core.renew();
+      if (await phoneKeep.unlock()) await renewal.renew();
     } catch {
       // Without an answer the phone forgets the sign-in all the same.
     }
-    const renewed = memory.record.session;
-    return core.isLive(renewed) ? renewed : null;
+    const renewed = journal.record().session;
+    return journal.isLive(renewed) ? renewed : null;
+  }
+
+  /** False when it was over before: the password was changed elsewhere, or an Owner has reset the access. */
+  async function endAtService(session: Session): Promise<boolean> {
+    try {
+      await auth.logout(session);
+      return true;
+    } catch (failure) {
+      if (!isFailure(failure, "expired")) throw failure;
+      return false;
+    }
   }
 
   return {
@@ -249,11 +289,6 @@ export function createSessionOperations(core: SessionCore) {
     cancelStepUp,
     signout,
   };
-}
-
-/** A kept sign-in goes on from its first day when the same user proves more. */
-function firstSignIn(kept: KeptSignIn | null | undefined, grant: Session): number | null {
-  return kept?.userId === grant.userId ? kept.signedInAt : null;
 }
 
 function isSixDigits(code: string): boolean {

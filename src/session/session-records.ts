@@ -74,6 +74,10 @@ export class SessionFailure extends Error {
   }
 }
 
+export function isFailure(failure: unknown, reason: SessionFailureReason): boolean {
+  return failure instanceof SessionFailure && failure.reason === reason;
+}
+
 /** The sign-in service. It fails with `SessionFailure` alone; an operation it lacks switches its feature off. */
 export interface SessionPort {
   signin(credentials: SignInCredentials): Promise<Session>;
@@ -87,7 +91,7 @@ export interface SessionPort {
   verify(session: Session, factorId: string, challengeId: string, code: string): Promise<Session>;
   enroll?(session: Session): Promise<AuthenticatorEnrolment>;
   unenroll?(session: Session, factorId: string): Promise<void>;
-  /** Ends this sign-in at the service, and no other of the same user. */
+  /** Ends this sign-in at the service, and no other of the same user. "expired" when it was over before. */
   logout(session: Session): Promise<void>;
 }
 

@@ -1,6 +1,7 @@
 import { act, cleanup, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test, vi } from "vitest";
+import { deferred } from "../../../test-support/deferred";
 import {
   BACKUP_CODE,
   CODE,
@@ -45,6 +46,25 @@ test.for<[kind: SessionKind, buttons: string[]]>([
 ])("%s offers what can be done there, and nothing else", async ([kind, expected]) => {
   await show(kind);
   expect(buttons()).toEqual([...expected, "Need help signing in?"]);
+});
+
+test("a session that is listing its companies takes nothing else, and looks so", async () => {
+  const world = createSignInWorld();
+  const { controller } = await show("ready", {}, world);
+  const listed = deferred();
+  const isDisabled = async () =>
+    Promise.all([STEP_UP, "Check session", "Sign out"].map(async (name) => (await button(name)).disabled));
+  // The first listing of a check decides where the user stands; the second one is for the screen.
+  world.service.onWay = (call) =>
+    call === "companies" && controller.getSnapshot().kind === "ready" ? listed.promise : undefined;
+  await press("Check session");
+  await screen.findByText("Checking company access…");
+  expect(await isDisabled()).toEqual([true, true, true]);
+  listed.resolve();
+  await button("Open Dela Cruz Hauling");
+  expect(await isDisabled()).toEqual([false, false, false]);
+  await press("Sign out");
+  await button("Sign in");
 });
 
 test("a code is sent when it has six digits, by the keyboard too, and is good for one try", async () => {

@@ -74,6 +74,8 @@ export function SessionContent({
   }, [session, scrollToTop]);
 
   const { kind, busy } = session;
+  // The session takes nothing else before the companies are listed.
+  const isOccupied = busy || access.kind === "checking";
   const step = { controller, session, preview, entries, change };
   /** Leaves the step, and the code that was being typed there. */
   const leave = (operation: () => unknown) => () => {
@@ -100,7 +102,9 @@ export function SessionContent({
       {kind === "enrol" && <NewAuthenticator {...step} />}
       {kind === "backup_codes" && <NewBackupCodes {...step} />}
       {session.stepUp && (
-        <Action onPress={controller.stepUp}>Verify authenticator for Owner or Office access</Action>
+        <Action disabled={isOccupied} onPress={controller.stepUp}>
+          Verify authenticator for Owner or Office access
+        </Action>
       )}
       {kind === "ready" && (
         <CompanyPanel
@@ -131,12 +135,12 @@ export function SessionContent({
         </Action>
       )}
       {mayBeChecked(session) && (
-        <Action mode="outlined" disabled={busy} onPress={leave(controller.restore)}>
+        <Action mode="outlined" disabled={isOccupied} onPress={leave(controller.restore)}>
           Check session
         </Action>
       )}
       {SIGNED_IN.has(kind) && (
-        <Action disabled={busy} onPress={leave(controller.signout)}>
+        <Action disabled={isOccupied} onPress={leave(controller.signout)}>
           Sign out
         </Action>
       )}

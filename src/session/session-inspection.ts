@@ -1,0 +1,95 @@
+import { parseCompanies, refusalReason, type AccessGateway, type CompanyMembershipRow } from "./access";
+import type { PhoneKeep } from "./phone-keep";
+import type { SessionJournal } from "./session-journal";
+import { isFailure, type Session, type SessionPort } from "./session-records";
+import type { SessionRenewal } from "./session-renewal";
+
+export const SIGN_IN_AGAIN = "Please sign in again.";
+const CLOCK_AHEAD =
+  "This phone's clock is ahead, so your sign-in ended at once. Correct the date and time (Settings, Date and time), then sign in again.";
+
+/** Where a question to the service can lead. */
+type Standing = "signed_out" | "ready" | "challenge" | "setup_required" | "recovery_required";
+
+export interface SessionInspectionOptions {
+  auth: SessionPort;
+  /** Lists them also while nobody can say yet where the user stands. */
+  companies: AccessGateway;
+  phoneKeep: PhoneKeep | undefined;
+  journal: SessionJournal;
+  renewal: SessionRenewal;
+  tell(message: string): void;
+}
+
+/** Asks the service how things stand: the one judge of where every operation ends. */
+export function createSessionInspection(options: SessionInspectionOptions) {
+  const { auth, companies, phoneKeep, journal, renewal, tell } = options;
+  let verifiedFactorId: string | null = null;
+  let hasOfficeMembership = false;
+
+  async function inspect(): Promise<Standing> {
+    if (journal.isStuck()) return "recovery_required";
+    const { pending, session: stored } = journal.record();
+    if (!journal.isLive(stored)) {
+      if (stored) await journal.clear();
+      const outcome = await renewal.renew();
+      if (outcome === "refused" || (outcome === "nothing_kept" && pending)) tell(SIGN_IN_AGAIN);
+    }
+    const { session } = journal.record();
+    if (!session) return "signed_out";
+    if (!journal.isLive(session)) return endAtOnce();
+
+    try {
+      const [factor, ...others] = await auth.inspect(session);
+      verifiedFactorId = factor?.status === "verified" && others.length === 0 ? factor.id : null;
+    } catch (failure) {
+      if (!isFailure(failure, "expired")) throw failure;
+      phoneKeep?.doubt();
+      await journal.clear();
+      if (pending) tell(SIGN_IN_AGAIN);
+      return "signed_out";
+    }
+    await journal.save(null);
+    return standingOf(session);
+  }
+
+  async function standingOf({ aal }: Session): Promise<Standing> {
+    if (aal === "aal2" && verifiedFactorId) return "ready";
+    if (aal === "aal1" && (await mayWorkWithoutAuthenticator())) return "ready";
+    return verifiedFactorId ? "challenge" : "setup_required";
+  }
+
+  /** True for drivers and office members; an owner's membership asks for the authenticator. */
+  async function mayWorkWithoutAuthenticator(): Promise<boolean> {
+    hasOfficeMembership = false;
+    try {
+      const memberships = parseCompanies(await companies.listCompanies());
+      hasOfficeMembership = memberships.some(({ role }) => role === "office");
+      return memberships.length > 0 && memberships.every(isOpenWithoutAuthenticator);
+    } catch (failure) {
+      if (refusalReason(failure) === "mfa_required") return false;
+      throw failure;
+    }
+  }
+
+  /** For a session that is over although it was granted a moment ago, as every other would be. */
+  async function endAtOnce(): Promise<Standing> {
+    await journal.clear();
+    tell(CLOCK_AHEAD);
+    return "signed_out";
+  }
+
+  return {
+    inspect,
+    endAtOnce,
+    /** The user's one authenticator, when there is exactly one and it is verified. */
+    verifiedFactorId: () => verifiedFactorId,
+    /** Whether an authenticator would open more to the user. */
+    mayProveMore: () =>
+      journal.record().session?.aal === "aal1" && (verifiedFactorId !== null || hasOfficeMembership),
+  };
+}
+
+export function isOpenWithoutAuthenticator({ role }: Pick<CompanyMembershipRow, "role">): boolean {
+  return role === "driver" || role === "office";
+}

@@ -1,0 +1,92 @@
+import type { InTurn } from "../basics/turns";
+import {
+  storedSession,
+  type PendingStep,
+  type Session,
+  type SessionVault,
+  type StoredSessionRecord,
+} from "./session-records";
+
+type Step = NonNullable<PendingStep>;
+
+/**
+ * The steps that are written down before the service is asked for them, and whether the session that
+ * stands beside a step settles it. It does so by what the service says of it or, once it has expired,
+ * by its end: the user signs in again. What no session settles stays open to every later app run.
+ */
+const IS_SETTLED_BY_SESSION: Record<Step, boolean> = {
+  // By a sign-in: first without a session, so that one whose answer never came stays open.
+  signin: true,
+  // By an authenticator check, before it asks for a challenge and before it sends the code.
+  challenge: true,
+  verify: true,
+  // By a sign-out: only the service's own answer confirms it.
+  logout: false,
+};
+
+export interface SessionJournalOptions {
+  vault: SessionVault;
+  audience: string;
+  now(): number;
+  inTurn: InTurn;
+}
+
+export type SessionJournal = ReturnType<typeof createSessionJournal>;
+
+/** Who is signed in and which step is under way: in memory at once, and in the vault in turn. */
+export function createSessionJournal({ vault, audience, now, inTurn }: SessionJournalOptions) {
+  const nobody: StoredSessionRecord = { version: 1, audience, session: null, pending: null };
+  /** What the vault holds, or will hold in a moment. Replaced whole, never changed. */
+  let record = nobody;
+
+  async function save(pending: PendingStep, session = record.session): Promise<void> {
+    const next: StoredSessionRecord = { version: 1, audience, session, pending };
+    record = next;
+    await inTurn(() => vault.write(next));
+  }
+
+  /** What can't be removed is written over, so that no step is found again that has ended. */
+  const empty = () => inTurn(() => vault.clear().catch(() => vault.write(nobody)));
+
+  return {
+    record: () => record,
+    /** The session, unless a step is pending that may have changed it. */
+    settledSession: () => (record.pending ? null : record.session),
+    /** Whether a step is open that nothing on this phone will ever settle. */
+    isStuck: () => record.pending !== null && !(record.session && IS_SETTLED_BY_SESSION[record.pending]),
+    isLive: (session: Session | null) => session !== null && session.expiresAt > now(),
+
+    /** Takes up what an earlier app run has left. */
+    async read() {
+      const stored = await vault.read();
+      record = stored ? storedSession(stored, audience) : nobody;
+    },
+
+    save,
+
+    /** Comes before the service is asked. False when the phone did not write it down: nothing may be sent. */
+    async begin(step: Step, session = record.session): Promise<boolean> {
+      try {
+        await save(step, session);
+        return true;
+      } catch {
+        // A phone that reports a failure may have written all the same.
+        await save(null, session).catch(() => {});
+        return false;
+      }
+    },
+
+    async clear() {
+      const cleared = record;
+      await empty();
+      // A refresh may have brought the next session meanwhile.
+      if (record === cleared) record = nobody;
+    },
+
+    /** Ends the session at once, for one that is in its last minute: it may stay in the vault. */
+    async drop() {
+      record = nobody;
+      await empty().catch(() => {});
+    },
+  };
+}
