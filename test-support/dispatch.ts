@@ -1,8 +1,13 @@
-import type { DispatchRequest } from "../src/field-protocol/dispatch-messages";
+import {
+  outcomeOf,
+  type DispatchReceipt,
+  type DispatchRequest,
+} from "../src/field-protocol/dispatch-messages";
 import type { CreateTrip, DispatchCommand } from "../src/field-protocol/dispatch/commands";
 import type { SetupDefinition, SetupRecord } from "../src/field-protocol/setup-records";
+import type { ActorFacts } from "../src/money-book/model/snapshots";
 import { uuid } from "./field";
-import { COMPANY } from "./money";
+import { at, COMPANY, office } from "./money";
 
 /** Small makers of dispatch in company "north", which has what the trips of `./trips` are planned with. */
 
@@ -49,4 +54,11 @@ export function dispatch(
   overrides: Partial<DispatchRequest> = {},
 ): DispatchRequest {
   return { protocol: 2, companyId: COMPANY, requestId: uuid(900), command, ...overrides };
+}
+
+/** The server's word that the request was committed. */
+export function dispatchReceipt(request: DispatchRequest, { userId }: ActorFacts = office): DispatchReceipt {
+  const { protocol, companyId, requestId, command } = request;
+  const { kind } = command;
+  return { protocol, companyId, userId, requestId, kind, ...outcomeOf(command), committedAt: at(5) };
 }

@@ -125,8 +125,9 @@ export interface LeaseGuard {
 }
 
 /** What every field service is made of. Each takes what it needs. */
-export interface FieldServiceDeps {
-  store: FieldServerStore;
+export interface FieldServiceDeps<Store = FieldFinancialStorage> {
+  /** The money storage. Dispatch alone works on the whole store. */
+  store: Store;
   server: FieldServer;
   session: {
     /** The same object until the lease changes. */

@@ -1,0 +1,21 @@
+import { CostError } from "../money-book/cost-error";
+import { FinancialError, type FinancialReason } from "../money-book/financial-error";
+
+/**
+ * Runs a step of the money book for a caller who is told no more than a reason. The sentence that the
+ * book refused with goes to the server's log.
+ */
+export function domainStep<Result>(answer: FinancialReason, kind: unknown, step: () => Result): Result {
+  try {
+    return step();
+  } catch (refusal) {
+    if (!(refusal instanceof CostError)) throw refusal;
+    console.warn("money domain refusal", {
+      marker: "M8A_DOMAIN_REFUSAL",
+      kind: String(kind).slice(0, 40),
+      rule: refusal.message.slice(0, 200),
+      answer,
+    });
+    throw new FinancialError(answer);
+  }
+}

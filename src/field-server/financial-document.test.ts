@@ -1,0 +1,253 @@
+import { expect, onTestFinished, test, vi } from "vitest";
+import { createTrip, dispatch, dispatchReceipt } from "../../test-support/dispatch";
+import {
+  collectionClaim,
+  digest,
+  expenseClaim,
+  memoryIntake,
+  photo,
+  sealed,
+  uuid,
+} from "../../test-support/field";
+import { createFieldStore } from "../../test-support/field-server";
+import {
+  at,
+  collectionFacts,
+  COMPANY,
+  customer,
+  driver,
+  event,
+  office,
+  recordReceipt,
+  reviewCollection,
+  reviewExpense,
+  submitExpense,
+  trip,
+} from "../../test-support/money";
+import { admissionEvent, financialSource } from "../field-protocol/admission";
+import { FinancialError } from "../money-book/financial-error";
+import { SAMPLE_FIELD_LIMITS } from "../field-protocol/limits";
+import { createServerStore } from "./server-store";
+import { saveDispatchReceipt } from "./dispatch-receipts";
+import type { FieldFinancialSnapshot, FieldServerStore, FinancialReply, Recheck } from "./ports";
+
+type Body = (snapshot: FieldFinancialSnapshot) => Promise<FinancialReply<string>> | FinancialReply<string>;
+const post = ({ financial }: FieldServerStore, body: Body, check: Recheck = () => {}) =>
+  financial.transaction(COMPANY, body, check);
+const whole = ({ financial }: FieldServerStore) =>
+  financial.transaction(
+    COMPANY,
+    async ({ money }) => ({ result: await money.whole() }),
+    () => {},
+  );
+
+/** Takes a driver's report into the book, as the office does. */
+const admit =
+  (sourceId: string): Body =>
+  async ({ state, money }) => {
+    const source = await financialSource(state, sourceId, digest);
+    return { result: sourceId, ...admissionEvent(money, state, source, office, at(100)) };
+  };
+
+/** A company whose driver reported ₱1 of fuel and a collection of ₱2; the fuel is in the book. */
+async function admitted(options: Parameters<typeof createFieldStore>[0] = {}) {
+  const made = await createFieldStore(options);
+  const intake = memoryIntake(made.server);
+  const [download] = await intake.download(COMPANY, driver.userId);
+  for (const claim of [expenseClaim(download!, 1), collectionClaim(download!, 2)]) {
+    await intake.intake(COMPANY, driver.userId, sealed(claim), "post");
+  }
+  await post(made.store, admit("report-1"));
+  return made;
+}
+
+test("drivers' reports enter the book with their links, and the office decides on them", async () => {
+  const { store } = await admitted();
+  await post(store, admit("report-2"));
+  const [fuel, collection] = (await whole(store)).events.map(({ command }) => command.requestId);
+  await post(store, () => ({
+    result: "reviewed",
+    event: event(reviewExpense({ expenseId: fuel!, viewedAttachmentIds: [photo(1).id] }), 110, {
+      trip: trip(),
+    }),
+  }));
+  await post(store, () => ({
+    result: "reviewed",
+    event: event(
+      reviewCollection({ collectionId: collection!, expectedRevision: 3 }),
+      111,
+      collectionFacts(),
+    ),
+  }));
+
+  await post(store, async ({ state, setup, money, book, links }) => {
+    expect([state.claims.length, setup.length, money.companyId, money.revision]).toEqual([2, 5, COMPANY, 4]);
+    expect(await money.whole()).toBe(book);
+    expect(await money.links()).toBe(links);
+    expect(links?.map(({ sourceId, bookId }) => [sourceId, bookId])).toEqual([
+      ["report-1", fuel],
+      ["report-2", collection],
+    ]);
+    expect(await money.link("source", "report-2")).toBe(await money.link("book", collection!));
+    expect(await money.link("book", "report-2")).toBeNull();
+    expect(await money.event(collection!)).toEqual({ index: 1, maxAtBefore: null, event: book?.events[1] });
+    expect(await money.entity("collection", collection!)).toMatchObject({ status: "approved" });
+    for (const missing of [
+      money.event("x"),
+      money.entity("collection", "x"),
+      money.entity("charge", fuel!),
+    ]) {
+      expect(await missing).toBeNull();
+    }
+    return { result: "read" };
+  });
+});
+
+/** ₱2,000 from the customer, for a book of this revision. */
+const receipt = (requestId: string, expectedRevision = 1) =>
+  event(recordReceipt({ requestId, expectedRevision, reference: requestId }), 120, {
+    receiptCustomer: customer(),
+  });
+
+test.each<[string, Body]>([
+  [
+    "a link without an event",
+    async (snapshot) => {
+      const { link } = await admit("report-2")(snapshot);
+      return { result: "", link: link! };
+    },
+  ],
+  ["an event that the book holds already", ({ book }) => ({ result: "", event: book!.events[0]! })],
+  ["a dispatch request's id", () => ({ result: "", event: receipt(uuid(900)) })],
+  [
+    "a driver's claim without its link",
+    async (snapshot) => {
+      const { event: claim } = await admit("report-2")(snapshot);
+      return { result: "", event: claim! };
+    },
+  ],
+  [
+    "another report's link",
+    async (snapshot) => {
+      const { event: claim, link } = await admit("report-2")(snapshot);
+      return { result: "", event: claim!, link: { ...link!, sourceId: "report-1" } };
+    },
+  ],
+  [
+    "a link of another time",
+    async (snapshot) => {
+      const { event: claim, link } = await admit("report-2")(snapshot);
+      return { result: "", event: claim!, link: { ...link!, admittedAt: at(101) } };
+    },
+  ],
+  [
+    "a link to an office event",
+    async (snapshot) => {
+      const { link } = await admit("report-2")(snapshot);
+      return { result: "", event: receipt("receipt-1"), link: link! };
+    },
+  ],
+])("%s is refused, and nothing is written", async (_fault, body) => {
+  const { database, store } = await admitted();
+  const request = dispatch(createTrip(1));
+  await database.transaction((tx) =>
+    saveDispatchReceipt(tx, office, request, dispatchReceipt(request), digest),
+  );
+  const rows = await database.rows();
+  await expect(post(store, body)).rejects.toThrow("conflict");
+  expect(await database.rows()).toEqual(rows);
+});
+
+test("what the book refuses is a conflict to the caller, and told to the server's log alone", async () => {
+  const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+  onTestFinished(() => warn.mockRestore());
+  const { database, store } = await admitted();
+  const rows = await database.rows();
+  const refused = event(submitExpense({ kind: "x".repeat(50) as "submit" }), 120);
+  const refusals = [
+    [
+      event(recordReceipt({ amountPesos: "0" }), 120, { receiptCustomer: customer() }),
+      "record-customer-receipt",
+    ],
+    [refused, "x".repeat(40)],
+  ] as const;
+  for (const [wrong, kind] of refusals) {
+    const posting = post(store, () => ({ result: "", event: wrong }));
+    await expect(posting).rejects.toThrow(new FinancialError("conflict"));
+    const record = { marker: "M8A_DOMAIN_REFUSAL", kind, rule: expect.any(String), answer: "conflict" };
+    expect(warn).toHaveBeenLastCalledWith("money domain refusal", record);
+  }
+  expect(warn).toHaveBeenCalledTimes(2);
+  expect(await database.rows()).toEqual(rows);
+});
+
+test.each([
+  ["the book was edited", "UPDATE field_financial_books SET payload=replace(payload,'Diesel','Petrol')"],
+  ["the book's revision was raised", "UPDATE field_financial_books SET revision=2"],
+  ["the book is gone", "DELETE FROM field_financial_books"],
+  [
+    "an admission was edited",
+    "UPDATE field_financial_admissions SET payload=replace(payload,'office-1','driver-1')",
+  ],
+  [
+    "an admission is filed under another report",
+    "UPDATE field_financial_admissions SET source_id='report-2'",
+  ],
+  ["an admission is gone", "DELETE FROM field_financial_admissions"],
+  ["nothing says that it was set up", "DELETE FROM field_financial_initialization"],
+])("a company's money is closed once %s", async (_fault, statement) => {
+  const { database, store } = await admitted();
+  await database.execute(statement);
+  await expect(whole(store)).rejects.toThrow("unavailable");
+  await expect(store.financial.initialize([COMPANY])).rejects.toThrow("unavailable");
+});
+
+test("a company's money is closed once an admitted report is gone from its field work", async () => {
+  const { database, store, server } = await admitted();
+  await server.transaction(COMPANY, office.userId, ({ state, save }) =>
+    save({ ...state, revision: state.revision + 1, claims: state.claims.slice(1) }),
+  );
+  await expect(whole(store)).rejects.toThrow("unavailable");
+  expect((await database.rows())["field_financial_admissions"]).toHaveLength(1);
+});
+
+test("no more reports are admitted than the next transaction would read", async () => {
+  const { store } = await admitted({ limits: { ...SAMPLE_FIELD_LIMITS, admissions: 1 } });
+  await expect(post(store, admit("report-2"))).rejects.toThrow("unavailable");
+  expect((await whole(store)).revision).toBe(1);
+});
+
+test("a sign-in that ends at any moment leaves the book as it was", async () => {
+  const { database, store } = await admitted();
+  const rows = await database.rows();
+  for (let moment = 0; moment < 5; moment += 1) {
+    let checks = 0;
+    const check = async () => {
+      if ((checks += 1) > moment) throw new Error("signed out");
+    };
+    await expect(post(store, admit("report-2"), check)).rejects.toThrow("signed out");
+    expect(await database.rows()).toEqual(rows);
+  }
+  await post(store, admit("report-2"));
+});
+
+test("an id of the book is taken for the whole company, whichever store wrote it", async () => {
+  const { database, store } = await admitted();
+  const other = createServerStore(database.transaction, digest);
+  const isFree = (id: string) =>
+    database
+      .transaction((tx) => store.financial.requireUnusedId(tx, COMPANY, id))
+      .then(
+        () => true,
+        (refusal: Error) => refusal.message !== "conflict",
+      );
+  expect(await isFree("receipt-1")).toBe(true);
+  await post(other, () => ({ result: "", event: receipt("receipt-1") }));
+  expect(await isFree("receipt-1")).toBe(false);
+  await post(store, () => ({ result: "", event: receipt("receipt-2", 2) }));
+  expect((await whole(other)).events.map(({ command }) => command.requestId)).toEqual([
+    expect.stringMatching(/^field_/),
+    "receipt-1",
+    "receipt-2",
+  ]);
+});

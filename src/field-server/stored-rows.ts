@@ -1,0 +1,51 @@
+import { json, type Digest } from "../field-protocol/checks";
+import { ensure, FieldError } from "../field-protocol/field-error";
+import type { FieldSql } from "./ports";
+
+/** A record as it is stored: its canonical text, and the digest of that text. */
+export interface SealedRow {
+  payload: string;
+  sha256: string;
+}
+
+export async function sealed(value: unknown, digest: Digest): Promise<SealedRow> {
+  const payload = json(value);
+  return { payload, sha256: await digest(payload) };
+}
+
+/** Reads a record back, if it still is the one that was stored. */
+export async function unsealed({ payload, sha256 }: SealedRow, digest: Digest): Promise<unknown> {
+  ensure((await digest(payload)) === sha256, "unavailable");
+  return intact((): unknown => JSON.parse(payload));
+}
+
+/** Runs a test of stored records. What they fail is the store's fault, and never the caller's. */
+export async function intact<Result>(test: () => Result | Promise<Result>): Promise<Result> {
+  try {
+    return await test();
+  } catch {
+    throw new FieldError("unavailable");
+  }
+}
+
+/** One row in each says that what it is named for was set up. */
+type MarkerTable = "field_initialization" | "field_financial_initialization";
+type CompanyTable =
+  | "field_server"
+  | "field_setup_records"
+  | "field_dispatch_completed"
+  | "field_financial_books"
+  | "field_financial_admissions";
+
+export async function requireInitialized(tx: FieldSql, marker: MarkerTable): Promise<void> {
+  ensure((await countRows(tx, marker)) === 1, "unavailable");
+}
+
+export async function countRows(tx: FieldSql, table: MarkerTable | CompanyTable): Promise<number> {
+  const row = await tx.queryFirst<{ count: number }>(`SELECT count(*) AS count FROM ${table}`);
+  return row!.count;
+}
+
+export async function hasRowOf(tx: FieldSql, table: CompanyTable, companyId: string): Promise<boolean> {
+  return (await tx.queryFirst(`SELECT 1 FROM ${table} WHERE company_id=? LIMIT 1`, [companyId])) !== null;
+}
