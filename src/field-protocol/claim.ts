@@ -76,10 +76,12 @@ export interface FieldWire {
   sha256: string;
 }
 
-const MOST_PHOTOS_BY_KIND = new Map<unknown, number>([
-  ["delivery", MOST_PHOTOS],
-  ["expense", MAX_EXPENSE_PHOTOS],
-]);
+/** How many photos a report may have. */
+export const MOST_PHOTOS_BY_KIND: Readonly<Record<FieldClaimKind, number>> = {
+  delivery: MOST_PHOTOS,
+  expense: MAX_EXPENSE_PHOTOS,
+  collection: 0,
+};
 export const LONGEST_WIRE = 64_000;
 
 /**
@@ -142,7 +144,8 @@ export function requirePhotos(
   photos: unknown,
   reason: FieldErrorReason = "invalid",
 ): asserts photos is readonly ExpenseAttachment[] {
-  ensure(Array.isArray(photos) && photos.length <= (MOST_PHOTOS_BY_KIND.get(kind) ?? 0), reason);
+  const most = new Map<unknown, number>(Object.entries(MOST_PHOTOS_BY_KIND)).get(kind) ?? 0;
+  ensure(Array.isArray(photos) && photos.length <= most, reason);
   const photoIds = new Set<string>();
   for (const photo of photos as readonly ExpenseAttachment[]) {
     // One at a time: a delivery has more photos than the money book takes together.

@@ -4,6 +4,7 @@ import { isWhole } from "../basics/whole-numbers";
 import type { CompanySessionLease } from "../session/company-session";
 import { exact, type Digest, type SendMode } from "./checks";
 import type { FieldWire } from "./claim";
+import { isDriverOnline } from "./driver-lease";
 import { ensure, FieldError } from "./field-error";
 import {
   validateQueue,
@@ -57,21 +58,7 @@ export function createFieldSynchronizer(
 
   function captureLease(): CompanySessionLease {
     const lease = getLease();
-    const time = now();
-    ensure(
-      !disposed &&
-        lease?.companyId === grant.companyId &&
-        lease.userId === grant.userId &&
-        lease.role === "driver" &&
-        lease.active === true &&
-        (lease.aal === "aal1" || lease.aal === "aal2") &&
-        lease.online === true &&
-        lease.token &&
-        lease.leaseId &&
-        Number.isFinite(time) &&
-        lease.expiresAt > time,
-      "forbidden",
-    );
+    ensure(!disposed && isDriverOnline(lease, now(), grant), "forbidden");
     return lease;
   }
 

@@ -1,8 +1,8 @@
 import { createContext, use, type ReactNode } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import { isSessionPreview } from "../../session/settings";
+import { fieldCopy } from "../../session/wording";
 import { space, type } from "../theme/tokens";
-import { fieldCopy } from "../wording";
 import { officeColors, officeStyles } from "./office-styles";
 import { ScrollingPage } from "./scrolling-page";
 

@@ -1,0 +1,91 @@
+import { isDriverOnline } from "../../field-protocol/driver-lease";
+import type { FieldOwner } from "../../field-protocol/download";
+import { ensure } from "../../field-protocol/field-error";
+import { createFieldSynchronizer } from "../../field-protocol/synchronizer";
+import { fieldCopy } from "../../session/wording";
+import type { ControllerCore } from "./controller-core";
+
+/** How the driver's work is opened, with signal or without, sent to the company, and closed for good. */
+export function createAccessSteps(core: ControllerCore, grantLifetimeMs: number, isConnected: boolean) {
+  const { memory, run, lock, open, reload, requireHeld } = core;
+  const { store, now, lease: currentLease } = core.ports;
+
+  return {
+    unlock: (owner: FieldOwner): Promise<boolean> =>
+      run(async () => {
+        const { locks } = memory;
+        const grant = await store.grant(owner);
+        ensure(locks === memory.locks && grant?.enabled && grant.expiresAt > now(), "forbidden");
+        await open(grant);
+      }),
+
+    download: (): Promise<boolean> =>
+      run(async () => {
+        const { locks } = memory;
+        const lease = currentLease();
+        ensure(isDriverOnline(lease, now()), "forbidden");
+        const requireLease = () =>
+          ensure(
+            locks === memory.locks && currentLease() === lease && isDriverOnline(lease, now()),
+            "forbidden",
+          );
+        const downloads = await core.ports.download(lease, lease.token);
+        requireLease();
+        const { companyId, userId } = lease;
+        const expiresAt = now() + grantLifetimeMs;
+        const grant = { companyId, userId, id: core.ports.id(), expiresAt, enabled: true };
+        await store.saveDownloads(lease, downloads, grant, requireLease);
+        // Stored is stored, also when the lease has ended since: the grant held before it is no longer valid.
+        ensure(locks === memory.locks, "forbidden");
+        await open(grant);
+      }, fieldCopy(isConnected).downloaded),
+
+    async refresh(): Promise<boolean | undefined> {
+      const { grant } = memory;
+      return grant ? run(() => reload(grant)) : undefined;
+    },
+
+    async sync(): Promise<boolean> {
+      const { grant, report } = memory;
+      ensure(grant && isDriverOnline(currentLease(), now(), grant), "forbidden");
+      if (report.draft || report.unconfirmed) return false;
+      return run(async () => {
+        const leaseOfGrant = () => (memory.grant === grant ? currentLease() : null);
+        const { transport, digest } = core.ports;
+        const synchronizer = createFieldSynchronizer(
+          grant,
+          store.queue,
+          transport,
+          digest,
+          leaseOfGrant,
+          now,
+        );
+        try {
+          await synchronizer.sync();
+        } catch (failure) {
+          // Some reports may have arrived before it.
+          if (memory.grant === grant) await reload(grant);
+          throw failure;
+        } finally {
+          synchronizer.dispose();
+        }
+        requireHeld(grant);
+        await reload(grant);
+      }, "Queue checked. Each report shows its upload and Office review status.");
+    },
+
+    async signout(userId: string): Promise<void> {
+      memory.signOut = "running";
+      lock(true);
+      try {
+        await store.disable(userId);
+        memory.signOut = "none";
+      } catch (failure) {
+        memory.signOut = "failed";
+        throw failure;
+      } finally {
+        lock(true);
+      }
+    },
+  };
+}

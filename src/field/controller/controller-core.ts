@@ -1,0 +1,255 @@
+import { createObservable } from "../../basics/observable";
+import { createSingleFlight } from "../../basics/single-flight";
+import { json, type Digest } from "../../field-protocol/checks";
+import { parseClaim } from "../../field-protocol/claim";
+import type { FieldDownload, FieldOwner } from "../../field-protocol/download";
+import { ensure } from "../../field-protocol/field-error";
+import {
+  createFieldQueue,
+  QueueFull,
+  type FieldGrant,
+  type FieldQueueRecord,
+} from "../../field-protocol/queue";
+import type { VerifyEvidence } from "../../field-protocol/server-ports";
+import { UnreadableEvidence, type FieldTransport } from "../../field-protocol/synchronizer";
+import { CostError } from "../../money-book/cost-error";
+import type { CompanySessionLease } from "../../session/company-session";
+import type { DeviceStore } from "../device-store-port";
+import type { FieldDraft } from "../draft";
+import {
+  isSameReport,
+  lacksPhoto,
+  mustBeChecked,
+  NO_REPORT,
+  reconciled,
+  type ReportInHand,
+} from "./report-in-hand";
+
+export interface FieldControllerPorts {
+  store: Pick<DeviceStore, "queue" | "drafts" | "downloads" | "saveDownloads" | "grant" | "disable">;
+  digest: Digest;
+  /** A new random UUID. */
+  id(): string;
+  now(): number;
+  lease(): CompanySessionLease | null;
+  /** The trips that are assigned to the driver now. */
+  download(lease: CompanySessionLease, token: string): Promise<readonly FieldDownload[]>;
+  verify: VerifyEvidence;
+  transport: FieldTransport;
+}
+
+export interface FieldControllerSnapshot {
+  /** Held while the driver's work is open; without it, nothing of theirs is shown. */
+  readonly grant: FieldGrant | null;
+  /** The newest of each trip, the newest first. */
+  readonly downloads: readonly FieldDownload[];
+  /** In the order in which the reports were saved. */
+  readonly queue: readonly FieldQueueRecord[];
+  /** The report that is being entered. */
+  readonly draft: FieldDraft | null;
+  /** A photo was begun and not finished: only `resumePhoto` and `discard` lead on. */
+  readonly photoRecovery: boolean;
+  /** It is open what the phone keeps of the draft: only `refresh` leads on. */
+  readonly checkpointRecovery: boolean;
+  readonly busy: boolean;
+  /** The sentence that the screen shows; empty for none. */
+  readonly message: string;
+}
+
+const NOT_CONFIRMED =
+  "Could not confirm this step. Keep original saved reports and photos. Reopen or sync to check their status.";
+const PHOTO_UNREADABLE =
+  "A saved report was not sent, because a photo of it can't be read on this phone. The other reports were checked.";
+const NOT_VERIFIED =
+  "Local records could not be verified. The workspace is locked. Preserve your original reports and reopen to check their state.";
+const STILL_ENABLED =
+  "Offline access could not be safely disabled. Keep this workspace locked and preserve its data.";
+
+/** What the controller remembers beside its snapshot, in memory alone. */
+interface ControllerMemory {
+  grant: FieldGrant | null;
+  /** Outlasts a lock, and is shown again only to the driver whose report it is. */
+  report: ReportInHand;
+  /** Counts the locks: an operation that began before one must not show its end after it. */
+  locks: number;
+  /** Once it failed, nothing opens until the app is started again. */
+  signOut: "none" | "running" | "failed";
+}
+
+export type ControllerCore = ReturnType<typeof createControllerCore>;
+
+/** What all operations stand on: one of them at a time, and one way to read what the phone holds. */
+export function createControllerCore(ports: FieldControllerPorts) {
+  const { store, digest, verify, now } = ports;
+  const flight = createSingleFlight();
+  const queue = createFieldQueue(store.queue, digest, verify, now);
+  const memory: ControllerMemory = { grant: null, report: NO_REPORT, locks: 0, signOut: "none" };
+  const state = createObservable<FieldControllerSnapshot>(lockedView());
+
+  function lockedView(): FieldControllerSnapshot {
+    return {
+      grant: null,
+      downloads: [],
+      queue: [],
+      draft: null,
+      photoRecovery: false,
+      checkpointRecovery: false,
+      busy: isBusy(),
+      message: memory.signOut === "failed" ? STILL_ENABLED : "",
+    };
+  }
+
+  function isBusy(): boolean {
+    return flight.busy() || memory.signOut !== "none";
+  }
+
+  function publish(changes: Partial<FieldControllerSnapshot>) {
+    state.set({ ...state.get(), ...changes });
+  }
+
+  /** What keeps the report in hand from going on. A locked workspace says nothing of it. */
+  function recovery() {
+    const { grant, report } = memory;
+    return {
+      photoRecovery: grant !== null && lacksPhoto(report),
+      checkpointRecovery: grant !== null && mustBeChecked(report),
+    };
+  }
+
+  /** Answers whether the operation was done. One that is asked for while another runs is refused. */
+  async function run(operation: () => Promise<void>, doneText = ""): Promise<boolean> {
+    if (isBusy()) return false;
+    const { locks } = memory;
+    const isOpenSince = () => locks === memory.locks;
+    const isDone = await flight.run(async () => {
+      publish({ busy: true, message: "" });
+      try {
+        await operation();
+        if (doneText !== "" && isOpenSince()) publish({ message: doneText });
+        return true;
+      } catch (failure) {
+        if (isOpenSince()) publish({ ...recovery(), message: sentenceOf(failure) });
+        return false;
+      }
+    });
+    publish({ busy: isBusy() });
+    return isDone === true;
+  }
+
+  /** Hides everything at once. A report in hand is kept for its driver, unless it is to be forgotten. */
+  function lock(forgetReport = false) {
+    if (forgetReport) memory.report = NO_REPORT;
+    memory.locks += 1;
+    memory.grant = null;
+    state.set(lockedView());
+  }
+
+  function expire() {
+    if (memory.grant && !openGrant()) lock();
+  }
+
+  /** The held grant, while it lasts. */
+  function openGrant(): FieldGrant | null {
+    return memory.grant && memory.grant.expiresAt > now() ? memory.grant : null;
+  }
+
+  function requireHeld(grant: FieldGrant) {
+    ensure(openGrant() === grant, "forbidden");
+  }
+
+  /** Opens the driver's work with a new unlock. Another driver's report in hand is forgotten. */
+  async function open({ companyId, userId, id, expiresAt }: OpenedGrant) {
+    const { draft } = memory.report;
+    if (draft && !(draft.companyId === companyId && draft.userId === userId)) memory.report = NO_REPORT;
+    const grant = Object.freeze({ companyId, userId, id, expiresAt, leaseId: ports.id(), unlocked: true });
+    memory.grant = grant;
+    await reload(grant);
+  }
+
+  /** Shows what the phone holds. Records that can't be explained lock the workspace, and stay as they are. */
+  async function reload(grant: FieldGrant): Promise<void> {
+    try {
+      await readPhone(grant);
+    } catch (failure) {
+      // A grant that has run out is no damaged record.
+      expire();
+      if (memory.grant === grant) {
+        lock();
+        publish({ message: NOT_VERIFIED });
+      }
+      throw failure;
+    }
+  }
+
+  async function readPhone(grant: FieldGrant): Promise<void> {
+    const downloads = await store.downloads(grant);
+    const records = await queue.list(grant, () => memory.grant);
+    let checkpoint = await store.drafts.read(grant);
+    requireHeld(grant);
+
+    const isSaved = (report: Pick<FieldDraft, "sourceId" | "requestId">) =>
+      records.some((record) => isReportIn(record, report));
+    if (checkpoint) {
+      const { draft } = checkpoint;
+      const answered = downloads.find(({ receiptId }) => receiptId === draft.download.receiptId);
+      ensure(answered && json(answered) === json(draft.download), "unavailable");
+      if (isSaved(draft)) {
+        // The app was ended between saving the report and letting go of its checkpoint.
+        await store.drafts.clear(checkpoint, grant, now, () => requireHeld(grant));
+        requireHeld(grant);
+        checkpoint = null;
+      }
+    }
+    memory.report = reconciled(memory.report, checkpoint, isSaved, grant.leaseId);
+    publish({
+      grant,
+      downloads: newestOfTrips(downloads),
+      queue: records,
+      draft: memory.report.draft,
+      ...recovery(),
+      message: "",
+    });
+  }
+
+  return {
+    ports,
+    queue,
+    memory,
+    state,
+    publish,
+    isBusy,
+    run,
+    lock,
+    expire,
+    openGrant,
+    requireHeld,
+    open,
+    reload,
+  };
+}
+
+type OpenedGrant = FieldOwner & Pick<FieldGrant, "id" | "expiresAt">;
+
+/** Refusals come with their own sentence; of any other failure nobody knows how much was done. */
+function sentenceOf(failure: unknown): string {
+  if (failure instanceof QueueFull || failure instanceof CostError) return failure.message;
+  return failure instanceof UnreadableEvidence ? PHOTO_UNREADABLE : NOT_CONFIRMED;
+}
+
+/** A record that a later version of the app wrote is no report that this one could have saved. */
+function isReportIn(
+  { wire, download }: FieldQueueRecord,
+  report: Pick<FieldDraft, "sourceId" | "requestId">,
+): boolean {
+  if (!wire.bytes.includes(report.sourceId)) return false;
+  try {
+    return isSameReport(parseClaim(JSON.parse(wire.bytes), download), report);
+  } catch {
+    return false;
+  }
+}
+
+function newestOfTrips(downloads: readonly FieldDownload[]): readonly FieldDownload[] {
+  const tripIds = new Set<string>();
+  return downloads.filter(({ tripId }) => !tripIds.has(tripId) && tripIds.add(tripId));
+}

@@ -1,0 +1,84 @@
+import type { FieldClaimKind } from "../../field-protocol/claim";
+import type { FieldDownload, FieldOwner } from "../../field-protocol/download";
+import type { FieldGrant } from "../../field-protocol/queue";
+import type { FieldDraft } from "../draft";
+import { createAccessSteps } from "./access-steps";
+import { createCaptureSteps, type AcquirePhoto, type DraftEntries } from "./capture-steps";
+import {
+  createControllerCore,
+  type FieldControllerPorts,
+  type FieldControllerSnapshot,
+} from "./controller-core";
+
+/**
+ * The driver's workspace on the phone, with signal or without. An operation answers whether it was
+ * done; what went wrong is told by the snapshot's message. Only what says so can also reject.
+ */
+export interface FieldController {
+  getSnapshot(): FieldControllerSnapshot;
+  subscribe(listener: () => void): () => void;
+  /**
+   * Hides everything at once. The report being entered comes back when the same driver's work is opened
+   * again; `forgetReport` drops it, but for what its last photo kept.
+   */
+  lock(forgetReport?: boolean): void;
+  /** Opens what was downloaded, for as long as its download allows. Needs no signal. */
+  unlock(owner: FieldOwner): Promise<boolean>;
+  /** Brings the trips that are assigned now, and leave to work with them offline. */
+  download(): Promise<boolean>;
+  /** Reads the phone's records again. Answers undefined while locked. */
+  refresh(): Promise<boolean | undefined>;
+  begin(download: FieldDownload, kind: FieldClaimKind, grant: FieldGrant): boolean;
+  /** Writes nothing to storage: it is called with every keystroke. */
+  edit(draft: FieldDraft, changes: Partial<DraftEntries>): boolean;
+  /** The report's photo files stay on the phone. */
+  discard(draft: FieldDraft): Promise<boolean>;
+  /**
+   * Rejects with `FieldError` "forbidden" when the leave to work offline has ended meanwhile, and with
+   * "invalid" when the report has all the photos that it may have.
+   */
+  photo(draft: FieldDraft, acquire: AcquirePhoto): Promise<boolean>;
+  /** Goes on without the photo that was not finished. Rejects with "forbidden" as `photo` does. */
+  resumePhoto(draft: FieldDraft): Promise<boolean>;
+  /** Whether the report could be saved as it is. */
+  validate(draft: FieldDraft): Promise<boolean>;
+  /** Lapses the leave to work offline when its time has come; to be called every second. */
+  expire(): void;
+  /** Puts the report into the queue of those to be sent. Rejects with "forbidden" as `photo` does. */
+  save(draft: FieldDraft): Promise<boolean>;
+  /** Sends saved reports and asks how sent ones stand. Rejects with "forbidden" unless the driver is online. */
+  sync(): Promise<boolean>;
+  /**
+   * Ends the user's leave to work offline in every company. Rejects when the phone could not store that;
+   * the workspace then stays locked until the app is started again.
+   */
+  signout(userId: string): Promise<void>;
+}
+
+export function createFieldController(
+  ports: FieldControllerPorts,
+  grantLifetimeMs: number,
+  isConnected = false,
+): FieldController {
+  const core = createControllerCore(ports);
+  const { unlock, download, refresh, sync, signout } = createAccessSteps(core, grantLifetimeMs, isConnected);
+  const { begin, edit, discard, photo, resumePhoto, validate, save } = createCaptureSteps(core);
+  return {
+    getSnapshot: core.state.get,
+    subscribe: core.state.subscribe,
+    lock: core.lock,
+    unlock,
+    download,
+    refresh,
+    begin,
+    edit,
+    discard,
+    photo,
+    resumePhoto,
+    validate,
+    expire: core.expire,
+    save,
+    sync,
+    signout,
+  };
+}

@@ -1,0 +1,91 @@
+import { createGeneration } from "../basics/generation";
+import { createObservable } from "../basics/observable";
+import { parseDriverFinancialOutcomes, type DriverFinancialOutcomes } from "../field-protocol/outcomes";
+import type { CompanySessionBridge } from "../session/company-session";
+import type { FieldController } from "./controller/field-controller";
+
+export interface FinancialStatusSnapshot {
+  readonly value: DriverFinancialOutcomes | null;
+  /** The sentence that the screen shows; empty for none. */
+  readonly message: string;
+}
+
+/** What became of the money that the driver reported, for as long as this very driver is signed in. */
+export interface FieldFinancialStatus {
+  getSnapshot(): FinancialStatusSnapshot;
+  subscribe(listener: () => void): () => void;
+  /** Answers whether current results are shown. Never rejects. */
+  refresh(): Promise<boolean>;
+  clear(): void;
+  dispose(): void;
+}
+
+const NOTHING: FinancialStatusSnapshot = { value: null, message: "" };
+const NOT_CHECKED: FinancialStatusSnapshot = {
+  value: null,
+  message: "Financial results could not be checked. Keep the original and sync again when connected.",
+};
+
+export function createFieldFinancialStatus(
+  field: Pick<FieldController, "getSnapshot" | "subscribe">,
+  session: Pick<CompanySessionBridge, "getSnapshot" | "subscribe">,
+  outcomes: () => Promise<unknown>,
+): FieldFinancialStatus {
+  const state = createObservable(NOTHING);
+  const asked = createGeneration();
+  let seenGrant = field.getSnapshot().grant;
+  let isDisposed = false;
+
+  function clear() {
+    asked.next();
+    if (state.get() !== NOTHING) state.set(NOTHING);
+  }
+
+  const unsubscribes = [
+    field.subscribe(() => {
+      const { grant } = field.getSnapshot();
+      if (grant === seenGrant) return;
+      seenGrant = grant;
+      clear();
+    }),
+    session.subscribe(clear),
+  ];
+
+  async function refresh(): Promise<boolean> {
+    const lease = session.getSnapshot();
+    const { grant } = field.getSnapshot();
+    const isTheirs =
+      lease?.online === true &&
+      lease.role === "driver" &&
+      lease.companyId === grant?.companyId &&
+      lease.userId === grant.userId;
+    if (isDisposed || !grant || !isTheirs) {
+      clear();
+      return false;
+    }
+
+    const isLast = asked.next();
+    const answer = await read(grant).catch(() => NOT_CHECKED);
+    // A lease can also end without a word, by its time alone.
+    if (!isLast() || session.getSnapshot() !== lease || field.getSnapshot().grant !== grant) return false;
+    state.set(answer);
+    return answer !== NOT_CHECKED;
+  }
+
+  async function read(owner: { companyId: string; userId: string }): Promise<FinancialStatusSnapshot> {
+    const value = parseDriverFinancialOutcomes(await outcomes(), owner);
+    return { value, message: "Current local financial review results." };
+  }
+
+  return {
+    getSnapshot: state.get,
+    subscribe: state.subscribe,
+    refresh,
+    clear,
+    dispose() {
+      isDisposed = true;
+      for (const unsubscribe of unsubscribes) unsubscribe();
+      clear();
+    },
+  };
+}

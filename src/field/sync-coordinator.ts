@@ -1,0 +1,96 @@
+import { isDriverOnline } from "../field-protocol/driver-lease";
+import type { CompanySessionBridge } from "../session/company-session";
+import type { FieldController } from "./controller/field-controller";
+
+/**
+ * Sends the driver's saved reports by itself: when the driver comes within reach of the server, and when
+ * a report was saved there. What failed is not tried again until then, or until the driver asks.
+ */
+export interface FieldSyncCoordinator {
+  /** Answers whether the queue was gone through. While a report is being entered, that waits for its end. */
+  syncNow(): Promise<boolean>;
+  dispose(): void;
+}
+
+export function createFieldSyncCoordinator(
+  field: Pick<FieldController, "getSnapshot" | "subscribe" | "sync">,
+  session: Pick<CompanySessionBridge, "getSnapshot" | "subscribe">,
+  /** Reads how the office judged the driver's money, once their reports have arrived. */
+  refresh: () => Promise<unknown>,
+  now: () => number = Date.now,
+): FieldSyncCoordinator {
+  let isDisposed = false;
+  let isRunning = false;
+  let isScheduled = false;
+  /** A drain is wanted, and waits until the controller is free for it. */
+  let isOwed = false;
+  let lastKey: string | null = null;
+  let lastUnsent = 0;
+
+  /** The driver, when their lease and their grant both allow sending. */
+  function driver() {
+    const lease = session.getSnapshot();
+    const { grant } = field.getSnapshot();
+    const mayWork = grant !== null && grant.expiresAt > now() && isDriverOnline(lease, now(), grant);
+    if (!mayWork) return null;
+    const key = [lease.companyId, lease.userId, lease.leaseId, grant.leaseId].join("/");
+    return { lease, grant, key };
+  }
+
+  function look() {
+    const key = driver()?.key ?? null;
+    const unsent = field.getSnapshot().queue.filter(({ transfer }) => transfer === "saved").length;
+    if (key !== lastKey) isOwed = key !== null;
+    // One more was saved, or a drain did not reach them all. Without signal, their number stands still.
+    else if (key !== null && unsent !== lastUnsent && unsent > 0) isOwed = true;
+    lastKey = key;
+    lastUnsent = unsent;
+    if (isOwed) schedule();
+  }
+
+  /** Not at once: the change has to reach all who listen first. */
+  function schedule() {
+    if (isDisposed || isScheduled || isRunning) return;
+    isScheduled = true;
+    queueMicrotask(() => void drain());
+  }
+
+  async function drain(): Promise<boolean> {
+    isScheduled = false;
+    const before = driver();
+    const { busy, draft, checkpointRecovery, photoRecovery } = field.getSnapshot();
+    if (isDisposed || isRunning || !isOwed || !before) return false;
+    if (busy || draft || checkpointRecovery || photoRecovery) return false;
+
+    isOwed = false;
+    isRunning = true;
+    try {
+      await field.sync();
+      const after = driver();
+      const isSame = after?.lease === before.lease && after.grant === before.grant;
+      if (isSame && !isDisposed) await refresh();
+      return true;
+    } catch {
+      return false;
+    } finally {
+      isRunning = false;
+      if (isOwed) schedule();
+    }
+  }
+
+  const unsubscribes = [field.subscribe(look), session.subscribe(look)];
+  look();
+
+  return {
+    async syncNow() {
+      if (isDisposed || isRunning || !driver()) return false;
+      isOwed = true;
+      return drain();
+    },
+    dispose() {
+      isDisposed = true;
+      isOwed = false;
+      for (const unsubscribe of unsubscribes) unsubscribe();
+    },
+  };
+}
