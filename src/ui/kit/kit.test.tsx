@@ -1,7 +1,6 @@
-import { cleanup, render, screen } from "@testing-library/react";
+import { act, cleanup, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { Text } from "react-native";
-import { act } from "react";
 import { afterEach, expect, test, vi } from "vitest";
 import { setSchemePreference } from "../theme/scheme";
 import { paperTone, roles } from "../theme/tokens";

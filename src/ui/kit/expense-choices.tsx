@@ -1,0 +1,51 @@
+import { StyleSheet, Text, View } from "react-native";
+import { TouchableRipple } from "react-native-paper";
+import { Action } from "../frames/action";
+import { officeStyles } from "../frames/office-styles";
+import { useRoles } from "../theme/scheme";
+import { space, touch, type } from "../theme/tokens";
+import type { Option } from "./options";
+import { SlidingPage } from "./sliding-page";
+
+/** What a form asks its screen to let the user choose. The screen shows `ExpenseChoices` meanwhile. */
+export interface ChoiceRequest<Value extends string = string> {
+  title: string;
+  options: readonly Option<Value>[];
+  choose(value: Value): void;
+}
+
+/** The whole screen as one list of choices. */
+export function ExpenseChoices({ choice, close }: { choice: ChoiceRequest; close(): void }) {
+  const { ink } = useRoles();
+  return (
+    <SlidingPage title={choice.title} onClose={close}>
+      <View style={officeStyles.between}>
+        <Text role="heading" style={[officeStyles.section, styles.title]}>
+          {choice.title}
+        </Text>
+        <Action onPress={close}>Close choices</Action>
+      </View>
+      {choice.options.map(({ value, label }) => (
+        <TouchableRipple
+          key={value}
+          borderless
+          role="button"
+          accessibilityLabel={label}
+          // The form has taken the choice before it shows again.
+          onPress={() => {
+            choice.choose(value);
+            close();
+          }}
+          style={[officeStyles.card, styles.option]}
+        >
+          <Text style={[type.body, { color: ink }]}>{label}</Text>
+        </TouchableRipple>
+      ))}
+    </SlidingPage>
+  );
+}
+
+const styles = StyleSheet.create({
+  title: { flexShrink: 1 },
+  option: { minHeight: touch, justifyContent: "center", paddingVertical: space.md },
+});

@@ -1,0 +1,38 @@
+import type { ReactNode } from "react";
+import { Modal, ScrollView, StyleSheet, View } from "react-native";
+import { useSafeAreaInsets } from "react-native-safe-area-context";
+import { pageStyles } from "../frames/scrolling-page";
+import { useRoles } from "../theme/scheme";
+
+export interface SlidingPageProps {
+  /** What a screen reader calls the page. */
+  title: string;
+  /** Called by the phone's back button. */
+  onClose(): void;
+  children: ReactNode;
+}
+
+/** A page that slides in over the whole screen, for one short task. */
+export function SlidingPage({ title, onClose, children }: SlidingPageProps) {
+  const { background } = useRoles();
+  const { top, bottom } = useSafeAreaInsets();
+  return (
+    <Modal
+      animationType="slide"
+      statusBarTranslucent
+      navigationBarTranslucent
+      aria-label={title}
+      onRequestClose={onClose}
+    >
+      <View
+        style={[pageStyles.page, { backgroundColor: background, paddingTop: top, paddingBottom: bottom }]}
+      >
+        <ScrollView contentContainerStyle={styles.content}>
+          <View style={pageStyles.column}>{children}</View>
+        </ScrollView>
+      </View>
+    </Modal>
+  );
+}
+
+const styles = StyleSheet.create({ content: { padding: 20 } });

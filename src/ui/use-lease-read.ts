@@ -1,0 +1,79 @@
+import { useIsFocused } from "expo-router";
+import { useEffect, useEffectEvent, useState } from "react";
+import type {
+  CompanySessionBridge,
+  CompanySessionLease,
+  WorkspaceAvailability,
+} from "../session/company-session";
+import { useSnapshot, type Watched } from "./use-snapshot";
+
+/** The part of a workspace's runtime that says who is reading, and whether anything can be read. */
+export interface LeaseSource {
+  session: Pick<CompanySessionBridge, "getSnapshot" | "subscribe">;
+  availability: Pick<WorkspaceAvailability, "getSnapshot" | "subscribe">;
+}
+
+/** Why a screen has no result to show; "signin" without an online lease of the owner or the office. */
+export interface NoResult {
+  kind: "offline" | "signin" | "driver" | "loading" | "error";
+}
+
+/**
+ * What the office reads from the company's server for a screen: whenever the screen gains focus, and on
+ * every change of the lease or the availability. Only the last answer is shown, and only under the lease
+ * that asked for it. A failure is "error" unless `read` makes a result of it. Undefined without a workspace.
+ */
+export function useLeaseRead<Result extends { kind: string }>(
+  workspace: LeaseSource | undefined,
+  read: (lease: CompanySessionLease) => Promise<Result>,
+  /** What is read, or how often the user asked for it: another one is read at once. */
+  subject?: string | number,
+): Result | NoResult | undefined {
+  const isFocused = useIsFocused();
+  const session = workspace?.session ?? NOBODY;
+  const lease = useSnapshot(session);
+  const { online, foreground } = useSnapshot(workspace?.availability ?? NOWHERE);
+  const obstacle = obstacleTo(foreground ? lease : null, online);
+  const reader = obstacle ? null : lease;
+  const [answer, setAnswer] = useState<Answer<Result>>();
+  const ask = useEffectEvent(read);
+
+  useEffect(() => {
+    if (!isFocused || !reader) return undefined;
+    let isLast = true;
+    const show = (result: Result | NoResult) => {
+      if (isLast && session.getSnapshot() === reader) setAnswer({ reader, subject, result });
+    };
+    ask(reader).then(show, () => show(FAILED));
+    return () => {
+      isLast = false;
+      setAnswer(undefined);
+    };
+  }, [isFocused, session, reader, subject]);
+
+  if (!workspace) return undefined;
+  if (obstacle) return obstacle;
+  return answer?.reader === reader && answer?.subject === subject ? answer.result : LOADING;
+}
+
+interface Answer<Result> {
+  reader: CompanySessionLease;
+  subject: string | number | undefined;
+  result: Result | NoResult;
+}
+
+function obstacleTo(lease: CompanySessionLease | null, isOnline: boolean): NoResult | undefined {
+  if (!isOnline) return OFFLINE;
+  if (lease?.role === "driver") return DRIVER;
+  return lease?.online ? undefined : SIGNIN;
+}
+
+const OFFLINE: NoResult = { kind: "offline" };
+const SIGNIN: NoResult = { kind: "signin" };
+const DRIVER: NoResult = { kind: "driver" };
+const LOADING: NoResult = { kind: "loading" };
+const FAILED: NoResult = { kind: "error" };
+
+const NOBODY: Watched<null> = { getSnapshot: () => null, subscribe: () => () => {} };
+const AWAY = { foreground: false, online: false };
+const NOWHERE: Watched<typeof AWAY> = { getSnapshot: () => AWAY, subscribe: () => () => {} };
