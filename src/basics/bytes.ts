@@ -9,3 +9,8 @@ export function bytesOf(content: string | Uint8Array): Uint8Array<ArrayBuffer> {
     ? new TextEncoder().encode(content)
     : (content as Uint8Array<ArrayBuffer>);
 }
+
+/** Text whose characters are single bytes, in base64url without padding: the parts of an access token. */
+export function base64Url(text: string): string {
+  return btoa(text).replaceAll("+", "-").replaceAll("/", "_").replaceAll("=", "");
+}

@@ -1,3 +1,4 @@
+import { base64Url } from "../basics/bytes";
 import {
   sessionFromToken,
   SessionFailure,
@@ -88,8 +89,4 @@ export function previewSession({ authenticatorCode, now = Date.now }: SampleSign
   };
 
   return { port, backupCodes };
-}
-
-function base64Url(text: string): string {
-  return btoa(text).replaceAll("+", "-").replaceAll("/", "_").replaceAll("=", "");
 }

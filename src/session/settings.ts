@@ -26,10 +26,15 @@ export interface PreviewSettings {
   /** Of the sample account. */
   password: string;
   authenticatorCode: string;
+  /** Of every sample account of the workspaces that run on this device alone. */
+  workspacePassword: string;
+  workspaceAuthenticatorCode: string;
 }
 
 export const previewSettings: PreviewSettings = {
   password: "quorbelin",
   authenticatorCode: "482905",
+  workspacePassword: "plain-fern",
+  workspaceAuthenticatorCode: "482905",
   ...(buildConfiguration.preview as Partial<PreviewSettings> | undefined),
 };

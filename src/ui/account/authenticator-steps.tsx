@@ -3,7 +3,6 @@ import { links } from "../../platform/links";
 import { SAMPLE_BACKUP_CODES } from "../../session/sample-sign-in";
 import type { SessionController } from "../../session/session-controller";
 import type { SessionSnapshot } from "../../session/session-core";
-import { previewSettings } from "../../session/settings";
 import { Action } from "../frames/action";
 import { CheckRow } from "../frames/check-row";
 import { officeColors, officeStyles } from "../frames/office-styles";
@@ -17,13 +16,14 @@ export interface AuthenticatorStepProps {
   session: SessionSnapshot;
   /** Buttons that enter the sample codes, in place of fields. */
   preview: boolean;
+  sampleCode: string;
   entries: StepEntries;
   change(changed: Partial<StepEntries>): void;
 }
 
 /** Asks for the code of the authenticator that the user has. */
 export function AuthenticatorCheck(props: AuthenticatorStepProps) {
-  const { controller, session, preview, entries, change } = props;
+  const { controller, session, preview, sampleCode, entries, change } = props;
   return (
     <>
       <Heading>Authenticator check</Heading>
@@ -33,7 +33,7 @@ export function AuthenticatorCheck(props: AuthenticatorStepProps) {
           : "Open your authenticator and enter its current six-digit code. You may paste it."}
       </Words>
       {preview ? (
-        <Action mode="contained" onPress={() => void controller.verify(previewSettings.authenticatorCode)}>
+        <Action mode="contained" onPress={() => void controller.verify(sampleCode)}>
           Use sample code
         </Action>
       ) : (
@@ -124,7 +124,7 @@ export function AuthenticatorSetup({ controller, session, preview }: Authenticat
 
 /** Shows the key of the new authenticator, and asks for the first code that it makes. */
 export function NewAuthenticator(props: AuthenticatorStepProps) {
-  const { controller, session, preview } = props;
+  const { controller, session, preview, sampleCode } = props;
   if (!session.enrolment) return null;
   const { secret, uri } = session.enrolment;
   return (
@@ -140,7 +140,7 @@ export function NewAuthenticator(props: AuthenticatorStepProps) {
         <Action
           mode="contained"
           disabled={session.busy}
-          onPress={() => void controller.confirmEnrolment(previewSettings.authenticatorCode)}
+          onPress={() => void controller.confirmEnrolment(sampleCode)}
         >
           Use sample code
         </Action>

@@ -8,7 +8,7 @@ import type { GoogleIdToken } from "../../session/google-id-token";
 import type { PasswordReset } from "../../session/password-reset";
 import type { SessionController } from "../../session/session-controller";
 import type { SessionKind, SessionSnapshot } from "../../session/session-core";
-import { isSessionPreview } from "../../session/settings";
+import { isSessionPreview, previewSettings } from "../../session/settings";
 import type { CompanyRole } from "../../team/team-records";
 import { Action } from "../frames/action";
 import { LiveText } from "../frames/live-text";
@@ -34,6 +34,8 @@ export interface SessionContentProps {
   controller?: SessionController;
   /** Sample words, and buttons in place of the codes that a real authenticator shows. */
   preview?: boolean;
+  /** What the sample authenticator of this session shows. */
+  sampleCode?: string;
   /** Stands in place of the sign-in form. */
   signIn?: ReactNode;
   /** Leads into the workspace of the chosen company. */
@@ -53,6 +55,7 @@ export interface SessionContentProps {
 export function SessionContent({
   controller = appSession.sessionController,
   preview = isSessionPreview,
+  sampleCode = previewSettings.authenticatorCode,
   signIn,
   openWorkspace,
   workspaceRoles = ["owner", "office"],
@@ -76,7 +79,7 @@ export function SessionContent({
   const { kind, busy } = session;
   // The session takes nothing else before the companies are listed.
   const isOccupied = busy || access.kind === "checking";
-  const step = { controller, session, preview, entries, change };
+  const step = { controller, session, preview, sampleCode, entries, change };
   /** Leaves the step, and the code that was being typed there. */
   const leave = (operation: () => unknown) => () => {
     change({ code: "" });
