@@ -66,3 +66,21 @@ test("a driver makes an account with the code from the owner, and finds the comp
   await page.getByText("Driver access", { exact: true }).waitFor();
   expect(consoleMessages).toEqual([]);
 });
+
+test("a driver who comes back opens the kept sign-in with the device's lock alone", async () => {
+  const { page, consoleMessages } = await openConnected("/account");
+  await page.getByRole("radio", { name: "Driver" }).click();
+  await fill(page, "Phone number or email", SAMPLE_CONTACTS.driver);
+  await fill(page, "Password", SAMPLE_PASSWORD);
+  await press(page, "Sign in");
+  await press(page, "Open Sample Hauling Company");
+  await page.getByText("Driver access", { exact: true }).waitFor();
+
+  await page.reload();
+  const lock = page.getByRole("alertdialog", { name: "Unlock Pantrova" });
+  await lock.getByRole("button", { name: "Cancel" }).click();
+  await press(page, "Unlock");
+  await lock.getByRole("button", { name: "Unlock" }).click();
+  await page.getByRole("button", { name: "Open Sample Hauling Company" }).waitFor();
+  expect(consoleMessages).toEqual([]);
+});

@@ -9,7 +9,7 @@ test("this device's storage passes its own checks, and Back leads into the app",
   expect((await result.innerText()).split("\n")).toEqual([
     expect.stringMatching(/^SQLCipher: .*\d/),
     "Wrong key rejected: PASS",
-    "Device lock: not configured",
+    "Device lock: configured",
     "Migration preserves queued bytes: PASS",
     "Payload hash + photo presence: 0/0 — no saved reports to check",
     "Authenticator MFA: UNRUN (no provider connected)",

@@ -7,21 +7,39 @@ interface ShownDialog {
   title: string;
   text: string;
   buttons: readonly DialogButton[];
+  /** Without a button, when the browser closed it. */
+  onClosed(pressed?: DialogButton): void;
 }
 
 const shown = createObservable<readonly ShownDialog[]>([]);
 
 export const dialogs: Dialogs = {
   show(title, text, buttons = []) {
-    const dialog = { title, text, buttons: buttons.length > 0 ? buttons : [{ label: "OK" }] };
-    shown.set([...shown.get(), dialog]);
+    open({
+      title,
+      text,
+      buttons: buttons.length > 0 ? buttons : [{ label: "OK" }],
+      onClosed: (pressed) => pressed?.onPress?.(),
+    });
   },
 };
 
+/** True when the user pressed the second button; false for the first, and however else the dialog closed. */
+export function askInDialog(title: string, text: string, no: string, yes: string): Promise<boolean> {
+  const buttons = [{ label: no }, { label: yes }];
+  return new Promise((resolve) =>
+    open({ title, text, buttons, onClosed: (pressed) => resolve(pressed === buttons[1]) }),
+  );
+}
+
+function open(dialog: ShownDialog) {
+  shown.set([...shown.get(), dialog]);
+}
+
 /** Draws the dialogs of this module, the newest on top. The root layout mounts one. */
 export function DialogHost() {
-  const open = useSyncExternalStore(shown.subscribe, shown.get, shown.get);
-  return open.map((dialog, place) => <OpenDialog key={place} dialog={dialog} />);
+  const all = useSyncExternalStore(shown.subscribe, shown.get, shown.get);
+  return all.map((dialog, place) => <OpenDialog key={place} dialog={dialog} />);
 }
 
 function OpenDialog({ dialog }: { dialog: ShownDialog }) {
@@ -29,19 +47,16 @@ function OpenDialog({ dialog }: { dialog: ShownDialog }) {
   const id = useId();
   const { title, text, buttons } = dialog;
 
-  function close() {
+  function close(pressed?: DialogButton) {
     shown.set(shown.get().filter((other) => other !== dialog));
-  }
-  function press(button: DialogButton) {
-    close();
-    button.onPress?.();
+    dialog.onClosed(pressed);
   }
   /** Escape takes the button that changes nothing, if there is one, and goes no further. */
   function pressEscape(event: KeyboardEvent) {
     if (event.key !== "Escape") return;
     event.stopPropagation();
     const harmless = buttons.find((button) => !button.onPress);
-    if (harmless) press(harmless);
+    if (harmless) close(harmless);
   }
 
   return (
@@ -54,7 +69,7 @@ function OpenDialog({ dialog }: { dialog: ShownDialog }) {
       closedby="none"
       // A press beside the buttons must not give the keyboard back to the page below.
       tabIndex={-1}
-      onClose={close}
+      onClose={() => close()}
       onKeyUp={pressEscape}
       style={{ ...styles.screen, background: colors.backdrop }}
     >
@@ -69,7 +84,7 @@ function OpenDialog({ dialog }: { dialog: ShownDialog }) {
           {buttons.map((button) => (
             <Button
               key={button.label}
-              onPress={() => press(button)}
+              onPress={() => close(button)}
               {...(button.destructive && { textColor: colors.error })}
             >
               {button.label}

@@ -1,5 +1,6 @@
 import { bytesOf } from "../basics/bytes";
 import { done, inBrowserTable } from "./browser-storage";
+import { hasBrowserLock } from "./browser-lock";
 import { browserCryptography } from "./browser-cryptography";
 import type { SecureStore } from "./ports";
 
@@ -12,12 +13,12 @@ interface SealedItem {
 
 /**
  * Texts are sealed under a key that the browser uses for this page but never hands out, so that a
- * copy of the browser's files gives no token away. A browser has no screen lock to ask for, so the
- * items that need one are refused.
+ * copy of the browser's files gives no token away. Items that need a screen lock are refused where
+ * nothing stands in for it.
  */
 export const secureStore: SecureStore = {
   async get(item, itemClass) {
-    if (itemClass === "screen-lock-only") return null;
+    if (itemClass === "screen-lock-only" && !hasBrowserLock) return null;
     const found: SealedItem | undefined = await inBrowserTable("secrets", "readonly", (table) =>
       done(table.get(item)),
     );
@@ -26,7 +27,7 @@ export const secureStore: SecureStore = {
     return new TextDecoder().decode(text);
   },
   async set(item, text, itemClass) {
-    if (itemClass === "screen-lock-only")
+    if (itemClass === "screen-lock-only" && !hasBrowserLock)
       throw new Error("A browser has no screen lock to keep the item under.");
     const iv = globalThis.crypto.getRandomValues(new Uint8Array(12));
     const sealed = await browserCryptography().encrypt(cipher(item, iv), await storeKey(), bytesOf(text));
