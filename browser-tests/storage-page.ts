@@ -1,3 +1,8 @@
+import { acquireFieldPhoto, fieldEvidence } from "../src/field/field-evidence";
+import { appEvents } from "../src/platform/app-events";
+import { files } from "../src/platform/files";
+import { pictures } from "../src/platform/pictures";
+import type { AppState } from "../src/platform/ports";
 import { deviceStorage } from "../src/storage/device-storage";
 import { createEncryptedDatabase, type EncryptedDatabase } from "../src/storage/encrypted-database";
 
@@ -19,7 +24,7 @@ const databases = ["first", "second"].map((name) =>
   ),
 );
 
-/** What a journey does in this page: the app's own storage, without a screen. */
+/** What a journey does in this page: the app's own storage and photos, without a screen. */
 const storagePage = {
   /** Adds jobs to both databases at once, one after the other in each. */
   async addJobs(tab: string, count: number) {
@@ -48,6 +53,19 @@ const storagePage = {
     );
   },
 
+  /** Attaches a photo to a report. What is kept of it, and whether the user counted as away meanwhile. */
+  async addPhoto(source: "library" | "sample") {
+    const moves: AppState[] = [];
+    const stopListening = appEvents.onStateChange((state) => moves.push(state));
+    const driver = { companyId: "company", userId: "driver" };
+    const photo = await acquireFieldPhoto(driver, "report", source);
+    stopListening();
+    if (!photo) return { moves };
+    const uri = await fieldEvidence(driver, "report").verify(photo);
+    const text = bytesAsText(await files.readBytes(uri));
+    return { moves, photo, text, size: await pictures.pixelSize(uri), address: await pictures.drawable(uri) };
+  },
+
   /** The databases' keys, and every byte and text that the browser keeps for this site. */
   async secrets() {
     const keys = await Promise.all(
@@ -73,7 +91,7 @@ function done<Result>(request: IDBRequest<Result>) {
   });
 }
 
-function bytesAsText(value: unknown) {
+function bytesAsText(value: unknown): unknown {
   const isBytes = value instanceof ArrayBuffer || value instanceof Uint8Array;
   return isBytes ? Array.from(new Uint8Array(value), (byte) => String.fromCharCode(byte)).join("") : value;
 }

@@ -1,7 +1,9 @@
 import { spawnSync } from "node:child_process";
+import { readFileSync } from "node:fs";
 import type { BrowserContext } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { newContext, openApp } from "../test-support/browser";
+import { photographed, pngFile } from "../test-support/pictures";
 import type { StoragePage } from "./storage-page";
 
 declare const storagePage: StoragePage;
@@ -63,5 +65,38 @@ test("a save that finds the disk full fails in words, and all before it stays", 
     expect(report).toMatchObject({ held: report?.["counted"], sound: "ok" });
     expect(report?.["held"]).toBeGreaterThan(5);
   }
+  expect(consoleMessages).toEqual([]);
+});
+
+test("a chosen photo is kept upright, without the place, and no larger than a report may hold", async () => {
+  const { page, consoleMessages } = await openTab();
+  const sample = readFileSync("assets/samples/delivery-receipt.jpg");
+  await page.route("**/delivery-receipt*", (route) => route.fulfill({ body: sample }));
+  async function choose(name: string, buffer: Buffer) {
+    const chooser = page.waitForEvent("filechooser");
+    const added = page.evaluate(() => storagePage.addPhoto("library"));
+    await (await chooser).setFiles({ name, mimeType: "", buffer });
+    return added;
+  }
+
+  // Held sideways: the picture's own 900 by 1200 pixels are shown lying.
+  const photo = await choose("photo.jpg", photographed(sample, 6));
+  expect(photo.moves).toEqual(["background", "foreground"]);
+  expect(photo.size).toEqual({ width: 1200, height: 900 });
+  expect(photo.text).not.toContain("GPS");
+  const isDrawn = (address: string) => {
+    const image = new Image();
+    image.src = address;
+    return image.decode().then(() => image.naturalWidth);
+  };
+  expect(await page.evaluate(isDrawn, photo.address!)).toBe(1200);
+
+  const large = await choose("large.png", pngFile(6400, 4000));
+  expect(large.photo?.mime).toBe("image/jpeg");
+  expect(large.size).toEqual({ width: 6196, height: 3872 });
+  await expect(choose("papers.jpg", Buffer.from("%PDF"))).rejects.toThrow("unavailable");
+
+  const packed = await page.evaluate(() => storagePage.addPhoto("sample"));
+  expect([packed.moves, packed.photo?.bytes]).toEqual([[], sample.length]);
   expect(consoleMessages).toEqual([]);
 });

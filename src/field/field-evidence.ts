@@ -1,0 +1,11 @@
+import { crypto } from "../platform/crypto";
+import { files } from "../platform/files";
+import { pictures } from "../platform/pictures";
+import { createFieldEvidence } from "./create-field-evidence";
+
+/** The photos of this phone's reports. */
+export const { fieldEvidence, verifyFieldEvidence, acquireFieldPhoto } = createFieldEvidence({
+  files,
+  pictures,
+  crypto,
+});
