@@ -6,8 +6,7 @@ import { dispatchRuleOf } from "./dispatch/registry";
 import { ensure } from "./field-error";
 import { SAMPLE_FIELD_LIMITS, type FieldLimits } from "./limits";
 import { parseSetupRecords, type SetupRecord } from "./setup-records";
-import type { FieldState } from "./state";
-import { parseSchedules } from "./work-dates";
+import { schedulesOf, type FieldState } from "./state";
 
 export interface DispatchChange extends DispatchOutcome {
   records: readonly SetupRecord[];
@@ -37,10 +36,7 @@ export function applyFieldDispatch(
     records: parseSetupRecords(setup, companyId),
     trips: state.trips,
     assignments: state.assignments,
-    schedules: parseSchedules(
-      state.schedules,
-      state.trips.map((trip) => trip.id),
-    ),
+    schedules: schedulesOf(state),
   };
 
   const { records = plan.records, ...changed } = rule.apply(plan, command, {

@@ -1,12 +1,16 @@
 import { deepFreeze, hasExactKeys, isRecord } from "../basics/records";
 import { canonicalCopy } from "../money-book/canonical-json";
+import type { DriverFacts } from "../money-book/model/snapshots";
 import { id } from "../trips/checks";
+import type { Trip } from "../trips/trip";
 import { exact, iso, json, protocolIn } from "./checks";
 import { newDispatchId } from "./dispatch/checks";
 import type { DispatchOutcome, DispatchProtocol } from "./dispatch/command-rule";
 import type { DispatchCommand, DispatchKind } from "./dispatch/commands";
 import { dispatchRuleOf } from "./dispatch/registry";
 import { ensure } from "./field-error";
+import type { SetupRecord } from "./setup-records";
+import type { ScheduleEntry } from "./work-dates";
 
 /** One change that the office wants of its setup list or its trips. */
 export interface DispatchRequest {
@@ -23,6 +27,27 @@ export interface DispatchReceipt extends DispatchOutcome {
   requestId: string;
   kind: DispatchKind;
   committedAt: string;
+}
+
+/** What the office plans with. */
+export interface DispatchDirectory {
+  records: readonly SetupRecord[];
+  trips: readonly Trip[];
+  schedules: readonly ScheduleEntry[];
+  drivers: readonly DriverFacts[];
+}
+
+/** What a request would change, to be confirmed before it is sent. What it doesn't touch is null. */
+export interface DispatchPreview {
+  request: DispatchRequest;
+  record: SetupRecord | null;
+  trip: Trip | null;
+  /** The new trip that a remainder would become. */
+  child: Trip | null;
+  schedule: ScheduleEntry | null;
+  driver: DriverFacts | null;
+  /** The digest of all that. While it is the same, the request would still do what was shown. */
+  fingerprint: string;
 }
 
 export type DispatchResult = { status: "committed"; receipt: DispatchReceipt } | { status: "not_found" };

@@ -1,45 +1,16 @@
 import type { Benchmark } from "../../test-support/benchmark";
-import {
-  createMemoryFieldServer,
-  deliveryClaim,
-  expenseClaim,
-  fieldState,
-  memoryIntake,
-  sealed,
-} from "../../test-support/field";
-import { actor, COMPANY } from "../../test-support/money";
-import { assignedTrip } from "../../test-support/trips";
-import { PILOT_FIELD_LIMITS } from "./limits";
+import { busyCompany } from "../../test-support/busy-company";
+import { memoryIntake } from "../../test-support/field";
+import { COMPANY } from "../../test-support/money";
+import { PILOT_FIELD_LIMITS as limits } from "./limits";
 
-/** Reports of one driver to a server that holds this share of what it can hold. Each comes as the next one would. */
 async function* intakes(share: number) {
-  const limits = PILOT_FIELD_LIMITS;
-  const drivers = Array.from({ length: limits.trips / limits.downloadsPerDriver }, (_, n) =>
-    actor("driver", { userId: `driver-${n}` }),
-  );
-  const trips = Array.from({ length: limits.trips * share }, (_, n) => ({
-    ...assignedTrip({ id: `trip-${n}` }),
-    driverId: drivers[n % drivers.length]!.userId,
-  }));
-  const server = createMemoryFieldServer(fieldState(trips), drivers);
+  const { server, driver, report } = await busyCompany(limits, share);
   const intake = memoryIntake(server, { limits });
-  while (server.state.downloads.length < limits.downloads * share) {
-    for (const { userId } of drivers) await intake.download(COMPANY, userId);
-  }
-  const { downloads } = server.state;
-  for (let n = 1; n < limits.claims * share; n += 1) {
-    const download = downloads[n % downloads.length]!;
-    const isFirst = n < trips.length;
-    const claim = isFirst ? deliveryClaim(download, n) : expenseClaim(download, n);
-    await intake.intake(COMPANY, download.userId, sealed(claim), "post");
-  }
-
   const full = server.state;
-  const download = downloads.at(-1)!;
-  const wire = sealed(expenseClaim(download, 9999));
   for (;;) {
     server.state = full;
-    yield () => intake.intake(COMPANY, download.userId, wire, "post");
+    yield () => intake.intake(COMPANY, driver, report, "post");
   }
 }
 

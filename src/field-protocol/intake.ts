@@ -20,8 +20,8 @@ import type {
   StorageEvidence,
   VerifyEvidence,
 } from "./server-ports";
-import { assignmentVersion, withTrip, type FieldClaimRow, type FieldState } from "./state";
-import { parseSchedules, scheduleOf } from "./work-dates";
+import { assignmentVersion, schedulesOf, withTrip, type FieldClaimRow, type FieldState } from "./state";
+import { scheduleOf } from "./work-dates";
 
 /** A stored report as the office reads it. */
 export interface FieldInboxRow extends FieldClaimRow {
@@ -376,11 +376,4 @@ function confirmed(trip: Trip, actor: ActorFacts, { claimId, exceptionReason }: 
   const accepted =
     exceptionReason === "" ? trip : approveMissingProof(trip, actor, trip.version, claimId, exceptionReason);
   return confirm(accepted, actor, accepted.version);
-}
-
-function schedulesOf(state: FieldState) {
-  return parseSchedules(
-    state.schedules,
-    state.trips.map((trip) => trip.id),
-  );
 }

@@ -4,7 +4,7 @@ import type { DispatchKind } from "./dispatch/commands";
 import type { FieldDownload } from "./download";
 import type { FieldReceipt } from "./receipt";
 import type { ReviewReceipt } from "./review-messages";
-import type { ScheduleEntry } from "./work-dates";
+import { parseSchedules, type ScheduleEntry } from "./work-dates";
 
 /** All field work of one company, read and written whole: every save raises the revision by one. */
 export interface FieldState {
@@ -71,4 +71,11 @@ export function assignmentVersion(
   tripId: string,
 ): number | undefined {
   return assignments.find((assignment) => assignment.tripId === tripId)?.version;
+}
+
+export function schedulesOf({ trips, schedules }: Pick<FieldState, "trips" | "schedules">) {
+  return parseSchedules(
+    schedules,
+    trips.map(({ id }) => id),
+  );
 }

@@ -146,8 +146,8 @@ export interface FieldServiceDeps<Store = FieldFinancialStorage> {
   /** In milliseconds. */
   now(): number;
   /** An active driver of the company. */
-  driver(companyId: string, id: string): DriverFacts | null | Promise<DriverFacts | null>;
-  drivers(companyId: string): readonly DriverFacts[] | Promise<readonly DriverFacts[]>;
+  driver(companyId: string, id: string): DriverFacts | null;
+  drivers(companyId: string): readonly DriverFacts[];
 }
 
 /** A fault that a preview build can have the next post meet, to practise recovery. */

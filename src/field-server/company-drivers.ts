@@ -1,0 +1,29 @@
+import { frozenCopy } from "../basics/records";
+import { ensure } from "../field-protocol/field-error";
+import type { DriverFacts } from "../money-book/model/snapshots";
+
+const MOST_DRIVERS = 50;
+const LONGEST_LABEL = 160;
+
+/** Whether this is what the company's directory says of one of its active drivers. */
+export function isDriverOf(found: DriverFacts | null, companyId: string, id: string): found is DriverFacts {
+  return (
+    found?.id === id && found.companyId === companyId && found.active === true && found.role === "driver"
+  );
+}
+
+/** The company's drivers as they are now. A directory that cannot be right is not shown. */
+export function requireDrivers(drivers: readonly DriverFacts[], companyId: string): readonly DriverFacts[] {
+  const ids = new Set(drivers.map(({ id }) => id));
+  ensure(drivers.length <= MOST_DRIVERS && ids.size === drivers.length, "unavailable");
+  for (const found of drivers) {
+    const { id, label } = found;
+    ensure(isText(id) && isDriverOf(found, companyId, id), "unavailable");
+    ensure(isText(label) && label.length <= LONGEST_LABEL, "unavailable");
+  }
+  return frozenCopy(drivers);
+}
+
+function isText(value: unknown): value is string {
+  return typeof value === "string" && value.trim() !== "";
+}

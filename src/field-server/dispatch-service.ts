@@ -1,0 +1,224 @@
+import { deepFreeze, frozenCopy } from "../basics/records";
+import { authorize, json, sendMode, type SendMode } from "../field-protocol/checks";
+import { applyFieldDispatch, type DispatchChange } from "../field-protocol/dispatch-apply";
+import {
+  parseDispatchRequest,
+  parseDispatchResult,
+  type DispatchDirectory,
+  type DispatchPreview,
+  type DispatchRequest,
+  type DispatchResult,
+} from "../field-protocol/dispatch-messages";
+import { ensure } from "../field-protocol/field-error";
+import { SAMPLE_FIELD_LIMITS } from "../field-protocol/limits";
+import type { SetupRecord } from "../field-protocol/setup-records";
+import { schedulesOf, type FieldState } from "../field-protocol/state";
+import { requireDispatchWindow, scheduleOf } from "../field-protocol/work-dates";
+import type { DriverFacts } from "../money-book/model/snapshots";
+import type { CompanySessionLease } from "../session/company-session";
+import { isDriverOf, requireDrivers } from "./company-drivers";
+import { readDispatchReceipt, saveDispatchReceipt } from "./dispatch-receipts";
+import type { FieldServerStore, FieldServiceDeps, FieldSql, SyntheticFault } from "./ports";
+
+export type DispatchServiceDeps = Pick<
+  FieldServiceDeps<Pick<FieldServerStore, "setup" | "financial">>,
+  "store" | "session" | "guard" | "digest" | "limits" | "now" | "driver" | "drivers"
+>;
+
+/** The office's setup list and trips: what is there, what a request would change, and the change itself. */
+export interface FieldDispatchService {
+  /** The caller's lease, if they may dispatch. */
+  current(): CompanySessionLease;
+  /** Refuses a lease that has ended, and a request whose driver is no longer one. */
+  check(lease: CompanySessionLease, request?: DispatchRequest): void;
+  /** Has the next post meet this fault. */
+  arm(fault: SyntheticFault): void;
+  directory(): Promise<DispatchDirectory>;
+  preview(request: unknown): Promise<DispatchPreview>;
+  /** Refuses what could not be committed now, and what was committed before. */
+  validate(request: unknown): Promise<void>;
+  send(request: unknown, mode: SendMode): Promise<DispatchResult>;
+}
+
+export function createFieldDispatchService({
+  store,
+  session,
+  guard,
+  digest,
+  limits = SAMPLE_FIELD_LIMITS,
+  now,
+  driver,
+  drivers,
+}: DispatchServiceDeps): FieldDispatchService {
+  let armed: SyntheticFault = null;
+  const time = () => new Date(now()).toISOString();
+
+  function current() {
+    const lease = session.getSnapshot();
+    ensure(lease, "forbidden");
+    const captured = guard.capture(lease.companyId, lease.userId, lease.role, lease.token);
+    authorize(captured, captured.companyId, "field");
+    return captured;
+  }
+
+  function check(lease: CompanySessionLease, request?: DispatchRequest) {
+    guard.check(lease);
+    authorize(lease, lease.companyId, "field");
+    const driverId = request && assigneeOf(request);
+    if (driverId) {
+      ensure(isDriverOf(driver(lease.companyId, driverId), lease.companyId, driverId), "forbidden");
+    }
+  }
+
+  /** A request that the caller may make. */
+  function requested(value: unknown) {
+    const lease = current();
+    const request = parseDispatchRequest(value);
+    ensure(request.companyId === lease.companyId, "forbidden");
+    return { lease, request };
+  }
+
+  function apply(
+    state: FieldState,
+    records: readonly SetupRecord[],
+    { lease, request }: ReturnType<typeof requested>,
+  ) {
+    const driverInput = (id: string) => {
+      const found = driver(lease.companyId, id);
+      return (
+        found && { userId: found.id, companyId: found.companyId, role: found.role, active: found.active }
+      );
+    };
+    return applyFieldDispatch(state, records, lease, request, driverInput, time(), limits);
+  }
+
+  /** One company has one space of request ids: for dispatch, reviews and the office's money events. */
+  async function requireUnusedId(tx: FieldSql, { companyId, reviews }: FieldState, requestId: string) {
+    ensure(!reviews.some((review) => review.requestId === requestId), "conflict");
+    await store.financial.requireUnusedId(tx, companyId, requestId);
+  }
+
+  return {
+    current,
+    check,
+    arm(fault) {
+      armed = fault;
+    },
+
+    async directory() {
+      const lease = current();
+      const { companyId } = lease;
+      let listed: readonly DriverFacts[] = [];
+      return store.setup.transaction(
+        companyId,
+        (_tx, state, records) => {
+          const { trips } = state;
+          ensure(
+            trips.length <= limits.trips && trips.every((trip) => trip.companyId === companyId),
+            "unavailable",
+          );
+          listed = requireDrivers(drivers(companyId), companyId);
+          return { result: deepFreeze({ records, trips, schedules: schedulesOf(state), drivers: listed }) };
+        },
+        () => {
+          check(lease);
+          for (const known of listed) {
+            ensure(json(driver(companyId, known.id)) === json(known), "forbidden");
+          }
+        },
+      );
+    },
+
+    async preview(value) {
+      const asked = requested(value);
+      const { lease, request } = asked;
+      requireDispatchWindow(request, now());
+      return store.setup.transaction(
+        lease.companyId,
+        async (_tx, state, records) => {
+          const driverId = assigneeOf(request);
+          const preview = {
+            request,
+            ...shownOf(request, apply(state, records, asked)),
+            driver: driverId === null ? null : frozenCopy(driver(lease.companyId, driverId)),
+          };
+          const fingerprint = await digest(json(preview));
+          return { result: deepFreeze({ ...preview, fingerprint }) };
+        },
+        () => check(lease, request),
+      );
+    },
+
+    async validate(value) {
+      const asked = requested(value);
+      const { lease, request } = asked;
+      requireDispatchWindow(request, now());
+      await store.setup.transaction(
+        lease.companyId,
+        async (tx, state, records) => {
+          ensure((await readDispatchReceipt(tx, lease, request, digest)) === null, "conflict");
+          await requireUnusedId(tx, state, request.requestId);
+          apply(state, records, asked);
+          return { result: undefined };
+        },
+        () => check(lease, request),
+      );
+    },
+
+    async send(value, mode) {
+      sendMode(mode);
+      const asked = requested(value);
+      const { lease, request } = asked;
+      const fault = mode === "post" ? armed : null;
+      if (mode === "post") armed = null;
+      if (fault === "before-post") throw new Error("Synthetic dispatch interruption before posting");
+
+      /** Only a change needs its driver: the result of an old one is told even if they have left. */
+      let isChange = false;
+      const result = await store.setup.transaction<DispatchResult>(
+        lease.companyId,
+        async (tx, state, records) => {
+          const earlier = await readDispatchReceipt(tx, lease, request, digest);
+          if (earlier) return { result: deepFreeze({ status: "committed", receipt: earlier }) };
+          if (mode === "result") return { result: deepFreeze({ status: "not_found" }) };
+
+          await requireUnusedId(tx, state, request.requestId);
+          isChange = true;
+          check(lease, request);
+          const { records: nextRecords, state: nextState, ...outcome } = apply(state, records, asked);
+          const { protocol, companyId, requestId, command } = request;
+          const answered = { protocol, companyId, userId: lease.userId, requestId, kind: command.kind };
+          const receipt = { ...answered, ...outcome, committedAt: time() };
+          await saveDispatchReceipt(tx, lease, request, receipt, digest);
+          return {
+            result: parseDispatchResult({ status: "committed", receipt }, request, lease.userId),
+            next: { records: nextRecords, state: nextState },
+          };
+        },
+        () => check(lease, isChange ? request : undefined),
+      );
+      if (fault === "lost-reply") throw new Error("Synthetic reply loss after dispatch commit");
+      return result;
+    },
+  };
+}
+
+/** The driver whom a request gives a trip to. */
+function assigneeOf({ command }: DispatchRequest): string | null {
+  return command.kind === "assign-trip" ? command.driverId : null;
+}
+
+/** The records that a request leaves behind, of those it is about. */
+function shownOf({ command }: DispatchRequest, { records, state, recordId, childId }: DispatchChange) {
+  if (command.kind === "save-setup") {
+    const record = records.find(({ id }) => id === recordId)!;
+    return { record, trip: null, child: null, schedule: null };
+  }
+  const tripOf = (tripId: string) => state.trips.find(({ id }) => id === tripId)!;
+  return {
+    record: null,
+    trip: tripOf(recordId),
+    child: childId === null ? null : tripOf(childId),
+    schedule: scheduleOf(schedulesOf(state), recordId),
+  };
+}
