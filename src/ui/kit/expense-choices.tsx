@@ -2,6 +2,7 @@ import { StyleSheet, Text, View } from "react-native";
 import { TouchableRipple } from "react-native-paper";
 import { Action } from "../frames/action";
 import { officeStyles } from "../frames/office-styles";
+import { pageStyles } from "../frames/scrolling-page";
 import { useRoles } from "../theme/scheme";
 import { space, touch, type } from "../theme/tokens";
 import type { Option } from "./options";
@@ -19,28 +20,30 @@ export function ExpenseChoices({ choice, close }: { choice: ChoiceRequest; close
   const { ink } = useRoles();
   return (
     <SlidingPage title={choice.title} onClose={close}>
-      <View style={officeStyles.between}>
-        <Text role="heading" style={[officeStyles.section, styles.title]}>
-          {choice.title}
-        </Text>
-        <Action onPress={close}>Close choices</Action>
+      <View style={pageStyles.column}>
+        <View style={officeStyles.between}>
+          <Text role="heading" style={[officeStyles.section, styles.title]}>
+            {choice.title}
+          </Text>
+          <Action onPress={close}>Close choices</Action>
+        </View>
+        {choice.options.map(({ value, label }) => (
+          <TouchableRipple
+            key={value}
+            borderless
+            role="button"
+            accessibilityLabel={label}
+            // The form has taken the choice before it shows again.
+            onPress={() => {
+              choice.choose(value);
+              close();
+            }}
+            style={[officeStyles.card, styles.option]}
+          >
+            <Text style={[type.body, { color: ink }]}>{label}</Text>
+          </TouchableRipple>
+        ))}
       </View>
-      {choice.options.map(({ value, label }) => (
-        <TouchableRipple
-          key={value}
-          borderless
-          role="button"
-          accessibilityLabel={label}
-          // The form has taken the choice before it shows again.
-          onPress={() => {
-            choice.choose(value);
-            close();
-          }}
-          style={[officeStyles.card, styles.option]}
-        >
-          <Text style={[type.body, { color: ink }]}>{label}</Text>
-        </TouchableRipple>
-      ))}
     </SlidingPage>
   );
 }

@@ -12,6 +12,8 @@ export interface SlidingPageProps {
   children: ReactNode;
 }
 
+export const PAGE_PADDING = 20;
+
 /** A page that slides in over the whole screen, for one short task. */
 export function SlidingPage({ title, onClose, children }: SlidingPageProps) {
   const { background } = useRoles();
@@ -27,12 +29,10 @@ export function SlidingPage({ title, onClose, children }: SlidingPageProps) {
       <View
         style={[pageStyles.page, { backgroundColor: background, paddingTop: top, paddingBottom: bottom }]}
       >
-        <ScrollView contentContainerStyle={styles.content}>
-          <View style={pageStyles.column}>{children}</View>
-        </ScrollView>
+        <ScrollView contentContainerStyle={styles.content}>{children}</ScrollView>
       </View>
     </Modal>
   );
 }
 
-const styles = StyleSheet.create({ content: { padding: 20 } });
+const styles = StyleSheet.create({ content: { padding: PAGE_PADDING } });

@@ -1,7 +1,9 @@
 import { buildConfiguration } from "../../platform/build-configuration";
 import { fetcher } from "../../platform/http";
-import { sessionSettings } from "../../session/settings";
+import { links } from "../../platform/links";
+import { isSessionPreview, sessionSettings } from "../../session/settings";
 import { createUpdateCheck } from "./update-check";
+import { createUpdateOffer } from "./update-offer";
 
 /** Where the newest version is told. A build without this setting asks nobody. */
 export const LATEST_URL = sessionSettings?.latestVersionUrl;
@@ -19,4 +21,11 @@ export const updateOncePerSession = createUpdateCheck({
   latestUrl: LATEST_URL,
   versionCode: installedVersion.versionCode,
   fetcher,
+});
+
+/** One for the whole app run: whoever said "Not now" on one screen isn't asked on the next. */
+export const updateOffer = createUpdateOffer({
+  isPreview: isSessionPreview,
+  check: updateOncePerSession,
+  open: links.open,
 });
