@@ -50,6 +50,9 @@ test("the first start makes what a company begins with, and later ones only test
   }
   await expect(store.addCompany(uuid(1))).rejects.toThrow("unavailable");
   expect(await database.rows()).toEqual(rows);
+
+  await database.execute("DROP TABLE field_initialization");
+  await expect(store.initialize([fieldState()])).rejects.toThrow("unavailable");
 });
 
 test("a first start that was refused goes on where it ended, and nothing of the refused step is kept", async () => {
