@@ -1,0 +1,41 @@
+import { useState } from "react";
+import { Text } from "react-native";
+import type { ExpenseAttachment } from "../../money-book/costs/photos";
+import { Action } from "../frames/action";
+import { useRoles } from "../theme/scheme";
+import { type } from "../theme/tokens";
+import type { PhotoSource } from "./photo-opening";
+import { PhotoViewer } from "./photo-viewer";
+
+export interface EvidenceListProps extends Omit<PhotoSource, "photo"> {
+  photos?: readonly ExpenseAttachment[];
+  /** Kept by the caller, which hears of every photo that was viewed or turned out invalid. */
+  viewedIds?: readonly string[];
+}
+
+/** The photos of one claim, each behind a button that opens it. */
+export function EvidenceList({ photos = [], viewedIds = [], ...viewer }: EvidenceListProps) {
+  const { ink } = useRoles();
+  const [open, setOpen] = useState<ExpenseAttachment | null>(null);
+  const count = `${photos.length} supporting ${photos.length === 1 ? "photo" : "photos"}`;
+  return (
+    <>
+      <Text style={[type.body, { color: ink }]}>
+        {photos.length === 0
+          ? "No supporting photos attached to this claim"
+          : `${count} · Saved with this claim`}
+      </Text>
+      {photos.map((photo, place) => (
+        <Action
+          key={photo.id}
+          mode="outlined"
+          accessibilityLabel={`Open supporting photo ${place + 1}`}
+          onPress={() => setOpen(photo)}
+        >
+          {`Photo ${place + 1}${viewedIds.includes(photo.id) ? " · Viewed" : ""}`}
+        </Action>
+      ))}
+      {open && <PhotoViewer {...viewer} photo={open} close={() => setOpen(null)} />}
+    </>
+  );
+}

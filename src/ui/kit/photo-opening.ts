@@ -1,0 +1,73 @@
+import { useEffect, useEffectEvent, useState } from "react";
+import type { ExpenseAttachment } from "../../money-book/costs/photos";
+import { pictures } from "../../platform/pictures";
+
+/** Proves a photo against its record, and gives the address of a file that holds it. */
+export type VerifyPhoto = (photo: ExpenseAttachment) => Promise<string>;
+
+export interface PhotoSource {
+  photo: ExpenseAttachment;
+  /** Another function opens the photo anew, so make it once. */
+  verify: VerifyPhoto;
+  /** The proven photo has been on the screen. */
+  viewed?: ((photoId: string) => void) | undefined;
+  /** The photo can't be shown, or isn't the one that was attached. */
+  invalid?: ((photoId: string) => void) | undefined;
+  drawable?: typeof pictures.drawable;
+}
+
+interface Opening {
+  photo: ExpenseAttachment;
+  verify: VerifyPhoto;
+  phase: "checking" | "loading" | "shown" | "failed";
+  /** Empty until the photo has been proven. */
+  uri: string;
+  zoom: number;
+}
+
+/** Opens a photo. Another photo, or another way to prove it, begins a new opening; what the old one led to is dropped. */
+export function usePhotoOpening(source: PhotoSource) {
+  const { photo, verify, viewed, invalid, drawable = pictures.drawable } = source;
+  const [opening, setOpening] = useState(() => newOpening(photo, verify));
+  if (opening.photo !== photo || opening.verify !== verify) setOpening(newOpening(photo, verify));
+  const change = (patch: Partial<Opening>) => setOpening((current) => ({ ...current, ...patch }));
+
+  function fail() {
+    change({ phase: "failed" });
+    invalid?.(photo.id);
+  }
+  const load = useEffectEvent((uri: string) => change({ phase: "loading", uri }));
+  const failCheck = useEffectEvent(fail);
+  useEffect(() => {
+    let isCurrent = true;
+    addressOf(photo, verify, drawable).then(
+      (uri) => isCurrent && load(uri),
+      () => isCurrent && failCheck(),
+    );
+    return () => void (isCurrent = false);
+  }, [photo, verify, drawable]);
+
+  return {
+    ...opening,
+    fail,
+    show() {
+      change({ phase: "shown" });
+      viewed?.(photo.id);
+    },
+    zoomTo: (zoom: number) => change({ zoom }),
+  };
+}
+
+const newOpening = (photo: ExpenseAttachment, verify: VerifyPhoto): Opening => ({
+  photo,
+  verify,
+  phase: "checking",
+  uri: "",
+  zoom: 1,
+});
+
+/** A browser draws no local file by its address; what the server holds is drawn from there. */
+async function addressOf(photo: ExpenseAttachment, verify: VerifyPhoto, drawable: typeof pictures.drawable) {
+  const address = await verify(photo);
+  return address.startsWith("file:") ? drawable(address) : address;
+}

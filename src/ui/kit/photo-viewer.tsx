@@ -1,0 +1,104 @@
+import { Image, ScrollView, StyleSheet, Text, useWindowDimensions, View } from "react-native";
+import { isSessionPreview } from "../../session/settings";
+import { Action } from "../frames/action";
+import { LiveText } from "../frames/live-text";
+import { officeStyles } from "../frames/office-styles";
+import { useRoles } from "../theme/scheme";
+import { type } from "../theme/tokens";
+import { usePhotoOpening, type PhotoSource } from "./photo-opening";
+import { PAGE_PADDING, SlidingPage } from "./sliding-page";
+
+export interface PhotoViewerProps extends PhotoSource {
+  close(): void;
+}
+
+const LARGEST_ZOOM = 3;
+
+/** One photo on the whole screen, shown only once it has been proven to be the one attached. */
+export function PhotoViewer({ close, ...source }: PhotoViewerProps) {
+  const { photo } = source;
+  const { due, muted } = useRoles();
+  const { phase, uri, zoom, show, fail, zoomTo } = usePhotoOpening(source);
+  const isShown = phase === "shown";
+  const small = [type.small, { color: muted }];
+  const format = photo.mime === "image/png" ? "PNG" : "JPEG";
+
+  return (
+    <SlidingPage title="Supporting photo" onClose={close}>
+      <View style={styles.column}>
+        <Text role="heading" style={officeStyles.title}>
+          Supporting photo
+        </Text>
+        {isSessionPreview && (
+          <Text style={small}>Local sample evidence · No upload or authenticity guarantee</Text>
+        )}
+        <Action mode="outlined" onPress={close}>
+          Close photo
+        </Action>
+        {phase === "failed" ? (
+          <Text role="alert" style={[type.bodyStrong, { color: due }]}>
+            Photo unavailable or integrity check failed. Preserve the saved expense; do not clear app data.
+            This photo is not marked viewed.
+          </Text>
+        ) : (
+          <>
+            <LiveText>
+              {isShown ? "Photo opened · File integrity checked" : "Checking and opening photo…"}
+            </LiveText>
+            {uri !== "" && <PhotoFrame uri={uri} zoom={zoom} onLoad={show} onError={fail} />}
+            <View style={officeStyles.row}>
+              <Action
+                mode="outlined"
+                disabled={!isShown || zoom === LARGEST_ZOOM}
+                onPress={() => zoomTo(zoom + 1)}
+              >
+                Zoom in
+              </Action>
+              <Action mode="outlined" disabled={!isShown || zoom === 1} onPress={() => zoomTo(zoom - 1)}>
+                Zoom out
+              </Action>
+            </View>
+            <Text style={small}>{`Zoom ${zoom}× · Drag the photo to see enlarged details.`}</Text>
+          </>
+        )}
+        <Text selectable style={small}>{`Photo reference: ${photo.id}`}</Text>
+        <Text style={small}>{`${format} · ${Math.ceil(photo.bytes / 1024)} KB · Private on this phone`}</Text>
+      </View>
+    </SlidingPage>
+  );
+}
+
+interface PhotoFrameProps {
+  uri: string;
+  zoom: number;
+  onLoad(): void;
+  onError(): void;
+}
+
+/** A window onto the photo: what is enlarged beyond it is dragged into view, both ways. */
+function PhotoFrame({ uri, zoom, onLoad, onError }: PhotoFrameProps) {
+  const { surface2 } = useRoles();
+  const page = useWindowDimensions();
+  const width = page.width - 2 * PAGE_PADDING;
+  const height = page.height * 0.45;
+  return (
+    <ScrollView horizontal nestedScrollEnabled style={[styles.frame, { width, height }]}>
+      <ScrollView nestedScrollEnabled style={{ width: width * zoom, height }}>
+        <Image
+          source={{ uri }}
+          accessible
+          accessibilityLabel="Expense supporting photo"
+          resizeMode="contain"
+          onLoad={onLoad}
+          onError={onError}
+          style={{ width: width * zoom, height: height * zoom, backgroundColor: surface2 }}
+        />
+      </ScrollView>
+    </ScrollView>
+  );
+}
+
+const styles = StyleSheet.create({
+  column: { gap: 16 },
+  frame: { flexGrow: 0 },
+});
