@@ -87,19 +87,27 @@ export function validGrant(
   );
 }
 
+/**
+ * The reports of frozen records that were checked already. A phone holds a thousand of them, which are read
+ * at every step of its driver, and storage gives the same record until it changes.
+ */
+const checked = new WeakMap<FieldQueueRecord, FieldClaim>();
+
 /** Checks a stored record, and returns the report it carries. */
 export async function validateQueue(
   record: FieldQueueRecord,
   owner: FieldOwner,
   digest: Digest,
 ): Promise<FieldClaim> {
+  ensure(record?.companyId === owner.companyId && record.userId === owner.userId, "unavailable");
+  const claim = checked.get(record) ?? (await checkRecord(record, owner, digest));
+  if (Object.isFrozen(record)) checked.set(record, claim);
+  return claim;
+}
+
+async function checkRecord(record: FieldQueueRecord, owner: FieldOwner, digest: Digest): Promise<FieldClaim> {
   ensure(
-    record &&
-      record.companyId === owner.companyId &&
-      record.userId === owner.userId &&
-      TRANSFERS.includes(record.transfer) &&
-      isWhole(record.version, 1) &&
-      isWhole(record.attempts, 0),
+    TRANSFERS.includes(record.transfer) && isWhole(record.version, 1) && isWhole(record.attempts, 0),
     "unavailable",
   );
   const download = parseDownload(record.download, owner);
