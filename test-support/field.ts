@@ -6,6 +6,7 @@ import { ensure } from "../src/field-protocol/field-error";
 import { createFieldIntake } from "../src/field-protocol/intake";
 import type { FieldLimits } from "../src/field-protocol/limits";
 import type { FieldGrant, FieldQueueRecord, FieldQueueRows } from "../src/field-protocol/queue";
+import type { FieldReceipt } from "../src/field-protocol/receipt";
 import type { DeliveryReview } from "../src/field-protocol/review-messages";
 import type {
   EvidenceRows,
@@ -227,6 +228,43 @@ export function reviewOf(overrides: Partial<DeliveryReview> = {}): DeliveryRevie
 export function sealed(claim: FieldClaim): FieldWire {
   const bytes = json(claim);
   return { protocol: 1, companyId: claim.companyId, bytes, sha256: sha256(bytes) };
+}
+
+/** The server's first answer to a report. */
+export function receiptOf(wire: FieldWire): FieldReceipt {
+  const { companyId, requestId, sourceId, kind } = JSON.parse(wire.bytes) as FieldClaim;
+  const { userId } = driver;
+  const reported = {
+    protocol: 1,
+    companyId,
+    userId,
+    requestId,
+    sourceId,
+    kind,
+    sha256: wire.sha256,
+  } as const;
+  return { ...reported, receivedAt: at(2), review: "needs_review", reviewVersion: 2 };
+}
+
+/** A report in the phone's queue. */
+export function queued(
+  claim: FieldClaim,
+  download: FieldDownload,
+  transfer: FieldQueueRecord["transfer"] = "saved",
+): FieldQueueRecord {
+  const { companyId, userId } = download;
+  const wire = sealed(claim);
+  return {
+    companyId,
+    userId,
+    wire,
+    download,
+    transfer,
+    receipt: transfer === "uploaded" ? receiptOf(wire) : null,
+    attempts: 0,
+    version: 1,
+    ...(transfer === "blocked" && { blockedReason: "conflict" }),
+  };
 }
 
 export const grant: FieldGrant = {

@@ -7,7 +7,8 @@ import {
   driverLease,
   expenseClaim,
   grant,
-  sealed,
+  queued,
+  receiptOf,
 } from "../../test-support/field";
 import { at, driver } from "../../test-support/money";
 import { assignedTrip } from "../../test-support/trips";
@@ -19,21 +20,12 @@ import type { FieldReceipt } from "./receipt";
 import { createFieldSynchronizer, UnreadableEvidence, type FieldTransport } from "./synchronizer";
 
 const now = () => Date.parse(at(60));
-const { companyId, userId } = driver;
 const download = downloadFromTrip(assignedTrip(), driver, "receipt-1", at(1), 1, null);
 
-function savedRecord(claim: FieldClaim, changes: Partial<FieldQueueRecord> = {}): FieldQueueRecord {
-  const wire = sealed(claim);
-  const unsent = { transfer: "saved", receipt: null, attempts: 0, version: 1 } as const;
-  return { companyId, userId, wire, download, ...unsent, ...changes };
-}
-
-function receiptOf({ bytes, sha256 }: FieldWire): FieldReceipt {
-  const { requestId, sourceId, kind } = JSON.parse(bytes) as FieldClaim;
-  const reported = { protocol: 1, companyId, userId, requestId, sourceId, kind, sha256 } as const;
-  return { ...reported, receivedAt: at(2), review: "needs_review", reviewVersion: 2 };
-}
-
+const savedRecord = (claim: FieldClaim, changes: Partial<FieldQueueRecord> = {}) => ({
+  ...queued(claim, download),
+  ...changes,
+});
 const saved = savedRecord(deliveryClaim(download));
 const receipt = receiptOf(saved.wire);
 const uncertain: FieldQueueRecord = { ...saved, transfer: "uncertain", attempts: 1, version: 2 };
@@ -100,16 +92,16 @@ test.each<[string, FieldQueueRecord, unknown, string | null, Partial<FieldQueueR
 });
 
 test("what may have been sent is settled first, then what is new, each from its oldest version", async () => {
-  const queued = (n: number, transfer: FieldQueueRecord["transfer"], version: number) => {
-    const record = savedRecord(expenseClaim(download, n), { transfer, version });
-    return transfer === "uploaded" ? { ...record, receipt: receiptOf(record.wire) } : record;
-  };
+  const queuedExpense = (n: number, transfer: FieldQueueRecord["transfer"], version: number) => ({
+    ...queued(expenseClaim(download, n), download, transfer),
+    version,
+  });
   const records = [
-    queued(1, "uploaded", 1),
-    queued(2, "saved", 3),
-    queued(3, "saved", 2),
-    queued(4, "uncertain", 9),
-    queued(5, "uncertain", 8),
+    queuedExpense(1, "uploaded", 1),
+    queuedExpense(2, "saved", 3),
+    queuedExpense(3, "saved", 2),
+    queuedExpense(4, "uncertain", 9),
+    queuedExpense(5, "uncertain", 8),
   ];
   const asked: string[] = [];
   const drain = synchronizer(records, async (wire, _token, mode) => {

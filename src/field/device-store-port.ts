@@ -3,7 +3,11 @@ import type { FieldDownload, FieldOwner } from "../field-protocol/download";
 import type { FieldGrant, FieldQueueRows } from "../field-protocol/queue";
 import type { ReviewReceipt } from "../field-protocol/review-messages";
 import type { SqlConnection } from "../platform/ports";
+import type { FinancialReceipt } from "../money-book/messages/financial-request";
+import type { OperationReceipt } from "../money-book/messages/operation-request";
+import type { RetainedJournalStore } from "../requests/retained-journal";
 import type { DraftCheckpoint } from "./draft";
+import type { FieldPendingWork, FieldWork } from "./journals/work-admission";
 
 /**
  * A caller's last word on an operation: it throws when the caller's lease or grant is no longer the
@@ -17,21 +21,6 @@ export interface StoredGrant extends FieldOwner {
   /** In milliseconds since the epoch. */
   expiresAt: number;
   enabled: boolean;
-}
-
-/** What an office user has retained and not settled, by its kind: the request's canonical text, or null. */
-export interface FieldPendingWork {
-  operation: string | null;
-  billing: string | null;
-  review: string | null;
-  dispatch: string | null;
-}
-
-/** One retained request, or one about to be retained. */
-export interface FieldWork {
-  protocol: keyof FieldPendingWork;
-  /** Its canonical text. */
-  bytes: string;
 }
 
 /** The one checkpoint of each driver. */
@@ -76,12 +65,19 @@ export interface SeedChecks {
 export interface DeviceStore {
   queue: FieldQueueRows;
   drafts: DraftCheckpoints;
+  /** The office's requests about costs and drivers' money. */
+  journal(owner: FieldOwner): RetainedJournalStore<OperationReceipt>;
+  /** The office's requests about customers' money. */
+  billingJournal(owner: FieldOwner): RetainedJournalStore<FinancialReceipt>;
   initialize(): Promise<void>;
   seed: SeedChecks;
   pending(owner: FieldOwner, check?: StoreCheck): Promise<FieldPendingWork>;
   /** "conflict" while anything but this very work is retained; without work, while anything is. */
   admit(owner: FieldOwner, work?: FieldWork, check?: StoreCheck): Promise<void>;
-  /** Stores what one download brought, and the grant that it gives. */
+  /**
+   * Stores the trips that the server lists now, and the grant that comes with them. Earlier trips go when
+   * the driver has no work on them, and old forms of a trip when they have become many.
+   */
   saveDownloads(
     owner: FieldOwner,
     downloads: readonly FieldDownload[],

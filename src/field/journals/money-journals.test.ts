@@ -1,14 +1,12 @@
 import { expect, test } from "vitest";
 import { createTrip, dispatch } from "../../../test-support/dispatch";
 import { digest, reviewOf, sha256, uuid } from "../../../test-support/field";
+import { openFieldPhone } from "../../../test-support/field-phone";
 import { at, COMPANY, office, recordReceipt, reviewExpense } from "../../../test-support/money";
-import { createMemoryStorage } from "../../../test-support/storage";
 import { json } from "../../field-protocol/checks";
 import { emptyFinancialJournal, prepareFinancialRequest } from "../../requests/financial-journal";
 import { emptyOperationJournal, prepareOperationRequest } from "../../requests/operation-journal";
 import type { RetainedJournal, RetainedJournalStore } from "../../requests/retained-journal";
-import { FINANCIAL_JOURNAL_SCHEMA, OPERATION_JOURNAL_SCHEMA } from "../../requests/sql-journals";
-import { createEncryptedDatabase } from "../../storage/encrypted-database";
 import { createFieldJournals } from "./money-journals";
 import { fieldPendingWork, requireFieldWorkAdmission, type FieldWork } from "./work-admission";
 
@@ -23,22 +21,9 @@ const review = json(reviewOf());
 const trip = json(dispatch(createTrip(7)));
 
 async function openField() {
-  const originals = `
-    CREATE TABLE field_review_originals (
-      company_id TEXT NOT NULL, user_id TEXT NOT NULL, bytes TEXT NOT NULL, PRIMARY KEY(company_id, user_id)
-    );
-    CREATE TABLE field_dispatch_originals (
-      company_id TEXT NOT NULL, user_id TEXT NOT NULL, bytes TEXT NOT NULL, sha256 TEXT NOT NULL,
-      PRIMARY KEY(company_id, user_id)
-    );`;
-  const initialize = (connection: { exec(batch: string): Promise<void> }) =>
-    connection.exec(OPERATION_JOURNAL_SCHEMA + FINANCIAL_JOURNAL_SCHEMA + originals);
-  const database = createEncryptedDatabase(
-    { name: "pantrova-field-connected.db", key: "key", label: "Connected field workspace", initialize },
-    createMemoryStorage(),
-  );
-  const db = await database.open();
-  const journals = createFieldJournals(database.transaction, digest);
+  const { open, transaction } = openFieldPhone();
+  const db = await open();
+  const journals = createFieldJournals(transaction, digest);
   return {
     db,
     operations: journals.operation(owner),

@@ -1,0 +1,117 @@
+import { json, type Digest } from "../../field-protocol/checks";
+import type { FieldClaim } from "../../field-protocol/claim";
+import type { FieldOwner } from "../../field-protocol/download";
+import { ensure } from "../../field-protocol/field-error";
+import { validateQueue, type FieldQueueRecord, type FieldQueueRows } from "../../field-protocol/queue";
+import type { SqlConnection } from "../../platform/ports";
+import type { DeviceDatabase } from "./device-database";
+import { readDraftCheckpoint } from "./draft-checkpoints";
+import { deleteDownloads } from "./download-rows";
+import type { DriverRecords } from "./driver-records";
+import { seal } from "./sealed-rows";
+
+/** With more reports than these, a new one takes the place of the oldest that has arrived. */
+const MOST_KEPT = 900;
+
+export function createQueueRows(
+  { read, write }: DeviceDatabase,
+  records: DriverRecords,
+  digest: Digest,
+): FieldQueueRows {
+  /**
+   * A phone that forgot nothing would one day take no more reports. Those that were uploaded are at the
+   * server; what is blocked or unsent is nowhere else, and stays.
+   */
+  async function makeRoom(connection: SqlConnection, owner: FieldOwner): Promise<void> {
+    const { companyId, userId } = owner;
+    const stored = await connection.queryFirst<{ reports: number }>(
+      "SELECT count(*) AS reports FROM field_queue WHERE company_id = ? AND user_id = ?",
+      [companyId, userId],
+    );
+    let tooMany = stored!.reports + 1 - MOST_KEPT;
+    if (tooMany <= 0) return;
+    // A checkpoint whose report could not be found here would be entered again.
+    const checkpoint = await readDraftCheckpoint(connection, owner, digest);
+    const tripInHand = checkpoint?.draft.download.tripId;
+    for (const report of await records.reports(connection, owner)) {
+      if (tooMany <= 0) break;
+      if (report.transfer !== "uploaded" || report.download.tripId === tripInHand) continue;
+      const claim = await validateQueue(report, owner, digest).catch(() => null);
+      // A later version of the app wrote it, and only that version knows what it holds.
+      if (!claim) continue;
+      await forget(connection, report, claim);
+      tooMany -= 1;
+    }
+  }
+
+  /**
+   * A trip whose delivery report is gone would be shown as still to be reported, and the server takes one
+   * such report for each assignment. A trip that was assigned anew is open again, and one without a
+   * delivery report may be: it stays for as long as the server lists it.
+   */
+  async function forget(connection: SqlConnection, { download }: FieldQueueRecord, claim: FieldClaim) {
+    const { companyId, userId, tripId, assignmentVersion } = download;
+    await connection.execute(
+      "DELETE FROM field_queue WHERE company_id = ? AND user_id = ? AND request_id = ?",
+      [companyId, userId, claim.requestId],
+    );
+    if (claim.kind !== "delivery") return;
+    const downloads = await records.downloads(connection, download);
+    const settled = downloads.filter(
+      (other) => other.tripId === tripId && other.assignmentVersion <= assignmentVersion,
+    );
+    await deleteDownloads(connection, settled);
+  }
+
+  return {
+    list: (owner) => read((connection) => records.reports(connection, owner)),
+
+    insert: (record, check) =>
+      write(async (connection) => {
+        await makeRoom(connection, record);
+        await addReport(connection, record, digest);
+        check();
+      }),
+
+    async update(current, next, check) {
+      ensure(
+        next.version === current.version + 1 && json(reportIn(next)) === json(reportIn(current)),
+        "conflict",
+      );
+      const { companyId, userId, version } = next;
+      const { requestId } = await validateQueue(next, next, digest);
+      const { payload, sha256 } = await seal(next, digest);
+      return write(async (connection) => {
+        const { changes } = await connection.execute(
+          `UPDATE field_queue SET version = ?, payload = ?, sha256 = ?
+            WHERE company_id = ? AND user_id = ? AND request_id = ? AND version = ? AND payload = ?`,
+          [version, payload, sha256, companyId, userId, requestId, current.version, json(current)],
+        );
+        check();
+        return changes === 1;
+      });
+    },
+  };
+}
+
+/** What never changes while a report is on its way. */
+function reportIn({ companyId, userId, wire, download }: FieldQueueRecord) {
+  return [companyId, userId, wire.bytes, wire.sha256, download];
+}
+
+/** Checks a new report and stores it; "conflict" when it is stored already. */
+export async function addReport(
+  connection: SqlConnection,
+  record: FieldQueueRecord,
+  digest: Digest,
+): Promise<void> {
+  const { companyId, userId, version } = record;
+  const { sourceId, requestId } = await validateQueue(record, record, digest);
+  const { payload, sha256 } = await seal(record, digest);
+  const { changes } = await connection.execute(
+    `INSERT OR IGNORE INTO field_queue
+      (company_id, user_id, source_id, request_id, version, payload, sha256) VALUES (?, ?, ?, ?, ?, ?, ?)`,
+    [companyId, userId, sourceId, requestId, version, payload, sha256],
+  );
+  ensure(changes === 1, "conflict");
+}

@@ -1,0 +1,61 @@
+import { downloadFromTrip, type FieldDownload } from "../src/field-protocol/download";
+import type { FieldQueueRecord } from "../src/field-protocol/queue";
+import { createDeviceStore } from "../src/field/device-store/create-device-store";
+import { addDownload } from "../src/field/device-store/download-rows";
+import { addReport } from "../src/field/device-store/queue-rows";
+import {
+  FIELD_DEVICE_SCHEMA,
+  FIELD_DISPATCH_SCHEMA,
+  FIELD_DRAFT_SCHEMA,
+} from "../src/field/device-store/schema";
+import { FINANCIAL_JOURNAL_SCHEMA, OPERATION_JOURNAL_SCHEMA } from "../src/requests/sql-journals";
+import { createEncryptedDatabase } from "../src/storage/encrypted-database";
+import { digest } from "./field";
+import { at, driver } from "./money";
+import { createMemoryStorage } from "./storage";
+import { assignedTrip } from "./trips";
+
+const SCHEMA = [
+  FIELD_DEVICE_SCHEMA,
+  FIELD_DRAFT_SCHEMA,
+  FIELD_DISPATCH_SCHEMA,
+  OPERATION_JOURNAL_SCHEMA,
+  FINANCIAL_JOURNAL_SCHEMA,
+].join("");
+
+/** A field database on the real engine and the phone's store over it, as one run of the app opens them. */
+export function openFieldPhone(storage = createMemoryStorage()) {
+  const { open, transaction } = createEncryptedDatabase(
+    {
+      name: "pantrova-field-connected.db",
+      key: "field.key",
+      label: "Connected field workspace",
+      initialize: async (connection, isNew) => {
+        if (isNew) await connection.exec(SCHEMA);
+      },
+    },
+    storage,
+  );
+  const store = createDeviceStore(open, transaction, digest);
+
+  /** Puts years of work on the phone at once. */
+  const gather = (downloads: readonly FieldDownload[], reports: readonly FieldQueueRecord[] = []) =>
+    transaction(async (connection) => {
+      for (const download of downloads) await addDownload(connection, download, digest);
+      for (const report of reports) await addReport(connection, report, digest);
+    });
+
+  return { storage, open, transaction, store, gather };
+}
+
+/** The n-th download of a driver: by default each of a trip of its own. */
+export function downloaded(n: number, tripId = `trip-${n}`, assignmentVersion = 1): FieldDownload {
+  return downloadFromTrip(
+    assignedTrip({ id: tripId }),
+    driver,
+    `receipt-${n}`,
+    at(n),
+    assignmentVersion,
+    null,
+  );
+}
