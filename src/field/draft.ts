@@ -6,6 +6,7 @@ import type { FieldDownload, FieldOwner } from "../field-protocol/download";
 import type { ExpenseAttachment } from "../money-book/costs/photos";
 import type { PaymentClaim, PaymentMethod } from "../money-book/model/commands";
 import type { CostCategory } from "../money-book/money";
+import { quantityLabel } from "../trips/quantity-label";
 
 /**
  * A report as its driver enters it. It carries the entries of every kind; those of the other kinds
@@ -76,7 +77,7 @@ export function newFieldDraft(
     outcome: "delivered",
     receiver: "",
     reason: "",
-    actual: download.lines.map(({ quantityMilli }) => String(quantityMilli / 1000)),
+    actual: download.lines.map(({ quantityMilli }) => quantityLabel(quantityMilli)),
     amount: "",
     date: manilaDate(now),
     description: "",

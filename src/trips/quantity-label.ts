@@ -1,8 +1,2 @@
-/** A quantity in thousandths of its unit as a plain decimal, without the zeros at its end: the opposite of `quantity`. */
-export function quantityLabel(quantityMilli: number): string {
-  const whole = Math.trunc(quantityMilli / 1000);
-  const decimals = String(quantityMilli % 1000)
-    .padStart(3, "0")
-    .replace(/0+$/, "");
-  return decimals === "" ? String(whole) : `${whole}.${decimals}`;
-}
+/** Thousandths of a unit as a plain decimal, with no zeros at its end: the opposite of `quantity`. */
+export const quantityLabel = (quantityMilli: number): string => String(quantityMilli / 1000);
