@@ -19,6 +19,7 @@ import type { CompanySessionLease } from "../session/company-session";
 import { isDriverOf, requireDrivers } from "./company-drivers";
 import { readDispatchReceipt, saveDispatchReceipt } from "./dispatch-receipts";
 import type { FieldServerStore, FieldServiceDeps, FieldSql, SyntheticFault } from "./ports";
+import { createSyntheticFaults } from "./synthetic-faults";
 
 export type DispatchServiceDeps = Pick<
   FieldServiceDeps<Pick<FieldServerStore, "setup" | "financial">>,
@@ -50,7 +51,10 @@ export function createFieldDispatchService({
   driver,
   drivers,
 }: DispatchServiceDeps): FieldDispatchService {
-  let armed: SyntheticFault = null;
+  const faults = createSyntheticFaults({
+    "before-post": "Synthetic dispatch interruption before posting",
+    "lost-reply": "Synthetic reply loss after dispatch commit",
+  });
   const time = () => new Date(now()).toISOString();
 
   function current() {
@@ -101,9 +105,7 @@ export function createFieldDispatchService({
   return {
     current,
     check,
-    arm(fault) {
-      armed = fault;
-    },
+    arm: faults.arm,
 
     async directory() {
       const lease = current();
@@ -169,36 +171,33 @@ export function createFieldDispatchService({
       sendMode(mode);
       const asked = requested(value);
       const { lease, request } = asked;
-      const fault = mode === "post" ? armed : null;
-      if (mode === "post") armed = null;
-      if (fault === "before-post") throw new Error("Synthetic dispatch interruption before posting");
 
       /** Only a change needs its driver: the result of an old one is told even if they have left. */
       let isChange = false;
-      const result = await store.setup.transaction<DispatchResult>(
-        lease.companyId,
-        async (tx, state, records) => {
-          const earlier = await readDispatchReceipt(tx, lease, request, digest);
-          if (earlier) return { result: deepFreeze({ status: "committed", receipt: earlier }) };
-          if (mode === "result") return { result: deepFreeze({ status: "not_found" }) };
+      return faults.meet(mode, () =>
+        store.setup.transaction<DispatchResult>(
+          lease.companyId,
+          async (tx, state, records) => {
+            const earlier = await readDispatchReceipt(tx, lease, request, digest);
+            if (earlier) return { result: deepFreeze({ status: "committed", receipt: earlier }) };
+            if (mode === "result") return { result: deepFreeze({ status: "not_found" }) };
 
-          await requireUnusedId(tx, state, request.requestId);
-          isChange = true;
-          check(lease, request);
-          const { records: nextRecords, state: nextState, ...outcome } = apply(state, records, asked);
-          const { protocol, companyId, requestId, command } = request;
-          const answered = { protocol, companyId, userId: lease.userId, requestId, kind: command.kind };
-          const receipt = { ...answered, ...outcome, committedAt: time() };
-          await saveDispatchReceipt(tx, lease, request, receipt, digest);
-          return {
-            result: parseDispatchResult({ status: "committed", receipt }, request, lease.userId),
-            next: { records: nextRecords, state: nextState },
-          };
-        },
-        () => check(lease, isChange ? request : undefined),
+            await requireUnusedId(tx, state, request.requestId);
+            isChange = true;
+            check(lease, request);
+            const { records: nextRecords, state: nextState, ...outcome } = apply(state, records, asked);
+            const { protocol, companyId, requestId, command } = request;
+            const answered = { protocol, companyId, userId: lease.userId, requestId, kind: command.kind };
+            const receipt = { ...answered, ...outcome, committedAt: time() };
+            await saveDispatchReceipt(tx, lease, request, receipt, digest);
+            return {
+              result: parseDispatchResult({ status: "committed", receipt }, request, lease.userId),
+              next: { records: nextRecords, state: nextState },
+            };
+          },
+          () => check(lease, isChange ? request : undefined),
+        ),
       );
-      if (fault === "lost-reply") throw new Error("Synthetic reply loss after dispatch commit");
-      return result;
     },
   };
 }

@@ -1,0 +1,22 @@
+import type { SendMode } from "../field-protocol/checks";
+import type { SyntheticFault } from "./ports";
+
+/** One service's armed fault. Its next post meets it; whoever asks for a result does not. */
+export function createSyntheticFaults(messages: Record<Exclude<SyntheticFault, null>, string>) {
+  let armed: SyntheticFault = null;
+  return {
+    arm(fault: SyntheticFault) {
+      armed = fault;
+    },
+    /** Runs what a caller may ask for. A post that fails by itself says so, and has used up the fault. */
+    async meet<Result>(mode: SendMode, run: () => Promise<Result>): Promise<Result> {
+      if (mode !== "post") return run();
+      const fault = armed;
+      armed = null;
+      if (fault === "before-post") throw new Error(messages[fault]);
+      const result = await run();
+      if (fault === "lost-reply") throw new Error(messages[fault]);
+      return result;
+    },
+  };
+}
