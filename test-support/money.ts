@@ -49,7 +49,9 @@ export function at(seconds: number): string {
   return new Date(Date.UTC(2027, 2, 1, 1) + seconds * 1000).toISOString();
 }
 
-export function trip(overrides: Partial<TripFacts> = {}): TripFacts {
+type DrivenTrip = TripFacts & { driverId: string };
+
+export function trip(overrides: Partial<DrivenTrip> = {}): DrivenTrip {
   return { id: "trip-1", companyId: COMPANY, driverId: driver.userId, active: true, ...overrides };
 }
 

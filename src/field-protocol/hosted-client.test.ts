@@ -143,6 +143,12 @@ const MONEY: Row[] = [
     { ...company, sourceId: "a", admit: false },
     1,
   ],
+  [
+    "financial-prepare",
+    ({ financial }) => financial.prepare("a"),
+    { ...company, sourceId: "a", admit: true },
+    1,
+  ],
   ["financial-send", ({ financial }) => financial.send(bytes, "", token, "post"), bytes, 1],
   ["financial-result", ({ financial }) => financial.send(bytes, "", token, "result"), bytes, 3],
   ["financial-outcomes", ({ financial }) => financial.outcomes(), company, 3],

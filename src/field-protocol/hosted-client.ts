@@ -92,7 +92,7 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
     financial: {
       ...opener(askMoney),
       ...sender({ post: "financial-send", result: "financial-result" }),
-      prepare: (sourceId: string, admit: boolean) =>
+      prepare: (sourceId: string, admit = true) =>
         askMoney("financial-prepare", { members: { sourceId, admit } }),
       outcomes: () => askMoney("financial-outcomes"),
       decisions: () => askMoney("financial-decisions"),

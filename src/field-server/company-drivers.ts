@@ -1,8 +1,10 @@
 import { frozenCopy } from "../basics/records";
 import { ensure } from "../field-protocol/field-error";
+import { requireFinancial } from "../money-book/financial-error";
 import type { DriverFacts } from "../money-book/model/snapshots";
+import type { FieldServiceDeps } from "./ports";
 
-const MOST_DRIVERS = 50;
+export const MOST_DRIVERS = 50;
 const LONGEST_LABEL = 160;
 
 /** Whether this is what the company's directory says of one of its active drivers. */
@@ -22,6 +24,25 @@ export function requireDrivers(drivers: readonly DriverFacts[], companyId: strin
     ensure(isText(label) && label.length <= LONGEST_LABEL, "unavailable");
   }
   return frozenCopy(drivers);
+}
+
+/** The drivers whom one operation relies on. Each must be one until it ends. */
+export function createDriverLookup(find: FieldServiceDeps["driver"], companyId: string) {
+  const ids = new Set<string>();
+
+  function driver(id: string): DriverFacts {
+    const found = find(companyId, id);
+    requireFinancial(isDriverOf(found, companyId, id), "forbidden");
+    ids.add(id);
+    return found;
+  }
+
+  return {
+    driver,
+    check() {
+      for (const id of ids) driver(id);
+    },
+  };
 }
 
 function isText(value: unknown): value is string {

@@ -150,5 +150,8 @@ export interface FieldServiceDeps<Store = FieldFinancialStorage> {
   drivers(companyId: string): readonly DriverFacts[];
 }
 
+/** What became of a money request. One that was posted is always committed, or refused. */
+export type SendResult<Receipt> = { status: "committed"; receipt: Receipt } | { status: "not_found" };
+
 /** A fault that a preview build can have the next post meet, to practise recovery. */
 export type SyntheticFault = "before-post" | "lost-reply" | null;

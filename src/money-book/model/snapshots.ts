@@ -17,11 +17,13 @@ export interface ActorFacts {
 export interface TripFacts {
   id: string;
   companyId: string;
-  driverId: string;
+  /** Null while nobody drives it: costs are checked off for such trips too. */
+  driverId: string | null;
   active: boolean;
 }
 
 export interface CollectionTripFacts extends TripFacts {
+  driverId: string;
   customerId: string;
 }
 

@@ -1,0 +1,210 @@
+import { deepFreeze } from "../basics/records";
+import {
+  admissionEvent,
+  financialSource,
+  matchAdmission,
+  requireCurrentFinancialSource,
+  type AdmissionLink,
+} from "../field-protocol/admission";
+import { json, type SendMode } from "../field-protocol/checks";
+import { isDriverOnline } from "../field-protocol/driver-lease";
+import { ensure } from "../field-protocol/field-error";
+import { createHostedProofReads, verifiedEvidence } from "../field-protocol/hosted-proof-reads";
+import { SAMPLE_FIELD_LIMITS } from "../field-protocol/limits";
+import { financialOutcomes, type DriverFinancialOutcomes } from "../field-protocol/outcomes";
+import { createProofReads, type ProofLink } from "../field-protocol/proof-reads";
+import { authorizeOperation, operationEvent } from "../money-book/admission";
+import { memoryOf } from "../money-book/book/memory-book";
+import { requireFinancial } from "../money-book/financial-error";
+import {
+  parseOperationReceipt,
+  parseOperationRequest,
+  type OperationCommand,
+  type OperationKind,
+  type OperationReceipt,
+} from "../money-book/messages/operation-request";
+import { parseActionIntent, type ActionIntent } from "../money-book/messages/source-actions";
+import type { ExpenseRecord } from "../money-book/model/records";
+import { eventBook } from "./event-book";
+import { captureFieldFinancialRead, captureOfficeLease } from "./financial-lease";
+import { fieldFinancialSources, verifyPhotos, type FinancialSources } from "./financial-sources";
+import type { FieldMoneyPort, FieldServiceDeps, SendResult, SyntheticFault } from "./ports";
+
+export type FinancialServiceDeps = Omit<FieldServiceDeps, "drivers">;
+
+/** How the book stands to a driver's report that the office has opened. */
+export interface FinancialDecision extends Pick<ExpenseRecord, "status" | "version"> {
+  sourceId: string;
+}
+
+/** Takes drivers' reports of money into the company's book, and carries out what the office decides on them. */
+export interface FieldFinancialService {
+  clearProofReads(): void;
+  openProof(companyId: string, token: string, sourceId: string, photoId: string): Promise<ProofLink>;
+  /** Has the next post meet this fault. */
+  arm(fault: SyntheticFault): void;
+  /** What became of the signed-in driver's reports. */
+  outcomes(): Promise<DriverFinancialOutcomes>;
+  /** In the order in which the office opened the reports. */
+  decisions(): Promise<readonly FinancialDecision[]>;
+  /**
+   * Takes a report into the book, once, and names what the office does with it next. Without `admit`
+   * it answers only for a report that is in the book already.
+   */
+  prepare(sourceId: string, admit?: boolean): Promise<ActionIntent>;
+  /** Carries out the operation request of this text, once, or looks up what became of it. */
+  send(bytes: string, userId: string, token: string, mode: SendMode): Promise<SendResult<OperationReceipt>>;
+}
+
+/** Drivers report over the field protocol, and `prepare` makes these commands of their reports. */
+const DRIVERS_OWN: readonly OperationKind[] = ["submit", "submit-collection"];
+
+export function createFieldFinancialService(deps: FinancialServiceDeps): FieldFinancialService {
+  const { store, server, session, guard, digest, verify, readProof, hosted, now, driver } = deps;
+  const { limits = SAMPLE_FIELD_LIMITS } = deps;
+  ensure(!hosted || verify === verifiedEvidence, "unavailable");
+  const proofReads = hosted ? createHostedProofReads(server, hosted) : createProofReads(server, readProof);
+  let armed: SyntheticFault = null;
+  const time = () => new Date(now()).toISOString();
+
+  return {
+    clearProofReads: proofReads.clear,
+    openProof: proofReads.open,
+    arm(fault) {
+      armed = fault;
+    },
+
+    async outcomes() {
+      const lease = session.getSnapshot();
+      ensure(isDriverOnline(lease, now()), "forbidden");
+      const { companyId, userId, role, token } = lease;
+      const { check } = await captureFieldFinancialRead(deps, companyId, userId, role, token);
+      return store.transaction(
+        companyId,
+        async ({ state, money }) => {
+          const links = await money.links();
+          return {
+            result: financialOutcomes(state, await money.whole(), links, userId, limits.claims),
+          };
+        },
+        check,
+      );
+    },
+
+    async decisions() {
+      const lease = captureOfficeLease(deps);
+      return store.transaction(
+        lease.companyId,
+        async ({ money }) => ({ result: await decisionsOn(money) }),
+        () => void guard.check(lease),
+      );
+    },
+
+    async prepare(sourceId, admit = true) {
+      const lease = captureOfficeLease(deps);
+      let authorId: string | null = null;
+      const check = () => {
+        guard.check(lease);
+        ensure(authorId === null || driver(lease.companyId, authorId), "forbidden");
+      };
+      return store.transaction(
+        lease.companyId,
+        async ({ state, money, evidence }) => {
+          const source = await financialSource(state, sourceId, digest);
+          requireCurrentFinancialSource(state, source);
+          authorId = source.row.authorId;
+          check();
+          await verifyPhotos(verify, source.row, evidence);
+          check();
+          const earlier = await money.link("source", sourceId);
+          if (earlier) {
+            matchAdmission(earlier, source);
+            return { result: reviewOf(earlier) };
+          }
+          requireFinancial(admit === true, "conflict");
+          const admission = admissionEvent(money, state, source, lease, time());
+          return { ...admission, result: reviewOf(admission.link) };
+        },
+        check,
+      );
+    },
+
+    async send(bytes, userId, token, mode) {
+      const request = parseOperationRequest(JSON.parse(bytes));
+      const { companyId, command } = request;
+      const { requestId, kind } = command;
+      const current = session.getSnapshot();
+      requireFinancial(
+        current && (mode === "post" || mode === "result") && !DRIVERS_OWN.includes(kind),
+        "forbidden",
+      );
+      const lease = guard.capture(companyId, userId, current.role, token);
+      authorizeOperation(lease, companyId, command);
+      const fault = mode === "post" ? armed : null;
+      if (mode === "post") armed = null;
+      if (fault === "before-post") throw new Error("Synthetic interruption before field financial decision");
+
+      const committed = (postedAt: string): SendResult<OperationReceipt> => {
+        const receipt = { protocol: 1, companyId, userId, kind, requestId, postedAt };
+        return { status: "committed", receipt: parseOperationReceipt(receipt, request, userId) };
+      };
+      let sources: FinancialSources | null = null;
+      const check = () => (sources ? sources.check() : void guard.check(lease));
+      const result = await store.transaction<SendResult<OperationReceipt>>(
+        companyId,
+        async (snapshot) => {
+          const { money } = snapshot;
+          const earlier = (await money.event(requestId))?.event;
+          if (earlier) {
+            const { actor } = earlier;
+            requireFinancial(
+              actor.userId === userId && actor.role === lease.role && json(earlier.command) === json(command),
+              "conflict",
+            );
+            return { result: committed(earlier.at) };
+          }
+          if (mode === "result") return { result: { status: "not_found" } };
+
+          sources = fieldFinancialSources(snapshot, lease, deps, proofReads);
+          const reportId = reportOf(command);
+          if (reportId) await sources.original(reportId, true);
+          const book = await eventBook(money, command);
+          const event = await operationEvent(sources.sources, book, lease, command, time(), money.revision);
+          return { event, result: committed(event.at) };
+        },
+        check,
+      );
+      // Whoever lost access meanwhile is not told. The change stands, and its result can be asked for.
+      check();
+      if (fault === "lost-reply") throw new Error("Synthetic reply loss after field financial commit");
+      return deepFreeze(result);
+    },
+  };
+}
+
+async function decisionsOn(money: FieldMoneyPort): Promise<readonly FinancialDecision[]> {
+  const links = await money.links();
+  const book = memoryOf(await money.whole());
+  return deepFreeze(
+    links.map(({ kind, bookId, sourceId }) => {
+      const record = book.entity(kind, bookId);
+      requireFinancial(record, "unavailable");
+      return { sourceId, status: record.status, version: record.version };
+    }),
+  );
+}
+
+/** What the office does with a report that is in the book. */
+function reviewOf({ kind, bookId: sourceId }: AdmissionLink): ActionIntent {
+  return parseActionIntent(
+    kind === "expense"
+      ? { view: "expense", sourceId, action: "review" }
+      : { view: "collection", sourceId, action: "review-collection" },
+  );
+}
+
+/** The report that a command is about: its record in the book. */
+function reportOf(command: OperationCommand): string | undefined {
+  if (command.kind === "review-collection") return command.collectionId;
+  return "expenseId" in command ? command.expenseId : undefined;
+}
