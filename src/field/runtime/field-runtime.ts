@@ -1,0 +1,175 @@
+import type { TimerPorts } from "../../basics/expiry-timer";
+import type { Digest, SendMode } from "../../field-protocol/checks";
+import type { FieldIntake } from "../../field-protocol/intake";
+import type { VerifyEvidence } from "../../field-protocol/server-ports";
+import type { FieldTransport } from "../../field-protocol/synchronizer";
+import type { SyntheticFault } from "../../field-server/ports";
+import type {
+  CompanySessionBridge,
+  CompanySessionLease,
+  WorkspaceAvailability,
+} from "../../session/company-session";
+import type { SessionController } from "../../session/session-controller";
+import type { FieldControllerPorts } from "../controller/controller-core";
+import { createFieldController, type FieldController } from "../controller/field-controller";
+import { createFieldSyncCoordinator, type FieldSyncCoordinator } from "../sync-coordinator";
+
+/**
+ * All that the screens of field work stand on, one object for a whole run of the app: who is signed in,
+ * what the driver and the office do, and what hides it again.
+ */
+export interface FieldRuntime {
+  account: SessionController;
+  /** Who acts now, in which company. */
+  session: CompanySessionBridge;
+  availability: WorkspaceAvailability;
+  /** The driver's work. */
+  field: FieldController;
+  service: FieldIntake;
+  /** Sends the driver's saved reports by itself. */
+  sync: FieldSyncCoordinator;
+  newFieldId(): string;
+  /** Prepares what the phone stores. Nothing else works before. */
+  initialize(): Promise<void>;
+  /** Only in preview builds: the next report or review that is posted meets this fault. */
+  arm?(fault: SyntheticFault): void;
+  /** Hides everything, the sign-in included. */
+  lock(): void;
+  /** Hides field work. The office stays signed in for its other screens. */
+  leaveField(): void;
+  /**
+   * Ends the driver's leave to work offline on this phone, and hides the sign-in. Rejects when the phone
+   * could not store that.
+   */
+  signoutOffline(userId: string): Promise<void>;
+  /** For good. */
+  dispose(): void;
+}
+
+/** Every call of the company's services goes through one of these. */
+export type FieldCall = <Answer>(mode: SendMode, work: () => Promise<Answer>) => Promise<Answer>;
+
+/** What a workspace on this device alone and one over the company's server differ in. */
+export interface FieldRuntimeParts extends Pick<
+  FieldRuntime,
+  "account" | "session" | "availability" | "initialize" | "arm"
+> {
+  store: FieldControllerPorts["store"];
+  service: FieldIntake;
+  call: FieldCall;
+  /** Carries a driver's report, within one call. */
+  send: FieldTransport["send"];
+  digest: Digest;
+  newFieldId(): string;
+  verify: VerifyEvidence;
+  clock: TimerPorts;
+  isConnected: boolean;
+}
+
+/** How long a driver may work offline after each download. */
+const GRANT_LIFETIME_MS = 8 * 60 * 60 * 1000;
+
+export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
+  const { account, session, availability, service, call, clock, newFieldId } = parts;
+
+  const field = createFieldController(
+    {
+      store: parts.store,
+      digest: parts.digest,
+      id: newFieldId,
+      now: clock.now,
+      lease: session.getSnapshot,
+      download: ({ companyId }, token) => call("result", () => service.download(companyId, token)),
+      verify: parts.verify,
+      transport: { send: (wire, token, mode) => call(mode, () => parts.send(wire, token, mode)) },
+    },
+    GRANT_LIFETIME_MS,
+    parts.isConnected,
+  );
+  const stopExpiring = everySecond(field.expire, clock);
+
+  /** What was read under one lease is shown under no other. */
+  function clearOffice() {
+    service.clearProofReads();
+  }
+
+  const unsubscribes = [
+    account.access.subscribe(() => {
+      const access = account.access.getSnapshot();
+      const { grant } = field.getSnapshot();
+      // Every unlock of the phone leads through the choice: the report being entered must outlast it.
+      if (access.kind === "choose_company") field.lock();
+      if (access.kind === "ready" && grant && grant.companyId !== access.company.companyId) field.lock(true);
+    }),
+    session.subscribe(clearOffice),
+  ];
+  const sync = createFieldSyncCoordinator(field, session, async () => {}, clock.now);
+
+  function hide() {
+    field.lock();
+    clearOffice();
+  }
+
+  return {
+    account,
+    session,
+    availability,
+    field,
+    service: withCalls(service, call),
+    sync,
+    newFieldId,
+    initialize: parts.initialize,
+    ...(parts.arm && { arm: parts.arm }),
+
+    lock() {
+      hide();
+      account.lock();
+    },
+    leaveField() {
+      const isOffice = isOfficeLease(session.getSnapshot());
+      hide();
+      if (!isOffice) account.lock();
+    },
+    async signoutOffline(userId) {
+      await field.signout(userId);
+      account.lock();
+    },
+    dispose() {
+      sync.dispose();
+      stopExpiring();
+      for (const unsubscribe of unsubscribes) unsubscribe();
+      field.lock(true);
+      clearOffice();
+      account.lock();
+      session.dispose();
+    },
+  };
+}
+
+/** The screens open photos by themselves. Everything else of the service is asked through a controller. */
+function withCalls(service: FieldIntake, call: FieldCall): FieldIntake {
+  return {
+    ...service,
+    openProof: (...photo) =>
+      call("result", async () => {
+        const { uri, loaded } = await service.openProof(...photo);
+        return { uri, loaded: () => call("result", loaded) };
+      }),
+  };
+}
+
+function isOfficeLease(lease: CompanySessionLease | null): boolean {
+  return lease?.role === "owner" || lease?.role === "office";
+}
+
+function everySecond(work: () => void, { setTimer, clearTimer }: TimerPorts): () => void {
+  let timer: unknown;
+  const wait = () => {
+    timer = setTimer(() => {
+      wait();
+      work();
+    }, 1000);
+  };
+  wait();
+  return () => clearTimer(timer);
+}

@@ -1,0 +1,192 @@
+import { expect, test } from "vitest";
+import {
+  createPreviewWorkspace,
+  driver,
+  office,
+  owner,
+  revoked,
+  type PreviewWorkspace,
+} from "../../../test-support/field-workspace";
+import { until } from "../../../test-support/until";
+import { parseClaim } from "../../field-protocol/claim";
+import { workspaceCompanies } from "../../workspaces/sample-company/accounts";
+
+const [north, south] = workspaceCompanies.map(({ id }) => id) as [string, string];
+
+/** A driver who has downloaded the trips of the first company. */
+async function driverAtWork() {
+  const workspace = await createPreviewWorkspace().open();
+  await workspace.enter(driver);
+  expect(await workspace.runtime.field.download()).toBe(true);
+  return workspace;
+}
+const transfers = ({ runtime: { field } }: PreviewWorkspace) =>
+  field.getSnapshot().queue.map(({ transfer }) => transfer);
+const sent = (workspace: PreviewWorkspace) =>
+  until(workspace.runtime.field, () => transfers(workspace).every((transfer) => transfer === "uploaded"));
+
+/** Begins a report and types into it, without saving. */
+async function typeReport(workspace: PreviewWorkspace) {
+  const { field } = workspace.runtime;
+  await workspace.idle();
+  const { grant, downloads } = field.getSnapshot();
+  expect(field.begin(downloads[0]!, "delivery", grant!)).toBe(true);
+  expect(field.edit(field.getSnapshot().draft!, { receiver: "half a na" })).toBe(true);
+}
+const typed = ({ runtime: { field } }: PreviewWorkspace) => field.getSnapshot().draft?.receiver;
+
+test("a driver's report reaches the office by itself, and is approved by who has seen its photo", async () => {
+  const workspace = await driverAtWork();
+  const { account, service, newFieldId, field, session } = workspace.runtime;
+  await workspace.report();
+  await sent(workspace);
+  await account.signout();
+  expect(field.getSnapshot().grant).toBeNull();
+  expect(await field.unlock({ companyId: north, userId: driver.id })).toBe(false);
+
+  const { token } = await workspace.enter(office);
+  const [row] = await service.inbox(north, token);
+  const { claim, receipt } = row!;
+  const review = {
+    protocol: 1,
+    companyId: north,
+    requestId: newFieldId(),
+    claimId: claim.sourceId,
+    expectedVersion: receipt.reviewVersion,
+    viewedPhotoIds: claim.evidence.map(({ id }) => id),
+    exceptionReason: "",
+  } as const;
+  await expect(service.review(token, review, "post")).rejects.toThrow("forbidden");
+  const proof = await service.openProof(north, token, claim.sourceId, claim.evidence[0]!.id);
+  expect(await workspace.phone.files.exists(proof.uri)).toBe(true);
+  await proof.loaded();
+  expect(await service.review(token, review, "post")).toMatchObject({ status: "reviewed" });
+  expect(session.getSnapshot()?.role).toBe("office");
+});
+
+test("a report that is being entered outlasts every absence of its driver", async () => {
+  const workspace = await driverAtWork();
+  const { phone, runtime } = workspace;
+  const { account, field, session } = runtime;
+  await typeReport(workspace);
+
+  phone.moveTo("background");
+  expect([field.getSnapshot().draft, session.getSnapshot()]).toEqual([null, null]);
+  phone.moveTo("foreground");
+  await account.restore();
+  await workspace.choose();
+  await field.download();
+  expect(typed(workspace)).toBe("half a na");
+
+  // Away for so long that the sign-in has ended.
+  phone.moveTo("background");
+  phone.clock.advance(2 * 60 * 60 * 1000);
+  phone.moveTo("foreground");
+  await account.restore();
+  expect(account.getSnapshot().kind).toBe("signed_out");
+  await workspace.enter(driver);
+  await field.download();
+  expect(typed(workspace)).toBe("half a na");
+});
+
+test("a report that is being entered is shown in no other company, and to nobody else", async () => {
+  const workspace = await driverAtWork();
+  const { field } = workspace.runtime;
+  await typeReport(workspace);
+  await workspace.choose(1);
+  expect(field.getSnapshot().grant).toBeNull();
+  await field.download();
+  expect(typed(workspace)).toBeUndefined();
+  await workspace.choose(0);
+  await field.download();
+  expect(typed(workspace)).toBeUndefined();
+});
+
+test("what is lost on the way arrives later, and once", async () => {
+  const workspace = await driverAtWork();
+  const { runtime, phone, evidence } = workspace;
+  const { field, availability } = runtime;
+  availability.set({ foreground: true, online: false });
+  await workspace.report(0);
+  await workspace.report(1);
+  const [first] = field.getSnapshot().queue;
+  const { sourceId, evidence: photos } = parseClaim(JSON.parse(first!.wire.bytes), first!.download);
+  const photo = await evidence.fieldEvidence(first!, sourceId).verify(photos[0]!);
+  await phone.files.move(photo, `${photo}.lost`);
+  expect(transfers(workspace)).toEqual(["saved", "saved"]);
+
+  // The first fails by itself, on this phone, and leaves the lost reply to the second.
+  runtime.arm!("lost-reply");
+  availability.set({ foreground: true, online: true });
+  await until(field, () => transfers(workspace).every((transfer) => transfer === "uncertain"));
+  await workspace.idle();
+  const inbox = async () => runtime.service.inbox(north, await workspace.tokenOf(office));
+  expect(await inbox()).toHaveLength(1);
+
+  await phone.files.move(`${photo}.lost`, photo);
+  runtime.arm!("before-post");
+  expect(await field.sync()).toBe(false);
+  expect(await inbox()).toHaveLength(1);
+  expect(await field.sync()).toBe(true);
+  expect(transfers(workspace)).toEqual(["uploaded", "uploaded"]);
+  expect(await inbox()).toHaveLength(2);
+});
+
+test("offline, a driver goes on with what was downloaded, and nobody is signed out", async () => {
+  const workspace = await driverAtWork();
+  const { account, field, availability, service, session } = workspace.runtime;
+  const { token } = session.getSnapshot()!;
+  await workspace.idle();
+  availability.set({ foreground: true, online: false });
+  await expect(service.download(north, token)).rejects.toThrow("forbidden");
+  expect(await field.download()).toBe(false);
+  workspace.phone.moveTo("background");
+  workspace.phone.moveTo("foreground");
+  await account.restore();
+  expect(account.getSnapshot().kind).toBe("unavailable");
+
+  expect(await field.unlock({ companyId: north, userId: driver.id })).toBe(true);
+  await workspace.report();
+  expect(transfers(workspace)).toEqual(["saved"]);
+  workspace.phone.clock.advance(8 * 60 * 60 * 1000 - 1000);
+  expect(field.getSnapshot().grant).not.toBeNull();
+  workspace.phone.clock.advance(1000);
+  expect(field.getSnapshot().grant).toBeNull();
+  expect(await field.unlock({ companyId: north, userId: driver.id })).toBe(false);
+});
+
+test("whoever has lost the company loses what was downloaded", async () => {
+  const workspace = await driverAtWork();
+  const { account, field, session } = workspace.runtime;
+  await workspace.idle();
+  const { token, userId, expiresAt, aal } = session.getSnapshot()!;
+  await workspace.authority.port.logout({ token, userId, expiresAt, aal });
+  expect(await field.download()).toBe(false);
+  expect([field.getSnapshot().grant, account.getSnapshot().kind]).toEqual([null, "locked"]);
+  expect(await field.unlock({ companyId: north, userId: driver.id })).toBe(false);
+  await account.restore();
+
+  const { email } = revoked;
+  await account.signin("email", email, "plain-fern");
+  await account.verify("482905");
+  expect(account.access.getSnapshot().kind).toBe("no_access");
+});
+
+test("leaving field work signs a driver out of sight, and keeps the office at work", async () => {
+  const workspace = await createPreviewWorkspace().open();
+  const { account, leaveField, signoutOffline, field } = workspace.runtime;
+  const lease = await workspace.enter(owner, 1);
+  leaveField();
+  expect(workspace.runtime.session.getSnapshot()).toBe(lease);
+  await account.signout();
+
+  await workspace.enter(driver, 1);
+  leaveField();
+  expect(account.getSnapshot().kind).toBe("locked");
+  await account.restore();
+  await workspace.choose(1);
+  await field.download();
+  await signoutOffline(driver.id);
+  expect(account.getSnapshot().kind).toBe("locked");
+  expect(await field.unlock({ companyId: south, userId: driver.id })).toBe(false);
+});

@@ -1,0 +1,147 @@
+import { systemTimers, type TimerPorts } from "../../basics/expiry-timer";
+import type { Digest } from "../../field-protocol/checks";
+import { FieldError } from "../../field-protocol/field-error";
+import { createFieldIntake } from "../../field-protocol/intake";
+import type { ReadProof, VerifyEvidence } from "../../field-protocol/server-ports";
+import { UnreadableEvidence } from "../../field-protocol/synchronizer";
+import type { AuthorizeMember } from "../../field-server/ports";
+import { createCompanySessionBridge, createWorkspaceAvailability } from "../../session/company-session";
+import { createSessionController } from "../../session/session-controller";
+import {
+  sessionFromToken,
+  SessionFailure,
+  type SessionPort,
+  type SessionVault,
+} from "../../session/session-records";
+import { workspaceCompanies } from "../../workspaces/sample-company/accounts";
+import { fieldAudience, initialFieldState } from "../../workspaces/sample-company/field-work";
+import type { LocalCompanyAuthority } from "../../workspaces/sample-company/local-authority";
+import type { FieldStorage } from "../local-store/create-field-storage";
+import { createFieldRuntime, type FieldRuntime } from "./field-runtime";
+import { createLocalCalls } from "./local-calls";
+
+export interface LocalFieldWorkspaceOptions {
+  store: FieldStorage;
+  /** Signs in the sample accounts, for `fieldAudience`. */
+  authority: LocalCompanyAuthority;
+  vault: SessionVault;
+  digest: Digest;
+  /** A new random UUID. */
+  newId(): string;
+  /** Tests photos that lie on this phone. */
+  verify: VerifyEvidence;
+  readProof: ReadProof;
+  clock?: TimerPorts;
+}
+
+/** Field work of the sample companies: their whole server runs on this device, over the phone's own database. */
+export function createLocalFieldWorkspace(options: LocalFieldWorkspaceOptions): FieldRuntime {
+  const { store, authority, vault, digest, newId, readProof, clock = systemTimers } = options;
+  const { now } = clock;
+  const availability = createWorkspaceAvailability();
+
+  function isReachable() {
+    const { foreground, online } = availability.getSnapshot();
+    return foreground && online;
+  }
+  function requireConnection() {
+    if (!isReachable()) throw new SessionFailure("unknown");
+  }
+
+  /** A sign-in as it would go over a network. */
+  const auth: SessionPort = {
+    async signin(credentials) {
+      requireConnection();
+      // A report that is being entered stays its driver's: whoever else opens field work drops it.
+      runtime.field.lock();
+      return authority.port.signin(credentials);
+    },
+    async inspect(session) {
+      requireConnection();
+      return authority.port.inspect(session);
+    },
+    async challenge(session, factorId) {
+      requireConnection();
+      return authority.port.challenge(session, factorId);
+    },
+    async verify(session, ...proof) {
+      requireConnection();
+      return authority.port.verify(session, ...proof);
+    },
+    async logout(session) {
+      // When the phone can't store the end of offline work, field work says so and stays locked. The
+      // sign-in still ends: its record would wait for this answer in every later run of the app.
+      await runtime.field.signout(session.userId).catch(() => {});
+      intake.clearProofReads();
+      await authority.port.logout(session);
+    },
+  };
+  const account = createSessionController({
+    audience: fieldAudience,
+    vault,
+    auth,
+    access: (getToken) => ({
+      async listCompanies() {
+        requireConnection();
+        const token = await getToken();
+        if (!token) return [];
+        const companies = authority.companies(token);
+        if (companies.length === 0) await runtime.field.signout(sessionFromToken(token).userId);
+        return companies;
+      },
+    }),
+    now: () => Math.floor(now() / 1000),
+  });
+  const session = createCompanySessionBridge(account, availability, clock);
+
+  const authorize: AuthorizeMember = (token, companyId) => {
+    try {
+      if (isReachable()) return authority.authorize(token, companyId);
+    } catch {
+      // Why is the authority's own affair.
+    }
+    throw new FieldError("forbidden");
+  };
+  /** The server reads what another phone would have sent along: a lost photo holds up its own report alone. */
+  const verify: VerifyEvidence = async (...photos) => {
+    try {
+      await options.verify(...photos);
+    } catch {
+      throw new UnreadableEvidence();
+    }
+  };
+  const server = store.server(authorize, () => new Date(now()).toISOString());
+  const intake = createFieldIntake(server, digest, verify, newId, readProof);
+
+  const { call, arm } = createLocalCalls({
+    session,
+    authority,
+    async onRevoked({ userId }) {
+      await runtime.field.signout(userId);
+      account.lock();
+      intake.clearProofReads();
+    },
+  });
+
+  const runtime = createFieldRuntime({
+    account,
+    session,
+    availability,
+    store,
+    service: intake,
+    call,
+    arm,
+    send: (wire, token, mode) => intake.intake(wire.companyId, token, wire, mode),
+    digest,
+    newFieldId: newId,
+    verify: options.verify,
+    clock,
+    isConnected: false,
+    async initialize() {
+      const companyIds = workspaceCompanies.map(({ id }) => id);
+      await store.initialize(companyIds.map(initialFieldState));
+      await store.financial.initialize(companyIds);
+    },
+  });
+  return runtime;
+}

@@ -1,0 +1,116 @@
+import type { AcquirePhoto } from "../src/field/controller/capture-steps";
+import { createFieldEvidence } from "../src/field/create-field-evidence";
+import { createFieldStorage } from "../src/field/local-store/create-field-storage";
+import { FIELD_DATABASE } from "../src/field/local-store/schema";
+import { createLocalFieldWorkspace } from "../src/field/runtime/local-field-workspace";
+import { createRuntimeOwner } from "../src/field/runtime/runtime-owner";
+import { createSessionVault } from "../src/session/session-vaults";
+import { createEncryptedDatabase } from "../src/storage/encrypted-database";
+import {
+  workspaceAccounts,
+  workspaceCompanies,
+  type WorkspaceAccount,
+} from "../src/workspaces/sample-company/accounts";
+import { fieldAudience } from "../src/workspaces/sample-company/field-work";
+import { createLocalCompanyAuthority } from "../src/workspaces/sample-company/local-authority";
+import { createMemoryPhone } from "./phone";
+import { createMemorySqlFiles } from "./sql-engine";
+import { until } from "./until";
+
+export const WORKSPACE_SIGN_IN = { workspacePassword: "plain-fern", workspaceAuthenticatorCode: "482905" };
+
+/** The sample accounts by what they are. */
+export const [owner, office, secondOwner, driver, revoked, secondDriver] =
+  workspaceAccounts as unknown as readonly [
+    WorkspaceAccount,
+    WorkspaceAccount,
+    WorkspaceAccount,
+    WorkspaceAccount,
+    WorkspaceAccount,
+    WorkspaceAccount,
+  ];
+
+export type PreviewWorkspace = ReturnType<typeof createPreviewWorkspace>;
+
+/**
+ * Field work of a preview build as one run of the app has it: the real runtime, its server and its
+ * database, on a phone in memory.
+ */
+export function createPreviewWorkspace({ phone = createMemoryPhone(), files = createMemorySqlFiles() } = {}) {
+  const { secureStore, crypto, clock } = phone;
+  const evidence = createFieldEvidence(phone);
+  const settings = WORKSPACE_SIGN_IN;
+  const authority = createLocalCompanyAuthority({ settings, now: clock.now, audience: fieldAudience });
+  const { open, transaction } = createEncryptedDatabase(FIELD_DATABASE, { files, secureStore, crypto });
+
+  const owners = createRuntimeOwner({
+    appEvents: phone.appEvents,
+    isPreview: true,
+    open: () =>
+      createLocalFieldWorkspace({
+        store: createFieldStorage(open, transaction, crypto.sha256),
+        authority,
+        vault: createSessionVault(secureStore, "field-session", fieldAudience),
+        digest: crypto.sha256,
+        newId: crypto.randomUuid,
+        verify: evidence.verifyFieldEvidence,
+        readProof: (author, reportId, photo) => evidence.fieldEvidence(author, reportId).verify(photo),
+        clock,
+      }),
+  });
+  const { runtime } = owners.fieldRuntimeOwner()!;
+  const { account, session, field } = runtime;
+  const takeSample: AcquirePhoto = (author, reportId) =>
+    evidence.acquireFieldPhoto(author, reportId, "sample");
+
+  const workspace = {
+    phone,
+    files,
+    evidence,
+    takeSample,
+    authority,
+    owners,
+    runtime,
+    /** What the entry screen does before it shows anything. */
+    async open() {
+      await runtime.initialize();
+      await account.restore();
+      return workspace;
+    },
+    /** The way from the sign-in to a company, as its user walks it. Gives the lease. */
+    async enter({ email }: WorkspaceAccount, companyPlace = 0) {
+      await account.signin("email", email, settings.workspacePassword);
+      await account.verify(settings.workspaceAuthenticatorCode);
+      return workspace.choose(companyPlace);
+    },
+    async choose(companyPlace = 0) {
+      await account.access.select(workspaceCompanies[companyPlace]!.id);
+      return until(session, session.getSnapshot);
+    },
+    idle: () => until(field, () => !field.getSnapshot().busy),
+    /** A token of another phone, on which this account is signed in too. */
+    async tokenOf({ email }: WorkspaceAccount) {
+      const { port } = authority;
+      const { workspacePassword: password, workspaceAuthenticatorCode: code } = settings;
+      const signedIn = await port.signin({ kind: "email", value: email, password });
+      const [factor] = await port.inspect(signedIn);
+      return (await port.verify(signedIn, factor!.id, factor!.id, code)).token;
+    },
+    /** Has the driver enter a delivery with one photo, and save it. */
+    async report(tripPlace = 0) {
+      await workspace.idle();
+      const { grant, downloads } = field.getSnapshot();
+      field.begin(downloads[tripPlace]!, "delivery", grant!);
+      field.edit(field.getSnapshot().draft!, { receiver: "J. Santos" });
+      await field.photo(field.getSnapshot().draft!, takeSample);
+      if (!(await field.save(field.getSnapshot().draft!))) throw new Error(field.getSnapshot().message);
+    },
+    /** The next run of the app, after this one was ended at this very moment. */
+    async afterKill() {
+      const left = await files.afterKill();
+      owners.resetFieldRuntimeOwner();
+      return createPreviewWorkspace({ phone, files: left });
+    },
+  };
+  return workspace;
+}
