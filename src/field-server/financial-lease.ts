@@ -2,7 +2,13 @@ import { authorize } from "../field-protocol/checks";
 import { requireFinancial } from "../money-book/financial-error";
 import type { CompanyRole } from "../money-book/model/snapshots";
 import type { CompanySessionLease } from "../session/company-session";
-import type { FieldServiceDeps } from "./ports";
+import type { FieldFinancialSnapshot, FieldServiceDeps, FinancialReply } from "./ports";
+
+/** What a transaction relies on beside its lease: drivers who must still be drivers when it ends. */
+export interface Rechecked {
+  check(): void;
+}
+export type RelyOn = <Sources extends Rechecked>(sources: Sources) => Sources;
 
 /** The lease of whoever is signed in now, for what the office alone does with money. */
 export function captureOfficeLease({
@@ -12,6 +18,34 @@ export function captureOfficeLease({
   const lease = session.getSnapshot();
   requireFinancial(lease && lease.role !== "driver", "forbidden");
   return guard.capture(lease.companyId, lease.userId, lease.role, lease.token);
+}
+
+/**
+ * Runs the body in one money transaction, which the lease must outlast, and with it whatever the body
+ * relies on. The lease is looked at once more when all is stored: whoever lost access meanwhile is not
+ * told, but the change stands, and its result can be asked for.
+ */
+export async function runUnderLease<Result>(
+  { store, guard }: Pick<FieldServiceDeps, "store" | "guard">,
+  lease: CompanySessionLease,
+  body: (snapshot: FieldFinancialSnapshot, relyOn: RelyOn) => Promise<FinancialReply<Result>>,
+): Promise<Result> {
+  const relied: Rechecked[] = [];
+  const check = () => {
+    guard.check(lease);
+    for (const sources of relied) sources.check();
+  };
+  const result = await store.transaction(
+    lease.companyId,
+    (snapshot) =>
+      body(snapshot, (sources) => {
+        relied.push(sources);
+        return sources;
+      }),
+    check,
+  );
+  check();
+  return result;
 }
 
 /**

@@ -6,7 +6,6 @@ import {
   requireCurrentFinancialSource,
   type AdmissionLink,
 } from "../field-protocol/admission";
-import { json, type SendMode } from "../field-protocol/checks";
 import { isDriverOnline } from "../field-protocol/driver-lease";
 import { ensure } from "../field-protocol/field-error";
 import { createHostedProofReads, verifiedEvidence } from "../field-protocol/hosted-proof-reads";
@@ -27,8 +26,9 @@ import { parseActionIntent, type ActionIntent } from "../money-book/messages/sou
 import type { ExpenseRecord } from "../money-book/model/records";
 import { eventBook } from "./event-book";
 import { captureFieldFinancialRead, captureOfficeLease } from "./financial-lease";
-import { fieldFinancialSources, verifyPhotos, type FinancialSources } from "./financial-sources";
-import type { FieldMoneyPort, FieldServiceDeps, SendResult, SyntheticFault } from "./ports";
+import { fieldFinancialSources, verifyPhotos } from "./financial-sources";
+import { createMoneySender, type MoneySender } from "./money-sender";
+import type { FieldMoneyPort, FieldServiceDeps } from "./ports";
 
 export type FinancialServiceDeps = Omit<FieldServiceDeps, "drivers">;
 
@@ -38,11 +38,9 @@ export interface FinancialDecision extends Pick<ExpenseRecord, "status" | "versi
 }
 
 /** Takes drivers' reports of money into the company's book, and carries out what the office decides on them. */
-export interface FieldFinancialService {
+export interface FieldFinancialService extends MoneySender<OperationReceipt> {
   clearProofReads(): void;
   openProof(companyId: string, token: string, sourceId: string, photoId: string): Promise<ProofLink>;
-  /** Has the next post meet this fault. */
-  arm(fault: SyntheticFault): void;
   /** What became of the signed-in driver's reports. */
   outcomes(): Promise<DriverFinancialOutcomes>;
   /** In the order in which the office opened the reports. */
@@ -52,8 +50,6 @@ export interface FieldFinancialService {
    * it answers only for a report that is in the book already.
    */
   prepare(sourceId: string, admit?: boolean): Promise<ActionIntent>;
-  /** Carries out the operation request of this text, once, or looks up what became of it. */
-  send(bytes: string, userId: string, token: string, mode: SendMode): Promise<SendResult<OperationReceipt>>;
 }
 
 /** Drivers report over the field protocol, and `prepare` makes these commands of their reports. */
@@ -64,15 +60,33 @@ export function createFieldFinancialService(deps: FinancialServiceDeps): FieldFi
   const { limits = SAMPLE_FIELD_LIMITS } = deps;
   ensure(!hosted || verify === verifiedEvidence, "unavailable");
   const proofReads = hosted ? createHostedProofReads(server, hosted) : createProofReads(server, readProof);
-  let armed: SyntheticFault = null;
   const time = () => new Date(now()).toISOString();
+
+  const sender = createMoneySender<OperationCommand, OperationReceipt>(deps, {
+    request: parseOperationRequest,
+    authorize(lease, companyId, command) {
+      requireFinancial(!DRIVERS_OWN.includes(command.kind), "forbidden");
+      authorizeOperation(lease, companyId, command);
+    },
+    async event(snapshot, lease, command, relyOn) {
+      const { money } = snapshot;
+      const sources = relyOn(fieldFinancialSources(snapshot, lease, deps, proofReads));
+      const reportId = reportOf(command);
+      if (reportId) await sources.original(reportId, true);
+      const book = await eventBook(money, command);
+      return operationEvent(sources.sources, book, lease, command, time(), money.revision);
+    },
+    receipt: (posted, _revision, request) => parseOperationReceipt(posted, request, posted.userId),
+    faults: {
+      "before-post": "Synthetic interruption before field financial decision",
+      "lost-reply": "Synthetic reply loss after field financial commit",
+    },
+  });
 
   return {
     clearProofReads: proofReads.clear,
     openProof: proofReads.open,
-    arm(fault) {
-      armed = fault;
-    },
+    arm: sender.arm,
 
     async outcomes() {
       const lease = session.getSnapshot();
@@ -129,56 +143,7 @@ export function createFieldFinancialService(deps: FinancialServiceDeps): FieldFi
       );
     },
 
-    async send(bytes, userId, token, mode) {
-      const request = parseOperationRequest(JSON.parse(bytes));
-      const { companyId, command } = request;
-      const { requestId, kind } = command;
-      const current = session.getSnapshot();
-      requireFinancial(
-        current && (mode === "post" || mode === "result") && !DRIVERS_OWN.includes(kind),
-        "forbidden",
-      );
-      const lease = guard.capture(companyId, userId, current.role, token);
-      authorizeOperation(lease, companyId, command);
-      const fault = mode === "post" ? armed : null;
-      if (mode === "post") armed = null;
-      if (fault === "before-post") throw new Error("Synthetic interruption before field financial decision");
-
-      const committed = (postedAt: string): SendResult<OperationReceipt> => {
-        const receipt = { protocol: 1, companyId, userId, kind, requestId, postedAt };
-        return { status: "committed", receipt: parseOperationReceipt(receipt, request, userId) };
-      };
-      let sources: FinancialSources | null = null;
-      const check = () => (sources ? sources.check() : void guard.check(lease));
-      const result = await store.transaction<SendResult<OperationReceipt>>(
-        companyId,
-        async (snapshot) => {
-          const { money } = snapshot;
-          const earlier = (await money.event(requestId))?.event;
-          if (earlier) {
-            const { actor } = earlier;
-            requireFinancial(
-              actor.userId === userId && actor.role === lease.role && json(earlier.command) === json(command),
-              "conflict",
-            );
-            return { result: committed(earlier.at) };
-          }
-          if (mode === "result") return { result: { status: "not_found" } };
-
-          sources = fieldFinancialSources(snapshot, lease, deps, proofReads);
-          const reportId = reportOf(command);
-          if (reportId) await sources.original(reportId, true);
-          const book = await eventBook(money, command);
-          const event = await operationEvent(sources.sources, book, lease, command, time(), money.revision);
-          return { event, result: committed(event.at) };
-        },
-        check,
-      );
-      // Whoever lost access meanwhile is not told. The change stands, and its result can be asked for.
-      check();
-      if (fault === "lost-reply") throw new Error("Synthetic reply loss after field financial commit");
-      return deepFreeze(result);
-    },
+    send: sender.send,
   };
 }
 

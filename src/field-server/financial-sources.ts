@@ -16,6 +16,7 @@ import type { DriverFacts, TripFacts } from "../money-book/model/snapshots";
 import type { CompanySessionLease } from "../session/company-session";
 import type { Trip } from "../trips/trip";
 import { createDriverLookup } from "./company-drivers";
+import { runUnderLease } from "./financial-lease";
 import type { FieldFinancialSnapshot, FieldServiceDeps } from "./ports";
 
 export type FinancialSourceDeps = Pick<FieldServiceDeps, "guard" | "digest" | "verify" | "now" | "driver">;
@@ -146,15 +147,10 @@ export function readWithSources<Result>(
   lease: CompanySessionLease,
   read: (snapshot: FieldFinancialSnapshot, sources: FinancialSources) => Promise<Result>,
 ): Promise<Result> {
-  let sources: FinancialSources | null = null;
-  return deps.store.transaction(
-    lease.companyId,
-    async (snapshot) => {
-      sources = fieldFinancialSources(snapshot, lease, deps);
-      return { result: await read(snapshot, sources) };
-    },
-    () => (sources ? sources.check() : void deps.guard.check(lease)),
-  );
+  return runUnderLease(deps, lease, async (snapshot, relyOn) => {
+    const sources = relyOn(fieldFinancialSources(snapshot, lease, deps));
+    return { result: await read(snapshot, sources) };
+  });
 }
 
 /** Requires that photos of a report, by default all, are there and as the driver took them. */
