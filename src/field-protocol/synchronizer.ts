@@ -173,7 +173,8 @@ function inTurn(records: readonly FieldQueueRecord[]): FieldQueueRecord[] {
     .sort((a, b) => TURN[a.transfer] - TURN[b.transfer] || a.version - b.version);
 }
 
-function refusalOf(error: unknown): BlockedReason | undefined {
+/** Why the server will never take this very request. Whatever else failed may go well another time. */
+export function refusalOf(error: unknown): BlockedReason | undefined {
   if (!(error instanceof FieldError)) return undefined;
   const { reason } = error;
   return reason === "conflict" || reason === "invalid" || reason === "unsupported" ? reason : undefined;

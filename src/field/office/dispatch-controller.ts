@@ -1,0 +1,302 @@
+import { createGeneration } from "../../basics/generation";
+import { createObservable } from "../../basics/observable";
+import { createSingleFlight } from "../../basics/single-flight";
+import type { SendMode } from "../../field-protocol/checks";
+import {
+  parseDispatchRequest,
+  parseDispatchResult,
+  type DispatchPreview,
+  type DispatchReceipt,
+  type DispatchRequest,
+} from "../../field-protocol/dispatch-messages";
+import type { DispatchCommand } from "../../field-protocol/dispatch/commands";
+import { ensure, FieldError } from "../../field-protocol/field-error";
+import { FinancialError } from "../../money-book/financial-error";
+import type { CompanySessionBridge, CompanySessionLease } from "../../session/company-session";
+import { fieldCopy } from "../../session/wording";
+import { TripError } from "../../trips/checks";
+import type { OfficeDirectory, OfficeDispatchService } from "../services/dispatch-service";
+import { requireFieldLease } from "./field-lease";
+import { createRefusedOriginals, DISCARDED, OriginalRefused, REFUSED } from "./refused-originals";
+
+export interface DispatchSnapshot {
+  readonly directory: OfficeDirectory | null;
+  /** What waits to be confirmed. */
+  readonly preview: DispatchPreview | null;
+  /** The request whose outcome is open. Until it is settled, nothing else can be previewed. */
+  readonly original: DispatchRequest | null;
+  /** Of the last request that was saved, until the next preview. */
+  readonly receipt: DispatchReceipt | null;
+  /** The server has no result of the original: it may be sent again with `retry`. */
+  readonly notFound: boolean;
+  /** The server will never take the original, and has no result of it: it may be given up with `discard`. */
+  readonly refused: boolean;
+  /** The sentence that the screen shows; empty for none. */
+  readonly message: string;
+  readonly busy: boolean;
+}
+
+/**
+ * How the office changes its setup list and its trips: previewed, confirmed, kept, and sent once.
+ * Each operation takes the lease that the screen was shown with, and answers whether it was done.
+ * Other calls while one runs are refused.
+ */
+export interface FieldDispatchController {
+  getSnapshot(): DispatchSnapshot;
+  subscribe(listener: () => void): () => void;
+  clear(): void;
+  dismissPreview(): void;
+  refresh(lease: CompanySessionLease): Promise<boolean>;
+  preview(command: DispatchCommand, lease: CompanySessionLease): Promise<boolean>;
+  /** Under the lease of the preview. */
+  confirm(preview: DispatchPreview): Promise<boolean>;
+  /** Asks what became of the original. */
+  result(original: DispatchRequest, lease: CompanySessionLease): Promise<boolean>;
+  retry(original: DispatchRequest, lease: CompanySessionLease): Promise<boolean>;
+  discard(original: DispatchRequest, lease: CompanySessionLease): Promise<boolean>;
+}
+
+const NOTHING: DispatchSnapshot = {
+  directory: null,
+  preview: null,
+  original: null,
+  receipt: null,
+  notFound: false,
+  refused: false,
+  message: "",
+  busy: false,
+};
+const ACCESS_CHANGED = "Company access changed. Refresh setup and dispatch, then try again.";
+const NOT_CONFIRMED =
+  "Save not confirmed. Refresh the current workspace and check any retained original before retrying.";
+const NOT_FOUND = "Original not found. You may explicitly retry this same original.";
+const UNREACHABLE = "The company service could not be reached or did not answer. Try again.";
+const SENTENCES: Partial<Record<string, string>> = {
+  forbidden: "Company access was refused or has expired. Check your session and reopen field work.",
+  signed_out: "Your session ended. Sign in again.",
+  conflict: "Company setup or trips changed, or another original is pending. Refresh and review again.",
+  invalid: "The company service did not accept this entry. Check the details and review again.",
+  mfa_required:
+    "Changing an existing customer needs your authenticator code. Use Verify authenticator in Account and company, then try again.",
+};
+
+/** One operation under way. */
+interface Step {
+  readonly lease: CompanySessionLease;
+  /** After every wait: refuses once the lease has ended, or the workspace was closed. */
+  check(): void;
+}
+
+export function createFieldDispatchController(
+  service: OfficeDispatchService,
+  session: Pick<CompanySessionBridge, "getSnapshot">,
+  newId: () => string,
+  now: () => number = Date.now,
+  isConnected = false,
+): FieldDispatchController {
+  const state = createObservable(NOTHING);
+  const flight = createSingleFlight();
+  const opened = createGeneration();
+  const refusals = createRefusedOriginals();
+  let previewLease: CompanySessionLease | null = null;
+  /** Whether the operation under way has reached the server with its request. */
+  let hasSent = false;
+
+  function publish(changes: Partial<Omit<DispatchSnapshot, "refused">>) {
+    const next = { ...state.get(), ...changes };
+    state.set({ ...next, refused: refusals.mayDiscard(next.original) });
+  }
+
+  function requireLease(lease: CompanySessionLease) {
+    const current = session.getSnapshot();
+    ensure(current, "forbidden");
+    requireFieldLease(current, now());
+    ensure(current === lease, "forbidden");
+  }
+
+  async function run(lease: CompanySessionLease, work: (step: Step) => Promise<void>): Promise<boolean> {
+    if (session.getSnapshot() !== lease) {
+      publish({ message: ACCESS_CHANGED });
+      return false;
+    }
+    if (flight.busy()) return false;
+    const isOpenSince = opened.next();
+    const check = () => {
+      ensure(isOpenSince(), "forbidden");
+      requireLease(lease);
+    };
+    const isDone = await flight.run(async () => {
+      hasSent = false;
+      publish({ busy: true, message: "" });
+      try {
+        requireLease(lease);
+      } catch (failure) {
+        if (isOpenSince()) publish({ message: notSaved(failure) });
+        return false;
+      }
+      try {
+        await work({ lease, check });
+        check();
+        return true;
+      } catch (failure) {
+        await explain(failure, check).catch(() => {});
+        return false;
+      }
+    });
+    publish({ busy: flight.busy() });
+    return isDone === true;
+  }
+
+  /** Shows what is kept after a failure, and what that means. Says nothing once the lease has ended. */
+  async function explain(failure: unknown, check: () => void): Promise<void> {
+    check();
+    let isOpen = true;
+    try {
+      const original = await service.original();
+      check();
+      isOpen = hasSent || original !== null;
+      publish({ original, preview: null, notFound: false });
+    } catch {
+      // Unread, it may be there.
+    }
+    check();
+    if (failure instanceof OriginalRefused) publish({ message: failure.message });
+    else publish({ message: isOpen ? NOT_CONFIRMED : notSaved(failure) });
+  }
+
+  /** Sends the request, or asks for its result. False when the server has none. */
+  async function exchange(
+    request: DispatchRequest,
+    mode: SendMode,
+    { lease, check }: Step,
+  ): Promise<boolean> {
+    hasSent = true;
+    const ask = () => service.send(request, mode);
+    const reply = await (mode === "post" ? refusals.post(request, ask) : ask());
+    const result = parseDispatchResult(reply, request, lease.userId);
+    check();
+    if (result.status === "not_found") {
+      ensure(mode === "result", "unavailable");
+      return false;
+    }
+    const { receipt } = result;
+    await service.complete(request, receipt);
+    check();
+    const message = fieldCopy(isConnected).dispatchSaved;
+    publish({ original: null, preview: null, receipt, notFound: false, message });
+    await showDirectory(check);
+    return true;
+  }
+
+  /** After a request was settled. It stays settled when the list can't be read: then none is shown. */
+  async function showDirectory(check: () => void): Promise<void> {
+    const directory = await service.directory().catch(() => null);
+    check();
+    publish({ directory });
+  }
+
+  /** True when the server has no result. */
+  async function isAbsent(original: DispatchRequest, step: Step): Promise<boolean> {
+    if (await exchange(original, "result", step)) return false;
+    refusals.markAbsent(original);
+    if (lacksDriver(original, state.get().directory)) refusals.markRefused(original);
+    return true;
+  }
+
+  return {
+    getSnapshot: state.get,
+    subscribe: state.subscribe,
+
+    clear() {
+      opened.next();
+      previewLease = null;
+      state.set({ ...NOTHING, busy: flight.busy() });
+    },
+
+    dismissPreview() {
+      if (flight.busy()) return;
+      previewLease = null;
+      publish({ preview: null });
+    },
+
+    refresh: (screenLease) =>
+      run(screenLease, async ({ check }) => {
+        const original = await service.original();
+        check();
+        const directory = await service.directory();
+        check();
+        previewLease = null;
+        publish({ directory, original, preview: null, notFound: false });
+      }),
+
+    preview: (command, screenLease) =>
+      run(screenLease, async ({ lease, check }) => {
+        ensure(state.get().original === null, "conflict");
+        const { companyId } = lease;
+        const request = parseDispatchRequest({ protocol: 2, companyId, requestId: newId(), command });
+        const preview = await service.preview(request);
+        check();
+        previewLease = lease;
+        publish({ preview, receipt: null });
+      }),
+
+    async confirm(preview) {
+      if (!previewLease) return false;
+      return run(previewLease, async (step) => {
+        const { preview: shown, original } = state.get();
+        ensure(shown === preview && original === null && step.lease === previewLease, "conflict");
+        const { request } = preview;
+        const { fingerprint } = await service.preview(request);
+        step.check();
+        ensure(fingerprint === preview.fingerprint, "conflict");
+        await service.retain(request);
+        step.check();
+        publish({ original: request, preview: null, notFound: false });
+        await exchange(request, "post", step);
+      });
+    },
+
+    result: (original, screenLease) =>
+      run(screenLease, async (step) => {
+        ensure(original !== null && state.get().original === original, "conflict");
+        if (!(await isAbsent(original, step))) return;
+        publish({ notFound: true, message: refusals.mayDiscard(original) ? REFUSED : NOT_FOUND });
+      }),
+
+    retry: (original, screenLease) =>
+      run(screenLease, async (step) => {
+        const { original: kept, notFound } = state.get();
+        ensure(kept === original && notFound, "conflict");
+        publish({ notFound: false });
+        await exchange(original, "post", step);
+      }),
+
+    discard: (original, screenLease) =>
+      run(screenLease, async (step) => {
+        const { original: kept, refused } = state.get();
+        ensure(kept === original && refused, "conflict");
+        // Asked a last time: an earlier post may have been on its way for long.
+        if (!(await isAbsent(original, step))) return;
+        await service.discard(original);
+        step.check();
+        publish({ original: null, notFound: false, message: DISCARDED });
+        await showDirectory(step.check);
+      }),
+  };
+}
+
+function notSaved(failure: unknown): string {
+  return `Not saved. ${SENTENCES[reasonOf(failure)] ?? UNREACHABLE}`;
+}
+
+/** The trip rules refuse with a sentence of their own, which the hosted server tells as "invalid". */
+function reasonOf(failure: unknown): string {
+  if (failure instanceof TripError) return "invalid";
+  return failure instanceof FieldError || failure instanceof FinancialError ? failure.reason : "unavailable";
+}
+
+/** A trip can't be given to a driver who has left. To post it again would only cost the user their sign-in. */
+function lacksDriver({ command }: DispatchRequest, directory: OfficeDirectory | null): boolean {
+  if (command.kind !== "assign-trip" || command.driverId === null || !directory) return false;
+  return !directory.drivers.some(({ id }) => id === command.driverId);
+}
