@@ -23,10 +23,14 @@ export function seeded(seed: number): Random {
   });
 }
 
-/** Runs the body for many seeds. A failure names its seed: run that one alone with `SEED=…`. */
+/**
+ * Runs the body for many seeds, or for as many as `SEEDS=…` says. A failure names its seed: run that one
+ * alone with `SEED=…`.
+ */
 export async function forSeeds(count: number, body: (random: Random, seed: number) => Promise<void> | void) {
   const only = process.env["SEED"];
-  const seeds = only ? [Number(only)] : Array.from({ length: count }, (_, index) => index + 1);
+  const length = Number(process.env["SEEDS"] ?? count);
+  const seeds = only ? [Number(only)] : Array.from({ length }, (_, index) => index + 1);
   for (const seed of seeds) {
     try {
       await body(seeded(seed), seed);

@@ -95,4 +95,4 @@ test("however the line and the phone fail, each report arrives exactly once, byt
       expect(record).toMatchObject({ transfer: "uploaded", receipt: row?.receipt });
     }
   });
-}, 60_000);
+});

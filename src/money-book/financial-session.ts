@@ -18,6 +18,26 @@ export interface FinancialLease {
 
 const ACCESS_TOKEN = /^[A-Za-z0-9_.-]{1,8185}$/;
 
+/** Whether the lease is this member's, and has not run out: what any work with the company's money needs first. */
+export function isMemberLease(
+  lease: FinancialLease,
+  scope: { companyId: string; userId: string },
+  now: number,
+): boolean {
+  return (
+    lease.companyId === scope.companyId &&
+    lease.userId === scope.userId &&
+    lease.active === true &&
+    Number.isFinite(now) &&
+    Number.isFinite(lease.expiresAt) &&
+    lease.expiresAt > now &&
+    typeof lease.leaseId === "string" &&
+    lease.leaseId !== "" &&
+    typeof lease.token === "string" &&
+    ACCESS_TOKEN.test(lease.token)
+  );
+}
+
 /** Whether the signed-in member may work with the company's money now, and may send this command. Answers with a copy of the lease. */
 export function requireFinancialSession<Lease extends FinancialLease>(
   lease: Lease | null | undefined,
@@ -27,19 +47,10 @@ export function requireFinancialSession<Lease extends FinancialLease>(
 ): Lease {
   requireFinancial(
     lease &&
-      lease.companyId === scope.companyId &&
-      lease.userId === scope.userId &&
-      lease.active === true &&
+      isMemberLease(lease, scope, now) &&
       lease.online === true &&
       lease.aal === "aal2" &&
       (lease.role === "owner" || lease.role === "office") &&
-      Number.isFinite(now) &&
-      Number.isFinite(lease.expiresAt) &&
-      lease.expiresAt > now &&
-      typeof lease.leaseId === "string" &&
-      lease.leaseId !== "" &&
-      typeof lease.token === "string" &&
-      ACCESS_TOKEN.test(lease.token) &&
       (!command || maySendFinancial(lease.role, command.kind)),
     "forbidden",
   );

@@ -1,0 +1,64 @@
+import { expect, test } from "vitest";
+import { createClock } from "../../test-support/clock";
+import {
+  createBillingServer,
+  createLine,
+  createSeat,
+  openRequestJournals,
+  receiptRequest,
+  settle,
+} from "../../test-support/money-requests";
+import { createFinancialController } from "./money-controllers";
+import { createFinancialRecoveryView } from "./recovery-view";
+
+/** A member whose request was kept, and never arrived. */
+async function openRecovery() {
+  const clock = createClock();
+  const server = createBillingServer();
+  const line = createLine(server);
+  const seat = createSeat();
+  const { scope, financials } = openRequestJournals();
+  const controller = createFinancialController(scope, financials, line, seat.getSnapshot, clock.now);
+  await controller.read();
+  line.fail("lost");
+  await controller.submit(receiptRequest("receipt-1"));
+  const view = createFinancialRecoveryView(scope, financials, line, seat, clock);
+  return { clock, server, line, seat, view };
+}
+
+test("settles what was kept, and can send nothing new", async () => {
+  const { view, server } = await openRecovery();
+  await settle(view);
+  expect(server.book).toHaveLength(1);
+  expect(view.getSnapshot().journal?.completed?.receipt).toMatchObject({ requestId: "receipt-1" });
+  expect(view).not.toHaveProperty("submit");
+});
+
+test("locks whenever the session changes or ends, and when it is left or taken up again", async () => {
+  const { view, seat, clock, line } = await openRecovery();
+  const endSession = () => clock.advance(seat.getSnapshot()!.expiresAt - clock.now());
+  for (const lock of [seat.signIn, endSession, view.resume, view.suspend, view.dispose]) {
+    seat.signIn({ expiresAt: clock.now() + 30 * 86_400_000 });
+    view.resume();
+    expect(await view.read()).toBe(true);
+    expect(await view.reconcile()).toBe(true);
+    expect(view.getSnapshot().phase).toBe("retry_ready");
+    lock();
+    expect(view.getSnapshot()).toMatchObject({
+      phase: "blocked",
+      message: "Financial view locked. Retained requests are preserved.",
+    });
+    const { length } = line.sent;
+    expect([await view.retryOriginal(), line.sent.length]).toEqual([false, length]);
+  }
+  view.resume();
+  expect(await view.read()).toBe(false);
+});
+
+test("a reading that is overtaken by a lock shows nothing", async () => {
+  const { view } = await openRecovery();
+  const reading = view.read();
+  view.suspend();
+  expect(await reading).toBe(false);
+  expect(view.getSnapshot().phase).toBe("blocked");
+});

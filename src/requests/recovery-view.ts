@@ -1,0 +1,107 @@
+import { startExpiryTimer, systemTimers, type TimerPorts } from "../basics/expiry-timer";
+import { createGeneration } from "../basics/generation";
+import type { FinancialReceipt } from "../money-book/messages/financial-request";
+import type { OperationReceipt } from "../money-book/messages/operation-request";
+import type { CompanySessionLease } from "../session/company-session";
+import { createFinancialController, createOperationController } from "./money-controllers";
+import type { RetainedController } from "./retained-controller";
+import type { RetainedJournalStore, RetainedScope, RetainedSender } from "./retained-journal";
+import type { SessionSource } from "./session-boundary";
+
+/**
+ * Settles a kept request, and can start none. It locks on every change of the session, at its end, and
+ * whenever it is suspended or resumed; after that the user reads the journal again.
+ */
+export interface RetainedRecoveryView<Receipt = unknown> extends Omit<
+  RetainedController<never, Receipt>,
+  "submit"
+> {
+  resume(): void;
+  dispose(): void;
+}
+
+/** The controller is made over a session that is there only while the view is at work. */
+export function createRetainedRecoveryView<Receipt>(
+  source: SessionSource,
+  createController: (session: () => CompanySessionLease | null) => RetainedController<never, Receipt>,
+  clock: TimerPorts = systemTimers,
+): RetainedRecoveryView<Receipt> {
+  let isActive = true;
+  let isDisposed = false;
+  let stopTimer = () => {};
+  const locks = createGeneration();
+  let isUnlocked = locks.next();
+  const session = () => (isActive ? source.getSnapshot() : null);
+  const controller = createController(session);
+
+  function lock() {
+    isUnlocked = locks.next();
+    stopTimer();
+    controller.suspend();
+  }
+
+  const unsubscribe = source.subscribe(lock);
+
+  return {
+    getSnapshot: controller.getSnapshot,
+    subscribe: controller.subscribe,
+    async read() {
+      const isSame = isUnlocked;
+      const isRead = await controller.read();
+      const lease = session();
+      if (!isRead || !isSame() || !lease) return false;
+      stopTimer();
+      stopTimer = startExpiryTimer(lease.expiresAt, lock, clock);
+      return true;
+    },
+    reconcile: controller.reconcile,
+    retryOriginal: controller.retryOriginal,
+    discard: controller.discard,
+    suspend() {
+      isActive = false;
+      lock();
+    },
+    resume() {
+      if (isDisposed) return;
+      isActive = true;
+      lock();
+    },
+    dispose() {
+      if (isDisposed) return;
+      isDisposed = true;
+      isActive = false;
+      unsubscribe();
+      lock();
+    },
+  };
+}
+
+/** Over the requests that workspaces and screens call "finance". */
+export function createOperationRecoveryView(
+  scope: RetainedScope,
+  store: RetainedJournalStore<OperationReceipt>,
+  sender: RetainedSender,
+  source: SessionSource,
+  clock: TimerPorts = systemTimers,
+): RetainedRecoveryView<OperationReceipt> {
+  return createRetainedRecoveryView(
+    source,
+    (session) => createOperationController(scope, store, sender, session, clock.now),
+    clock,
+  );
+}
+
+/** Over the requests that workspaces and screens call "billing". */
+export function createFinancialRecoveryView(
+  scope: RetainedScope,
+  store: RetainedJournalStore<FinancialReceipt>,
+  sender: RetainedSender,
+  source: SessionSource,
+  clock: TimerPorts = systemTimers,
+): RetainedRecoveryView<FinancialReceipt> {
+  return createRetainedRecoveryView(
+    source,
+    (session) => createFinancialController(scope, store, sender, session, clock.now),
+    clock,
+  );
+}

@@ -1,0 +1,300 @@
+import { createGeneration } from "../basics/generation";
+import { createObservable } from "../basics/observable";
+import { isRecord } from "../basics/records";
+import { createSingleFlight } from "../basics/single-flight";
+import type { SendMode } from "../field-protocol/checks";
+import { FinancialError, requireFinancial } from "../money-book/financial-error";
+import type { MoneyRequest } from "../money-book/messages/money-request";
+import type { CompanySessionLease } from "../session/company-session";
+import {
+  emptyRetainedJournal,
+  parseRetainedJournal,
+  type PendingRequest,
+  type RetainedCodec,
+  type RetainedJournal,
+  type RetainedJournalStore,
+  type RetainedScope,
+  type RetainedSender,
+} from "./retained-journal";
+
+export interface RetainedSnapshot<Receipt = unknown> {
+  readonly phase: "loading" | "blocked" | "ready" | "saving" | "uncertain" | "retry_ready";
+  /** As it was last read or written. Without it, only `read` leads on. */
+  readonly journal: RetainedJournal<Receipt> | null;
+  /** The sentence that the screen shows. */
+  readonly message: string;
+}
+
+/**
+ * Sends a member's money requests, each kept on the phone before it leaves. While the outcome of one is
+ * open no other can start, and it is settled by asking for its result, never by making it anew. Operations
+ * run one at a time; they answer whether they were done, and the snapshot says how they ended.
+ */
+export interface RetainedController<Request, Receipt = unknown> {
+  getSnapshot(): RetainedSnapshot<Receipt>;
+  subscribe(listener: () => void): () => void;
+  /** Shows the journal. */
+  read(): Promise<boolean>;
+  /** Asks the server for its stored result of the kept request. */
+  reconcile(): Promise<boolean>;
+  /** Gives up a request that the server refused and has no result for. */
+  discard(): Promise<boolean>;
+  /** Keeps a new request and sends it once. True only when it is confirmed, and the journal says so. */
+  submit(request: Request): Promise<boolean>;
+  /** Sends the same text again, right after a look-up that found no result for it. */
+  retryOriginal(): Promise<boolean>;
+  /** Locks at once. Of an operation under way, nothing but a refusal is recorded any more. */
+  suspend(): void;
+}
+
+/** Fails unless the lease lets this member work now, and send the command. */
+export type SessionRule<Command> = (
+  lease: CompanySessionLease,
+  scope: RetainedScope,
+  now: number,
+  command?: Command,
+) => unknown;
+
+const LOCKED: RetainedSnapshot<never> = Object.freeze({
+  phase: "blocked",
+  journal: null,
+  message: "Financial view locked. Retained requests are preserved.",
+});
+
+export function createRetainedController<Request extends MoneyRequest<unknown>, Receipt>(
+  codec: RetainedCodec<Request, Receipt>,
+  requireSession: SessionRule<Request["command"]>,
+  scope: RetainedScope,
+  store: RetainedJournalStore<Receipt>,
+  sender: RetainedSender,
+  session: () => CompanySessionLease | null,
+  now: () => number = Date.now,
+): RetainedController<Request, Receipt> {
+  type Journal = RetainedJournal<Receipt>;
+  type Command = Request["command"];
+
+  const empty: Journal = emptyRetainedJournal(scope);
+  const member = empty.scope;
+  const state = createObservable<RetainedSnapshot<Receipt>>({ phase: "loading", journal: null, message: "" });
+  const flight = createSingleFlight();
+  const locks = createGeneration();
+  let isUnlocked = locks.next();
+  /** What the operation under way stands on, once it has a lease: that lease, and no lock meanwhile. */
+  let footing: { lease: CompanySessionLease; isUnlocked: () => boolean; command?: Command } | null = null;
+  /** The lease under which the last look-up found no result. Under another one, its word is no leave to go on. */
+  let notFoundUnder: CompanySessionLease | null = null;
+
+  function authorise(command?: Command): CompanySessionLease {
+    const lease = session();
+    requireFinancial(lease, "forbidden");
+    requireSession(lease, member, now(), command);
+    return lease;
+  }
+
+  function begin(command?: Command): CompanySessionLease {
+    const lease = authorise(command);
+    footing = { lease, isUnlocked, command };
+    return lease;
+  }
+
+  /** Asked after every wait, and after listeners were called. */
+  function requireStill(command = footing?.command): CompanySessionLease {
+    requireFinancial(footing, "forbidden");
+    footing.command = command;
+    requireFinancial(footing.isUnlocked() && authorise(command) === footing.lease, "forbidden");
+    return footing.lease;
+  }
+
+  async function operate(work: () => Promise<void>): Promise<boolean> {
+    const isDone = await flight.run(async () => {
+      footing = null;
+      try {
+        await work();
+        return true;
+      } catch (failure) {
+        showFailure(failure);
+        return false;
+      }
+    });
+    return isDone === true;
+  }
+
+  function showFailure(failure: unknown) {
+    const isTheirs = holds(requireStill);
+    const message = !isTheirs
+      ? "Current authorized account and connection required. Retained work has not been deleted."
+      : failure instanceof RequestRefused
+        ? "The server refused this request. The original stays retained: check its server result; do not make a new copy."
+        : "Result uncertain. Read the retained request, then check its server result. Do not make a new copy.";
+    publish(isTheirs ? "uncertain" : "blocked", message);
+  }
+
+  function publish(phase: RetainedSnapshot["phase"], message: string, journal: Journal | null = null) {
+    state.set({ phase, journal, message });
+  }
+
+  async function load(): Promise<Journal> {
+    const journal = parseRetainedJournal((await store.read()) ?? empty, member, codec);
+    requireStill(openCommand(journal));
+    return journal;
+  }
+
+  /**
+   * The command whose outcome is open: only who may send it is shown it, and can settle it. One that is
+   * confirmed asks nothing more of anybody, or a former owner could never work again after a refund.
+   */
+  function openCommand({ pending }: Journal): Command | undefined {
+    return pending ? (JSON.parse(pending.bytes) as Request).command : undefined;
+  }
+
+  /** Writes over the very journal that was read or shown, and never over another writer's. */
+  async function save(journal: Journal, changes: Partial<Journal>): Promise<Journal> {
+    const changed = { ...journal, ...changes, revision: journal.revision + 1 };
+    const next = parseRetainedJournal(changed, member, codec);
+    requireFinancial(await store.compareAndSet(journal.revision, next), "conflict");
+    return next;
+  }
+
+  async function send(journal: Journal, { bytes }: PendingRequest, mode: SendMode, message: string) {
+    requireStill();
+    publish("saving", message, journal);
+    const { token } = requireStill();
+    return sender.send(bytes, member.userId, token, mode);
+  }
+
+  /** Keeps the request as one that may have been sent, sends it, and keeps what the server says. */
+  async function post(shown: Journal, bytes: string, attempts: number) {
+    const pending: PendingRequest = { bytes, status: "uncertain", attempts };
+    const journal = await save(shown, { pending, completed: null });
+    let reply: unknown;
+    try {
+      reply = await send(journal, pending, "post", "Original request retained. Sending once.");
+    } catch (failure) {
+      if (!isRefusal(failure)) throw failure;
+      // If this isn't kept, the next try is refused again.
+      await save(journal, { pending: { ...pending, status: "refused" } }).catch(() => {});
+      throw new RequestRefused();
+    }
+    requireFinancial(await confirm(journal, pending, reply), "unavailable");
+  }
+
+  /** Answers whether the reply confirms the request. Its receipt is proven by the journal's own check. */
+  async function confirm(journal: Journal, { bytes }: PendingRequest, reply: unknown): Promise<boolean> {
+    requireStill();
+    if (!isRecord(reply) || reply["status"] !== "committed") return false;
+    const completed = { bytes, receipt: reply["receipt"] as Receipt };
+    const confirmed = await save(journal, { pending: null, completed });
+    requireStill();
+    publish("ready", "Original request confirmed by the server.", confirmed);
+    return true;
+  }
+
+  return {
+    getSnapshot() {
+      const snapshot = state.get();
+      const { phase, journal } = snapshot;
+      if (!journal) return snapshot;
+      const isTheirs = holds(() => {
+        const lease = authorise(openCommand(journal));
+        requireFinancial(phase !== "retry_ready" || lease === notFoundUnder, "forbidden");
+      });
+      return isTheirs ? snapshot : LOCKED;
+    },
+    subscribe: state.subscribe,
+
+    read: () =>
+      operate(async () => {
+        begin();
+        const journal = await load();
+        const { pending } = journal;
+        const message = !pending
+          ? "Financial request journal checked."
+          : wasRefused(pending)
+            ? "The server refused this original request. Check its server result before continuing."
+            : "Original request retained. Check its server result before continuing.";
+        publish(pending ? "uncertain" : "ready", message, journal);
+      }),
+
+    async reconcile() {
+      if (!state.get().journal?.pending) return false;
+      return operate(async () => {
+        begin();
+        const journal = await load();
+        const { pending } = journal;
+        requireFinancial(pending, "conflict");
+        const reply = await send(journal, pending, "result", "Checking the original server result.");
+        if (await confirm(journal, pending, reply)) return;
+
+        requireFinancial(isRecord(reply) && reply["status"] === "not_found", "unavailable");
+        const status = wasRefused(pending) ? "refused_not_found" : "not_found";
+        const next = await save(journal, { pending: { ...pending, status } });
+        notFoundUnder = requireStill();
+        const message = wasRefused(pending)
+          ? "The server refused this request and has no saved result for it. You may discard it, or retry this exact request."
+          : "No committed result found. Review before explicitly retrying this exact request.";
+        publish("retry_ready", message, next);
+      });
+    },
+
+    async discard() {
+      const { phase, journal } = state.get();
+      if (phase !== "retry_ready" || journal?.pending?.status !== "refused_not_found") return false;
+      const { bytes, attempts } = journal.pending;
+      return operate(async () => {
+        requireFinancial(begin(openCommand(journal)) === notFoundUnder, "forbidden");
+        const next = await save(journal, { pending: null, discarded: { bytes, attempts } });
+        requireStill();
+        publish("ready", "Refused request discarded. Nothing was saved. New work can continue.", next);
+      });
+    },
+
+    async submit(request) {
+      const { phase, journal } = state.get();
+      if (phase !== "ready" || !journal) return false;
+      return operate(async () => {
+        const { companyId, command } = codec.request(request);
+        requireFinancial(companyId === member.companyId, "forbidden");
+        begin(command);
+        await post(journal, codec.prepare(request), 1);
+      });
+    },
+
+    async retryOriginal() {
+      const { phase, journal } = state.get();
+      if (phase !== "retry_ready" || !journal?.pending) return false;
+      const { bytes, attempts } = journal.pending;
+      return operate(async () => {
+        requireFinancial(begin(openCommand(journal)) === notFoundUnder, "forbidden");
+        await post(journal, bytes, attempts + 1);
+      });
+    },
+
+    suspend() {
+      isUnlocked = locks.next();
+      state.set(LOCKED);
+    },
+  };
+}
+
+/** Ends an operation whose request the server refused for certain. */
+class RequestRefused extends Error {}
+
+function isRefusal(failure: unknown): boolean {
+  return (
+    failure instanceof FinancialError &&
+    (failure.reason === "conflict" || failure.reason === "invalid_request")
+  );
+}
+
+function wasRefused({ status }: PendingRequest): boolean {
+  return status === "refused" || status === "refused_not_found";
+}
+
+function holds(requirement: () => unknown): boolean {
+  try {
+    requirement();
+    return true;
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,104 @@
+import { startExpiryTimer, systemTimers, type TimerPorts } from "../basics/expiry-timer";
+import { createObservable } from "../basics/observable";
+import { FinancialError, requireFinancial } from "../money-book/financial-error";
+import { requireFinancialSession } from "../money-book/financial-session";
+import type { CompanySessionBridge, CompanySessionLease } from "../session/company-session";
+import type { RetainedScope } from "./retained-journal";
+
+export type SessionSource = Pick<CompanySessionBridge, "getSnapshot" | "subscribe">;
+
+/** One start of a piece of work, under the session of that moment. Compared as an object: no other start is the same. */
+export interface OfficeLease {
+  readonly session: CompanySessionLease;
+}
+
+/** Ends office work on money the moment the session ends that it was started under. */
+export interface OfficeSessionBoundary {
+  /** Takes the place of the start before, without telling listeners. Fails with "forbidden" while nobody may work. */
+  start(): OfficeLease;
+  /** Asked after every wait: gives the lease back while it lasts. Afterwards it fails with "forbidden", and listeners know. */
+  current(lease: OfficeLease): OfficeLease;
+  /** The session of the lease that lasts. Asking changes nothing, so that a screen may ask while it is drawn. */
+  session(): CompanySessionLease | null;
+  /** Listeners are called when work must stop: on every change of the session, at its end, and by the three below. */
+  subscribe(listener: () => void): () => void;
+  suspend(): void;
+  /** Work may be started again. */
+  resume(): void;
+  dispose(): void;
+  isDisposed(): boolean;
+}
+
+export function createOfficeSessionBoundary(
+  scope: RetainedScope,
+  source: SessionSource,
+  clock: TimerPorts = systemTimers,
+): OfficeSessionBoundary {
+  const stops = createObservable(null);
+  let held: OfficeLease | null = null;
+  let isActive = true;
+  let isDisposed = false;
+  let stopTimer = () => {};
+
+  function release() {
+    stopTimer();
+    held = null;
+  }
+
+  function invalidate() {
+    release();
+    stops.set(null);
+  }
+
+  function authorise(): CompanySessionLease {
+    const session = source.getSnapshot();
+    requireFinancial(isActive && session, "forbidden");
+    requireFinancialSession(session, scope, clock.now());
+    return session;
+  }
+
+  function lasts(lease: OfficeLease): boolean {
+    try {
+      return lease === held && authorise() === lease.session;
+    } catch {
+      return false;
+    }
+  }
+
+  const unsubscribe = source.subscribe(invalidate);
+
+  return {
+    start() {
+      release();
+      const session = authorise();
+      held = Object.freeze({ session });
+      stopTimer = startExpiryTimer(session.expiresAt, invalidate, clock);
+      return held;
+    },
+    current(lease) {
+      if (lasts(lease)) return lease;
+      if (lease === held) invalidate();
+      throw new FinancialError("forbidden");
+    },
+    session: () => (held && lasts(held) ? held.session : null),
+    subscribe: stops.subscribe,
+    suspend() {
+      if (isDisposed) return;
+      isActive = false;
+      invalidate();
+    },
+    resume() {
+      if (isDisposed) return;
+      isActive = true;
+      invalidate();
+    },
+    dispose() {
+      if (isDisposed) return;
+      isDisposed = true;
+      isActive = false;
+      unsubscribe();
+      invalidate();
+    },
+    isDisposed: () => isDisposed,
+  };
+}
