@@ -53,8 +53,7 @@ export function createPreviewWorkspace({ phone = createMemoryPhone(), files = cr
         vault: createSessionVault(secureStore, "field-session", fieldAudience),
         digest: crypto.sha256,
         newId: crypto.randomUuid,
-        verify: evidence.verifyFieldEvidence,
-        readProof: (author, reportId, photo) => evidence.fieldEvidence(author, reportId).verify(photo),
+        evidence,
         clock,
       }),
   });

@@ -7,6 +7,8 @@ import { createPhotoFolder, type PhotoServices } from "./photo-folder";
 
 export type FieldPhotoSource = "camera" | "library" | "sample";
 
+export type FieldEvidence = ReturnType<typeof createFieldEvidence>;
+
 /** The private photos of drivers' reports: a folder of its own for each report of each company user. */
 export function createFieldEvidence(services: PhotoServices) {
   const unavailable = () => new FieldError("unavailable");

@@ -5,7 +5,7 @@ import { secureFieldWorkspaceVault } from "../../session/secure-vaults";
 import { isSessionPreview, previewSettings } from "../../session/settings";
 import { fieldAudience } from "../../workspaces/sample-company/field-work";
 import { createLocalCompanyAuthority } from "../../workspaces/sample-company/local-authority";
-import { fieldEvidence, verifyFieldEvidence } from "../field-evidence";
+import { acquireFieldPhoto, fieldEvidence, verifyFieldEvidence } from "../field-evidence";
 import { fieldDigest, fieldStore } from "../local-store/field-store";
 import type { FieldRuntime } from "./field-runtime";
 import { createLocalFieldWorkspace } from "./local-field-workspace";
@@ -29,7 +29,6 @@ export function openFieldWorkspace(): FieldRuntime {
     vault: secureFieldWorkspaceVault(fieldAudience),
     digest: fieldDigest,
     newId: crypto.randomUuid,
-    verify: verifyFieldEvidence,
-    readProof: (author, reportId, photo) => fieldEvidence(author, reportId).verify(photo),
+    evidence: { fieldEvidence, verifyFieldEvidence, acquireFieldPhoto },
   });
 }

@@ -1,7 +1,6 @@
 import type { TimerPorts } from "../../basics/expiry-timer";
 import type { Digest, SendMode } from "../../field-protocol/checks";
 import type { FieldIntake } from "../../field-protocol/intake";
-import type { VerifyEvidence } from "../../field-protocol/server-ports";
 import type { FieldTransport } from "../../field-protocol/synchronizer";
 import type { SyntheticFault } from "../../field-server/ports";
 import type {
@@ -12,6 +11,8 @@ import type {
 import type { SessionController } from "../../session/session-controller";
 import type { FieldControllerPorts } from "../controller/controller-core";
 import { createFieldController, type FieldController } from "../controller/field-controller";
+import type { FieldEvidence } from "../create-field-evidence";
+import { createFieldFinancialStatus, type FieldFinancialStatus } from "../financial-status";
 import { createFieldSyncCoordinator, type FieldSyncCoordinator } from "../sync-coordinator";
 
 /**
@@ -25,7 +26,11 @@ export interface FieldRuntime {
   availability: WorkspaceAvailability;
   /** The driver's work. */
   field: FieldController;
+  /** The photos of this phone's reports. */
+  evidence: FieldEvidence;
   service: FieldIntake;
+  /** What became of the money that the driver reported. */
+  financialStatus: FieldFinancialStatus;
   /** Sends the driver's saved reports by itself. */
   sync: FieldSyncCoordinator;
   newFieldId(): string;
@@ -52,16 +57,17 @@ export type FieldCall = <Answer>(mode: SendMode, work: () => Promise<Answer>) =>
 /** What a workspace on this device alone and one over the company's server differ in. */
 export interface FieldRuntimeParts extends Pick<
   FieldRuntime,
-  "account" | "session" | "availability" | "initialize" | "arm"
+  "account" | "session" | "availability" | "evidence" | "initialize" | "arm"
 > {
   store: FieldControllerPorts["store"];
   service: FieldIntake;
+  /** What the company's books say of the signed-in driver's money. */
+  outcomes(): Promise<unknown>;
   call: FieldCall;
   /** Carries a driver's report, within one call. */
   send: FieldTransport["send"];
   digest: Digest;
   newFieldId(): string;
-  verify: VerifyEvidence;
   clock: TimerPorts;
   isConnected: boolean;
 }
@@ -80,7 +86,7 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
       now: clock.now,
       lease: session.getSnapshot,
       download: ({ companyId }, token) => call("result", () => service.download(companyId, token)),
-      verify: parts.verify,
+      verify: parts.evidence.verifyFieldEvidence,
       transport: { send: (wire, token, mode) => call(mode, () => parts.send(wire, token, mode)) },
     },
     GRANT_LIFETIME_MS,
@@ -103,7 +109,8 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
     }),
     session.subscribe(clearOffice),
   ];
-  const sync = createFieldSyncCoordinator(field, session, async () => {}, clock.now);
+  const financialStatus = createFieldFinancialStatus(field, session, () => call("result", parts.outcomes));
+  const sync = createFieldSyncCoordinator(field, session, financialStatus.refresh, clock.now);
 
   function hide() {
     field.lock();
@@ -115,7 +122,9 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
     session,
     availability,
     field,
+    evidence: parts.evidence,
     service: withCalls(service, call),
+    financialStatus,
     sync,
     newFieldId,
     initialize: parts.initialize,
@@ -136,6 +145,7 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
     },
     dispose() {
       sync.dispose();
+      financialStatus.dispose();
       stopExpiring();
       for (const unsubscribe of unsubscribes) unsubscribe();
       field.lock(true);

@@ -4,6 +4,7 @@ import { FieldError } from "../../field-protocol/field-error";
 import { createFieldIntake } from "../../field-protocol/intake";
 import type { ReadProof, VerifyEvidence } from "../../field-protocol/server-ports";
 import { UnreadableEvidence } from "../../field-protocol/synchronizer";
+import { createFieldFinancialService } from "../../field-server/financial-service";
 import type { AuthorizeMember } from "../../field-server/ports";
 import { createCompanySessionBridge, createWorkspaceAvailability } from "../../session/company-session";
 import { createSessionController } from "../../session/session-controller";
@@ -14,8 +15,10 @@ import {
   type SessionVault,
 } from "../../session/session-records";
 import { workspaceCompanies } from "../../workspaces/sample-company/accounts";
+import { createCompanyGuard } from "../../workspaces/sample-company/company-guard";
 import { fieldAudience, initialFieldState } from "../../workspaces/sample-company/field-work";
 import type { LocalCompanyAuthority } from "../../workspaces/sample-company/local-authority";
+import type { FieldEvidence } from "../create-field-evidence";
 import type { FieldStorage } from "../local-store/create-field-storage";
 import { createFieldRuntime, type FieldRuntime } from "./field-runtime";
 import { createLocalCalls } from "./local-calls";
@@ -28,15 +31,14 @@ export interface LocalFieldWorkspaceOptions {
   digest: Digest;
   /** A new random UUID. */
   newId(): string;
-  /** Tests photos that lie on this phone. */
-  verify: VerifyEvidence;
-  readProof: ReadProof;
+  /** The server reads the photos where the driver's phone keeps them: it is the same phone. */
+  evidence: FieldEvidence;
   clock?: TimerPorts;
 }
 
 /** Field work of the sample companies: their whole server runs on this device, over the phone's own database. */
 export function createLocalFieldWorkspace(options: LocalFieldWorkspaceOptions): FieldRuntime {
-  const { store, authority, vault, digest, newId, readProof, clock = systemTimers } = options;
+  const { store, authority, vault, digest, newId, evidence, clock = systemTimers } = options;
   const { now } = clock;
   const availability = createWorkspaceAvailability();
 
@@ -103,15 +105,29 @@ export function createLocalFieldWorkspace(options: LocalFieldWorkspaceOptions): 
     throw new FieldError("forbidden");
   };
   /** The server reads what another phone would have sent along: a lost photo holds up its own report alone. */
-  const verify: VerifyEvidence = async (...photos) => {
+  const verify: VerifyEvidence = async (author, reportId, photos) => {
     try {
-      await options.verify(...photos);
+      await evidence.verifyFieldEvidence(author, reportId, photos);
     } catch {
       throw new UnreadableEvidence();
     }
   };
+  const readProof: ReadProof = (author, reportId, photo) =>
+    evidence.fieldEvidence(author, reportId).verify(photo);
   const server = store.server(authorize, () => new Date(now()).toISOString());
   const intake = createFieldIntake(server, digest, verify, newId, readProof);
+  const finance = createFieldFinancialService({
+    store: store.financial,
+    server,
+    session,
+    guard: createCompanyGuard(session, authority, now),
+    digest,
+    verify,
+    readProof,
+    authorize,
+    now,
+    driver: authority.driver,
+  });
 
   const { call, arm } = createLocalCalls({
     session,
@@ -128,13 +144,14 @@ export function createLocalFieldWorkspace(options: LocalFieldWorkspaceOptions): 
     session,
     availability,
     store,
+    evidence,
     service: intake,
+    outcomes: finance.outcomes,
     call,
     arm,
     send: (wire, token, mode) => intake.intake(wire.companyId, token, wire, mode),
     digest,
     newFieldId: newId,
-    verify: options.verify,
     clock,
     isConnected: false,
     async initialize() {
