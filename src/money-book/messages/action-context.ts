@@ -43,7 +43,8 @@ export interface CashExpenseChoice {
   version: number;
 }
 
-const MOST_CHOICES = 50;
+/** How many of one kind a form offers. */
+export const MOST_CHOICES = 50;
 
 export function parseActionContextRequest(value: unknown): ActionContextRequest {
   exactActionFields(value, "protocol companyId view sourceId action");
