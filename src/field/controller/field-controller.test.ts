@@ -1,0 +1,371 @@
+import { expect, test } from "vitest";
+import {
+  createDriverPhone,
+  driver2,
+  EIGHT_HOURS_MS,
+  failingAt,
+  onceAt,
+  startCompany,
+} from "../../../test-support/field-driver";
+import { driver } from "../../../test-support/money";
+import { QueueFull } from "../../field-protocol/queue";
+import { UnreadableEvidence } from "../../field-protocol/synchronizer";
+import type { FieldDraft } from "../draft";
+import type { FieldController } from "./field-controller";
+
+const NOT_CONFIRMED =
+  "Could not confirm this step. Keep original saved reports and photos. Reopen or sync to check their status.";
+const NOT_VERIFIED =
+  "Local records could not be verified. The workspace is locked. Preserve your original reports and reopen to check their state.";
+
+/** A driver at work: signed in, with today's trips on the phone. */
+async function driverAtWork(company = startCompany()) {
+  const phone = await createDriverPhone(company);
+  phone.signIn();
+  const { controller, store } = await phone.start();
+  expect(await controller.download()).toBe(true);
+  return { phone, controller, store, company };
+}
+
+function begin(controller: FieldController, kind: FieldDraft["kind"] = "expense"): FieldDraft {
+  const { downloads, grant } = controller.getSnapshot();
+  expect(controller.begin(downloads[0]!, kind, grant!)).toBe(true);
+  return draftOf(controller);
+}
+const draftOf = (controller: FieldController) => controller.getSnapshot().draft!;
+
+/** A toll that can be saved. */
+function enterToll(controller: FieldController): FieldDraft {
+  begin(controller);
+  expect(controller.edit(draftOf(controller), { amount: "250", description: "Skyway" })).toBe(true);
+  return draftOf(controller);
+}
+
+test("a download opens eight hours of work, which end to the millisecond and begin anew with the next", async () => {
+  const { phone, controller } = await driverAtWork();
+  expect(controller.getSnapshot()).toMatchObject({
+    grant: { expiresAt: phone.clock.now() + EIGHT_HOURS_MS },
+    message: "Assignments saved on phone. Sample offline unlock is available for eight hours.",
+    busy: false,
+  });
+  await controller.download();
+  const { downloads } = controller.getSnapshot();
+  expect(downloads.map(({ tripId }) => tripId)).toEqual(["trip-b-driver-1", "trip-a-driver-1"]);
+
+  phone.clock.advance(EIGHT_HOURS_MS - 1);
+  controller.expire();
+  expect(controller.getSnapshot().grant).not.toBeNull();
+  phone.clock.advance(1);
+  controller.expire();
+  expect(controller.getSnapshot()).toMatchObject({ grant: null, downloads: [] });
+  expect(await controller.unlock(driver)).toBe(false);
+  expect(controller.getSnapshot()).toMatchObject({ grant: null, message: NOT_CONFIRMED });
+
+  phone.signIn();
+  expect(await controller.download()).toBe(true);
+});
+
+test("a half-typed report outlasts a lock, for its driver alone", async () => {
+  const { phone, controller } = await driverAtWork();
+  const before = enterToll(controller);
+  controller.lock();
+  expect(controller.getSnapshot()).toMatchObject({ grant: null, draft: null, queue: [], downloads: [] });
+  // Nobody was let in: that takes nothing away.
+  expect(await controller.unlock(driver2)).toBe(false);
+  expect(controller.getSnapshot().draft).toBeNull();
+
+  expect(await controller.unlock(driver)).toBe(true);
+  const { draft, grant } = controller.getSnapshot();
+  expect(draft).toEqual({ ...before, interactionId: grant!.leaseId });
+  expect(controller.edit(before, { amount: "1" })).toBe(false);
+  expect(await controller.discard(before)).toBe(false);
+
+  phone.signIn(driver2);
+  expect(await controller.download()).toBe(true);
+  expect(controller.getSnapshot()).toMatchObject({ grant: { userId: "driver-2" }, draft: null });
+  expect(await controller.unlock(driver)).toBe(true);
+  expect(controller.getSnapshot().draft).toBeNull();
+
+  enterToll(controller);
+  controller.lock(true);
+  await controller.unlock(driver);
+  expect(controller.getSnapshot().draft).toBeNull();
+});
+
+test("a keystroke is shown once, and written nowhere", async () => {
+  const { phone, controller } = await driverAtWork();
+  const draft = begin(controller);
+  let shown = 0;
+  controller.subscribe(() => (shown += 1));
+  phone.happening = (moment) => expect.unreachable(moment);
+  expect(controller.edit(draft, { amount: "2" })).toBe(true);
+  expect(draftOf(controller)).toEqual({ ...draft, amount: "2" });
+  expect(shown).toBe(1);
+});
+
+test("a report is begun under the present unlock, for a trip on the phone, one at a time", async () => {
+  const { controller } = await driverAtWork();
+  const { downloads, grant } = controller.getSnapshot();
+  const [download] = downloads;
+  await controller.unlock(driver);
+  const now = controller.getSnapshot().grant!;
+  expect(controller.begin(download!, "expense", grant!)).toBe(false);
+  expect(controller.begin({ ...download!, receiptId: "another" }, "expense", now)).toBe(false);
+  expect(controller.begin(download!, "expense", now)).toBe(true);
+  expect(controller.begin(download!, "expense", now)).toBe(false);
+});
+
+test("photos join the report, up to its kind's number, and a cancelled camera adds none", async () => {
+  const { phone, controller, store } = await driverAtWork();
+  const photo = () => controller.photo(draftOf(controller), phone.takePhoto);
+  begin(controller, "collection");
+  expect(await photo()).toBe(false);
+  await controller.discard(draftOf(controller));
+
+  begin(controller);
+  const { pictures } = phone.camera;
+  phone.camera.pictures = null;
+  expect(await photo()).toBe(true);
+  expect(await store.drafts.read(driver)).toMatchObject({
+    phase: "ready",
+    revision: 2,
+    draft: { photos: [] },
+  });
+  phone.camera.pictures = pictures;
+  for (let taken = 0; taken < 3; taken += 1) expect(await photo()).toBe(true);
+  const { photos } = draftOf(controller);
+  expect(await store.drafts.read(driver)).toMatchObject({ phase: "ready", revision: 8, draft: { photos } });
+  await expect(photo()).rejects.toThrow("invalid");
+  expect(photos).toHaveLength(3);
+
+  // Its photos stay on the phone: they may be the only proof.
+  const { sourceId } = draftOf(controller);
+  expect(await controller.discard(draftOf(controller))).toBe(true);
+  expect(await store.drafts.read(driver)).toBeNull();
+  await phone.verify(driver, sourceId, photos);
+});
+
+test.each<[string, string, (controller: FieldController) => void]>([
+  ["left for the camera and back", "before camera", (controller) => controller.lock()],
+  ["locked with the photo taken", "after camera", (controller) => controller.lock()],
+])("an app that is %s shows the photo to its driver", async (_case, when, leave) => {
+  const { phone, controller } = await driverAtWork();
+  const draft = enterToll(controller);
+  phone.happening = onceAt(when, () => leave(controller));
+  expect(await controller.photo(draft, phone.takePhoto)).toBe(true);
+  expect(controller.getSnapshot()).toMatchObject({ grant: null, draft: null, busy: false });
+  await controller.unlock(driver);
+  expect(draftOf(controller)).toMatchObject({ amount: "250", photos: [{ mime: "image/jpeg" }] });
+  expect(await controller.save(draftOf(controller))).toBe(true);
+});
+
+test("an app that is ended while the camera is open keeps the entries, and goes on without that photo", async () => {
+  const { phone, controller } = await driverAtWork();
+  await controller.photo(enterToll(controller), phone.takePhoto);
+  controller.edit(draftOf(controller), { amount: "300" });
+  const draft = draftOf(controller);
+  await new Promise<void>((resolve) => {
+    phone.happening = onceAt("after camera", () => {
+      resolve();
+      return new Promise(() => {});
+    });
+    void controller.photo(draft, phone.takePhoto);
+  });
+  phone.happening = () => {};
+  await phone.kill();
+
+  const next = (await phone.start()).controller;
+  expect(await next.unlock(driver)).toBe(true);
+  const restored = { ...draft, interactionId: next.getSnapshot().grant!.leaseId };
+  expect(next.getSnapshot()).toMatchObject({ draft: restored, photoRecovery: true });
+  const refusals = [
+    next.edit(draftOf(next), { amount: "1" }),
+    await next.save(draftOf(next)),
+    await next.photo(draftOf(next), phone.takePhoto),
+  ];
+  expect(refusals).toEqual([false, false, false]);
+  expect(await next.resumePhoto(draftOf(next))).toBe(true);
+  expect(next.getSnapshot()).toMatchObject({
+    photoRecovery: false,
+    message: "Draft restored. The unfinished photo was not attached. Take or choose it again before saving.",
+  });
+  expect(await next.photo(draftOf(next), phone.takePhoto)).toBe(true);
+  expect(await next.save(draftOf(next))).toBe(true);
+  expect(next.getSnapshot().queue).toHaveLength(1);
+});
+
+test.each([
+  ["before the camera opens", 1, { photoRecovery: true, draft: { photos: [] } }],
+  ["with the photo taken", 2, { photoRecovery: false, draft: { photos: [{ mime: "image/jpeg" }] } }],
+])("a checkpoint whose answer is lost %s is looked up before anything else", async (_case, which, found) => {
+  const { phone, controller } = await driverAtWork();
+  const draft = enterToll(controller);
+  let writes = 0;
+  phone.happening = (moment) => {
+    if (moment === "after drafts.write" && (writes += 1) === which) throw new Error("Lost");
+  };
+  expect(await controller.photo(draft, phone.takePhoto)).toBe(false);
+  expect(controller.getSnapshot()).toMatchObject({ checkpointRecovery: true, message: NOT_CONFIRMED });
+  expect(controller.edit(draft, { amount: "1" })).toBe(false);
+  expect(await controller.discard(draft)).toBe(false);
+  expect(await controller.refresh()).toBe(true);
+  expect(controller.getSnapshot()).toMatchObject({ checkpointRecovery: false, ...found });
+});
+
+test("what the driver may no longer do after the grant's time is refused aloud", async () => {
+  const { phone, controller } = await driverAtWork();
+  const draft = enterToll(controller);
+  phone.happening = failingAt("before camera");
+  expect(await controller.photo(draft, phone.takePhoto)).toBe(false);
+  expect(controller.getSnapshot()).toMatchObject({ photoRecovery: true, message: NOT_CONFIRMED });
+  phone.clock.advance(EIGHT_HOURS_MS);
+  await expect(controller.resumePhoto(draft)).rejects.toThrow("forbidden");
+});
+
+test("a report is checked, saved and sent, each once", async () => {
+  const { phone, controller, store, company } = await driverAtWork();
+  begin(controller, "delivery");
+  controller.edit(draftOf(controller), { outcome: "failed", reason: " " });
+  expect(await controller.validate(draftOf(controller))).toBe(false);
+  expect(controller.getSnapshot().message).toBe(
+    "Check required fields, amounts, date and actual quantities before saving.",
+  );
+  controller.edit(draftOf(controller), { reason: "The gate was closed" });
+  await controller.photo(draftOf(controller), phone.takePhoto);
+  const draft = draftOf(controller);
+  expect(await controller.validate(draft)).toBe(true);
+  expect(await controller.sync()).toBe(false);
+
+  expect(await controller.save(draft)).toBe(true);
+  expect(controller.getSnapshot()).toMatchObject({
+    draft: null,
+    queue: [{ transfer: "saved" }],
+    message: "Saved on phone. Upload and Office review are separate steps.",
+  });
+  expect(await store.drafts.read(driver)).toBeNull();
+  expect(await controller.save(draft)).toBe(false);
+
+  expect(await controller.sync()).toBe(true);
+  expect(controller.getSnapshot()).toMatchObject({
+    queue: [{ transfer: "uploaded" }],
+    message: "Queue checked. Each report shows its upload and Office review status.",
+  });
+  expect(company.server.state.claims).toMatchObject([
+    {
+      claim: { sourceId: draft.sourceId, evidence: draft.photos, payload: { reason: "The gate was closed" } },
+    },
+  ]);
+  phone.lease = null;
+  await expect(controller.sync()).rejects.toThrow("forbidden");
+});
+
+test.each([
+  ["the phone kept the report, and its answer was lost", "after queue.insert"],
+  ["the app was ended between the report and its checkpoint", "before drafts.clear"],
+  ["the checkpoint went, and the answer was lost", "after drafts.clear"],
+])("a report is saved once when %s", async (_case, moment) => {
+  const { phone, controller, store } = await driverAtWork();
+  await controller.photo(enterToll(controller), phone.takePhoto);
+  const draft = draftOf(controller);
+  phone.happening = failingAt(moment);
+  const isSaved = await controller.save(draft);
+  const isOpen = !isSaved;
+  expect(isOpen).toBe(moment !== "after queue.insert");
+  expect(controller.getSnapshot().checkpointRecovery).toBe(isOpen);
+  expect(await controller.save(draft)).toBe(false);
+
+  await controller.refresh();
+  expect(controller.getSnapshot()).toMatchObject({
+    draft: null,
+    queue: [{ transfer: "saved" }],
+    checkpointRecovery: false,
+  });
+  expect(await store.drafts.read(driver)).toBeNull();
+});
+
+test("a report that is saved in the moment in which the app is left comes back in the queue alone", async () => {
+  const { phone, controller } = await driverAtWork();
+  phone.happening = onceAt("after queue.insert", () => controller.lock());
+  await controller.save(enterToll(controller));
+  await controller.unlock(driver);
+  expect(controller.getSnapshot()).toMatchObject({ draft: null, queue: [{ transfer: "saved" }] });
+});
+
+test("a refusal is shown in its own words, and the report can go on", async () => {
+  const { phone, controller } = await driverAtWork();
+  phone.happening = failingAt("before queue.insert", new QueueFull());
+  expect(await controller.save(enterToll(controller))).toBe(false);
+  expect(controller.getSnapshot().message).toMatch(/^This phone holds 1,000 reports/);
+  controller.edit(draftOf(controller), { amount: "0" });
+  expect(await controller.save(draftOf(controller))).toBe(false);
+  expect(controller.getSnapshot().message).toBe("Expense amount must be greater than zero.");
+  controller.edit(draftOf(controller), { amount: "250" });
+  expect(await controller.save(draftOf(controller))).toBe(true);
+});
+
+test("a photo that can't be read keeps one report back, and the driver is told", async () => {
+  const { phone, controller } = await driverAtWork();
+  await controller.save(enterToll(controller));
+  await controller.save(enterToll(controller));
+  phone.happening = failingAt("before send", new UnreadableEvidence());
+  expect(await controller.sync()).toBe(false);
+  expect(controller.getSnapshot()).toMatchObject({
+    queue: [{ transfer: "uncertain" }, { transfer: "uploaded" }],
+    message:
+      "A saved report was not sent, because a photo of it can't be read on this phone. The other reports were checked.",
+  });
+  expect(await controller.sync()).toBe(true);
+});
+
+test("an unlock or a download that was overtaken opens nothing", async () => {
+  const { phone, controller, store } = await driverAtWork();
+  const stored = await store.grant(driver);
+  phone.happening = onceAt("after download", () => phone.signIn());
+  expect(await controller.download()).toBe(false);
+  expect(await store.grant(driver)).toEqual(stored);
+
+  // What is stored counts: photos are kept under the stored grant alone.
+  phone.happening = onceAt("after saveDownloads", () => phone.signIn());
+  expect(await controller.download()).toBe(true);
+  phone.happening = () => {};
+  expect(await controller.photo(begin(controller), phone.takePhoto)).toBe(true);
+
+  for (const when of ["after grant", "after downloads"]) {
+    controller.lock();
+    phone.happening = onceAt(when, () => controller.lock());
+    expect(await controller.unlock(driver)).toBe(false);
+    expect(controller.getSnapshot()).toMatchObject({ grant: null, draft: null, message: "" });
+  }
+});
+
+test("records that nothing explains lock the workspace, and stay as they are", async () => {
+  const { phone, controller, store } = await driverAtWork();
+  await controller.photo(enterToll(controller), phone.takePhoto);
+  const kept = (await store.drafts.read(driver))!;
+  const theirs = { ...kept, revision: kept.revision + 1, attemptId: "another-app" };
+  await store.drafts.write(kept, theirs, controller.getSnapshot().grant!, phone.clock.now, () => {});
+  expect(await controller.refresh()).toBe(false);
+  expect(controller.getSnapshot()).toMatchObject({ grant: null, draft: null, message: NOT_VERIFIED });
+  expect(await store.drafts.read(driver)).toEqual(theirs);
+});
+
+test("signing out ends offline work, and what the phone could not store keeps the workspace locked", async () => {
+  const { phone, controller } = await driverAtWork();
+  enterToll(controller);
+  await controller.signout(driver.userId);
+  expect(controller.getSnapshot()).toMatchObject({ grant: null, busy: false });
+  expect(await controller.unlock(driver)).toBe(false);
+
+  phone.signIn();
+  expect(await controller.download()).toBe(true);
+  expect(controller.getSnapshot().draft).toBeNull();
+  phone.happening = failingAt("before disable");
+  await expect(controller.signout(driver.userId)).rejects.toThrow("Fails before disable");
+  controller.lock();
+  expect(controller.getSnapshot()).toMatchObject({
+    grant: null,
+    busy: true,
+    message: "Offline access could not be safely disabled. Keep this workspace locked and preserve its data.",
+  });
+  expect(await controller.unlock(driver)).toBe(false);
+});

@@ -1,0 +1,123 @@
+import { isRecord } from "../src/basics/records";
+import { createFieldController } from "../src/field/controller/field-controller";
+import { createFieldEvidence } from "../src/field/create-field-evidence";
+import type { FieldDraft } from "../src/field/draft";
+import type { ActorFacts } from "../src/money-book/model/snapshots";
+import type { CompanySessionLease } from "../src/session/company-session";
+import { assign, draft } from "../src/trips/rules";
+import { createMemoryFieldServer, digest, driverLease, fieldState, memoryIntake } from "./field";
+import { openFieldPhone } from "./field-phone";
+import { at, driver, office } from "./money";
+import { createMemoryPhone } from "./phone";
+import { draftInput } from "./trips";
+
+export const EIGHT_HOURS_MS = 28_800_000;
+export const driver2: ActorFacts = { ...driver, userId: "driver-2" };
+
+/** A company's server with two trips for each of two drivers. */
+export function startCompany() {
+  const trips = [driver, driver2].flatMap(({ userId, companyId }) =>
+    ["a", "b"].map((name) => {
+      const planned = draft(office, draftInput({ id: `trip-${name}-${userId}` }));
+      return assign(planned, office, 1, { userId, companyId, active: true, role: "driver" });
+    }),
+  );
+  const server = createMemoryFieldServer(fieldState(trips), [driver, driver2]);
+  return { server, intake: memoryIntake(server) };
+}
+
+/**
+ * A moment in a call of the phone's storage, its camera or the network: "before queue.insert", "after
+ * send". What happens there may lock the app; what it throws is the call's failure; what never ends is
+ * an app that was killed.
+ */
+export type Happening = (moment: string) => void | Promise<void>;
+
+/** A phone with the company's server behind it. Each `start` is a run of the app on what the last one left. */
+export async function createDriverPhone({ intake } = startCompany(), happening: Happening = () => {}) {
+  const phone = createMemoryPhone();
+  phone.clock.advance(Date.parse(at(60)) - phone.clock.now());
+  await phone.files.createFile("file:///camera/taken.jpg", Uint8Array.of(0xff, 0xd8, 0xff, 0xe0));
+  phone.camera.pictures = ["file:///camera/taken.jpg"];
+  const { acquireFieldPhoto, verifyFieldEvidence } = createFieldEvidence(phone);
+  let app = openFieldPhone();
+  let leases = 0;
+
+  /** The same port, with a moment before and after each of its calls. */
+  function eventful<Port extends object>(port: Port, path = ""): Port {
+    const members = Object.entries(port).map(([name, member]: [string, unknown]) => {
+      if (isRecord(member)) return [name, eventful(member, `${path}${name}.`)];
+      if (typeof member !== "function") return [name, member];
+      return [
+        name,
+        async (...parameters: unknown[]) => {
+          await world.happening(`before ${path}${name}`);
+          const result: unknown = await member(...parameters);
+          await world.happening(`after ${path}${name}`);
+          return result;
+        },
+      ];
+    });
+    return Object.fromEntries(members) as Port;
+  }
+
+  const world = {
+    ...phone,
+    happening,
+    /** Who is signed in at the company's server; null without signal. */
+    lease: null as CompanySessionLease | null,
+    signIn({ userId }: Pick<ActorFacts, "userId"> = driver) {
+      leases += 1;
+      const expiresAt = phone.clock.now() + 3_600_000;
+      world.lease = { ...driverLease, userId, token: userId, leaseId: `lease-${leases}`, expiresAt };
+    },
+    takePhoto: eventful({
+      camera: (report: FieldDraft, reportId: string) => acquireFieldPhoto(report, reportId, "camera"),
+    }).camera,
+    verify: verifyFieldEvidence,
+
+    async start() {
+      const { store } = app;
+      await store.initialize();
+      const network = eventful({
+        download: (companyId: string, token: string) => intake.download(companyId, token),
+        send: intake.intake,
+      });
+      const controller = createFieldController(
+        {
+          store: eventful(store),
+          digest,
+          id: phone.crypto.randomUuid,
+          now: phone.clock.now,
+          lease: () => world.lease,
+          download: (lease, token) => network.download(lease.companyId, token),
+          verify: verifyFieldEvidence,
+          transport: { send: (wire, token, mode) => network.send(wire.companyId, token, wire, mode) },
+        },
+        EIGHT_HOURS_MS,
+      );
+      return { controller, store };
+    },
+    /** Ends the app where it is; the next run finds what was stored. */
+    async kill() {
+      app = openFieldPhone(await app.storage.afterKill());
+    },
+  };
+  return world;
+}
+
+/** Something that happens once, when this moment first comes. */
+export function onceAt(moment: string, happen: () => void | Promise<void>): Happening {
+  let hasHappened = false;
+  return (now) => {
+    if (hasHappened || now !== moment) return undefined;
+    hasHappened = true;
+    return happen();
+  };
+}
+
+export function failingAt(moment: string, failure: unknown = new Error(`Fails ${moment}`)): Happening {
+  return onceAt(moment, () => {
+    throw failure;
+  });
+}
