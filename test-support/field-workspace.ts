@@ -41,14 +41,14 @@ export function createPreviewWorkspace({ phone = createMemoryPhone(), files = cr
   const evidence = createFieldEvidence(phone);
   const settings = WORKSPACE_SIGN_IN;
   const authority = createLocalCompanyAuthority({ settings, now: clock.now, audience: fieldAudience });
-  const { open, transaction } = createEncryptedDatabase(FIELD_DATABASE, { files, secureStore, crypto });
+  const database = createEncryptedDatabase(FIELD_DATABASE, { files, secureStore, crypto });
 
   const owners = createRuntimeOwner({
     appEvents: phone.appEvents,
     isPreview: true,
     open: () =>
       createLocalFieldWorkspace({
-        store: createFieldStorage(open, transaction, crypto.sha256),
+        store: createFieldStorage(database.open, database.transaction, crypto.sha256),
         authority,
         vault: createSessionVault(secureStore, "field-session", fieldAudience),
         digest: crypto.sha256,
@@ -65,6 +65,7 @@ export function createPreviewWorkspace({ phone = createMemoryPhone(), files = cr
   const workspace = {
     phone,
     files,
+    database,
     evidence,
     takeSample,
     authority,

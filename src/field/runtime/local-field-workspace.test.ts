@@ -190,3 +190,16 @@ test("leaving field work signs a driver out of sight, and keeps the office at wo
   expect(account.getSnapshot().kind).toBe("locked");
   expect(await field.unlock({ companyId: south, userId: driver.id })).toBe(false);
 });
+
+test("a sign-out ends the sign-in, also when the phone can't store the end of offline work", async () => {
+  const workspace = await driverAtWork();
+  const { account, field } = workspace.runtime;
+  await workspace.idle();
+  await workspace.database.transaction((connection) => connection.exec("DROP TABLE field_grants"));
+  await account.signout();
+  expect(account.getSnapshot().kind).toBe("signed_out");
+  expect(field.getSnapshot()).toMatchObject({
+    grant: null,
+    message: "Offline access could not be safely disabled. Keep this workspace locked and preserve its data.",
+  });
+});
