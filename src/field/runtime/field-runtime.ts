@@ -1,6 +1,6 @@
 import type { TimerPorts } from "../../basics/expiry-timer";
 import type { Digest, SendMode } from "../../field-protocol/checks";
-import type { FieldIntake } from "../../field-protocol/intake";
+import type { FieldInboxRow, FieldIntake } from "../../field-protocol/intake";
 import type { FieldTransport } from "../../field-protocol/synchronizer";
 import type { SyntheticFault } from "../../field-server/ports";
 import type {
@@ -13,6 +13,9 @@ import type { FieldControllerPorts } from "../controller/controller-core";
 import { createFieldController, type FieldController } from "../controller/field-controller";
 import type { FieldEvidence } from "../create-field-evidence";
 import { createFieldFinancialStatus, type FieldFinancialStatus } from "../financial-status";
+import { createFieldDispatchController, type FieldDispatchController } from "../office/dispatch-controller";
+import { createFieldReviewController, type FieldReviewController } from "../office/review-controller";
+import type { OfficeDirectory, OfficeDispatchService } from "../services/dispatch-service";
 import { createFieldSyncCoordinator, type FieldSyncCoordinator } from "../sync-coordinator";
 
 /**
@@ -28,11 +31,16 @@ export interface FieldRuntime {
   field: FieldController;
   /** The photos of this phone's reports. */
   evidence: FieldEvidence;
+  /** How the office approves drivers' reports. */
+  review: FieldReviewController;
   service: FieldIntake;
   /** What became of the money that the driver reported. */
   financialStatus: FieldFinancialStatus;
   /** Sends the driver's saved reports by itself. */
   sync: FieldSyncCoordinator;
+  /** How the office changes its setup list and its trips. */
+  dispatch: FieldDispatchController;
+  dispatchService: RuntimeDispatchService;
   newFieldId(): string;
   /** Prepares what the phone stores. Nothing else works before. */
   initialize(): Promise<void>;
@@ -42,6 +50,11 @@ export interface FieldRuntime {
   lock(): void;
   /** Hides field work. The office stays signed in for its other screens. */
   leaveField(): void;
+  /** What the office's home screen reads. */
+  today: {
+    directory(): Promise<OfficeDirectory>;
+    inbox(companyId: string, token: string): Promise<readonly FieldInboxRow[]>;
+  };
   /**
    * Ends the driver's leave to work offline on this phone, and hides the sign-in. Rejects when the phone
    * could not store that.
@@ -49,6 +62,11 @@ export interface FieldRuntime {
   signoutOffline(userId: string): Promise<void>;
   /** For good. */
   dispose(): void;
+}
+
+export interface RuntimeDispatchService extends OfficeDispatchService {
+  /** Only in preview builds: the next change that is posted meets this fault. */
+  arm?(fault: SyntheticFault): void;
 }
 
 /** Every call of the company's services goes through one of these. */
@@ -59,10 +77,11 @@ export interface FieldRuntimeParts extends Pick<
   FieldRuntime,
   "account" | "session" | "availability" | "evidence" | "initialize" | "arm"
 > {
-  store: FieldControllerPorts["store"];
+  store: FieldControllerPorts["store"] & Parameters<typeof createFieldReviewController>[0];
   service: FieldIntake;
   /** What the company's books say of the signed-in driver's money. */
   outcomes(): Promise<unknown>;
+  dispatchService: RuntimeDispatchService;
   call: FieldCall;
   /** Carries a driver's report, within one call. */
   send: FieldTransport["send"];
@@ -76,26 +95,47 @@ export interface FieldRuntimeParts extends Pick<
 const GRANT_LIFETIME_MS = 8 * 60 * 60 * 1000;
 
 export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
-  const { account, session, availability, service, call, clock, newFieldId } = parts;
+  const { account, session, availability, store, service, call, clock, newFieldId, isConnected } = parts;
+  const { now } = clock;
 
   const field = createFieldController(
     {
-      store: parts.store,
+      store,
       digest: parts.digest,
       id: newFieldId,
-      now: clock.now,
+      now,
       lease: session.getSnapshot,
       download: ({ companyId }, token) => call("result", () => service.download(companyId, token)),
       verify: parts.evidence.verifyFieldEvidence,
       transport: { send: (wire, token, mode) => call(mode, () => parts.send(wire, token, mode)) },
     },
     GRANT_LIFETIME_MS,
-    parts.isConnected,
+    isConnected,
   );
   const stopExpiring = everySecond(field.expire, clock);
 
+  const inbox: FieldIntake["inbox"] = (...company) => call("result", () => service.inbox(...company));
+  const review = createFieldReviewController(
+    store,
+    { inbox, review: (token, original, mode) => call(mode, () => service.review(token, original, mode)) },
+    session.getSnapshot,
+    newFieldId,
+    now,
+  );
+  /** The screens open photos by themselves. */
+  const openProof: FieldIntake["openProof"] = (...photo) =>
+    call("result", async () => {
+      const { uri, loaded } = await service.openProof(...photo);
+      return { uri, loaded: () => call("result", loaded) };
+    });
+  const { arm: armDispatch, ...dispatchCalls } = parts.dispatchService;
+  const dispatchService = { ...throughCalls(dispatchCalls, call), ...(armDispatch && { arm: armDispatch }) };
+  const dispatch = createFieldDispatchController(dispatchService, session, newFieldId, now, isConnected);
+
   /** What was read under one lease is shown under no other. */
   function clearOffice() {
+    review.clear();
+    dispatch.clear();
     service.clearProofReads();
   }
 
@@ -110,7 +150,7 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
     session.subscribe(clearOffice),
   ];
   const financialStatus = createFieldFinancialStatus(field, session, () => call("result", parts.outcomes));
-  const sync = createFieldSyncCoordinator(field, session, financialStatus.refresh, clock.now);
+  const sync = createFieldSyncCoordinator(field, session, financialStatus.refresh, now);
 
   function hide() {
     field.lock();
@@ -123,9 +163,12 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
     availability,
     field,
     evidence: parts.evidence,
-    service: withCalls(service, call),
+    review,
+    service: { ...service, openProof },
     financialStatus,
     sync,
+    dispatch,
+    dispatchService,
     newFieldId,
     initialize: parts.initialize,
     ...(parts.arm && { arm: parts.arm }),
@@ -139,6 +182,7 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
       hide();
       if (!isOffice) account.lock();
     },
+    today: { directory: dispatchService.directory, inbox },
     async signoutOffline(userId) {
       await field.signout(userId);
       account.lock();
@@ -156,16 +200,13 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
   };
 }
 
-/** The screens open photos by themselves. Everything else of the service is asked through a controller. */
-function withCalls(service: FieldIntake, call: FieldCall): FieldIntake {
-  return {
-    ...service,
-    openProof: (...photo) =>
-      call("result", async () => {
-        const { uri, loaded } = await service.openProof(...photo);
-        return { uri, loaded: () => call("result", loaded) };
-      }),
-  };
+/** The same service, with each of its operations as one call. */
+function throughCalls<Service extends object>(service: Service, call: FieldCall): Service {
+  const operations = Object.entries(service).map(([name, operation]) => [
+    name,
+    (...values: unknown[]) => call("result", () => operation(...values)),
+  ]);
+  return Object.fromEntries(operations) as Service;
 }
 
 function isOfficeLease(lease: CompanySessionLease | null): boolean {

@@ -5,10 +5,12 @@ import {
   office,
   owner,
   revoked,
+  secondDriver,
   type PreviewWorkspace,
 } from "../../../test-support/field-workspace";
 import { until } from "../../../test-support/until";
 import { parseClaim } from "../../field-protocol/claim";
+import type { Trip } from "../../trips/trip";
 import { workspaceCompanies } from "../../workspaces/sample-company/accounts";
 
 const [north, south] = workspaceCompanies.map(({ id }) => id) as [string, string];
@@ -37,31 +39,56 @@ const typed = ({ runtime: { field } }: PreviewWorkspace) => field.getSnapshot().
 
 test("a driver's report reaches the office by itself, and is approved by who has seen its photo", async () => {
   const workspace = await driverAtWork();
-  const { account, service, newFieldId, field, session } = workspace.runtime;
+  const { account, field, review, service, today } = workspace.runtime;
   await workspace.report();
   await sent(workspace);
   await account.signout();
   expect(field.getSnapshot().grant).toBeNull();
   expect(await field.unlock({ companyId: north, userId: driver.id })).toBe(false);
 
-  const { token } = await workspace.enter(office);
-  const [row] = await service.inbox(north, token);
-  const { claim, receipt } = row!;
-  const review = {
-    protocol: 1,
-    companyId: north,
-    requestId: newFieldId(),
-    claimId: claim.sourceId,
-    expectedVersion: receipt.reviewVersion,
-    viewedPhotoIds: claim.evidence.map(({ id }) => id),
-    exceptionReason: "",
-  } as const;
-  await expect(service.review(token, review, "post")).rejects.toThrow("forbidden");
-  const proof = await service.openProof(north, token, claim.sourceId, claim.evidence[0]!.id);
+  const lease = await workspace.enter(office);
+  await review.refresh();
+  const [row] = review.getSnapshot().rows;
+  expect(await today.inbox(north, lease.token)).toEqual([row]);
+  const { sourceId, evidence } = row!.claim;
+  const photoIds = evidence.map(({ id }) => id);
+  await review.confirm(row!, lease, photoIds, "");
+  const { original, message } = review.getSnapshot();
+  expect(message).toBe(
+    "Result not confirmed. Keep the original review and check its result before any retry.",
+  );
+
+  const proof = await service.openProof(north, lease.token, sourceId, photoIds[0]!);
   expect(await workspace.phone.files.exists(proof.uri)).toBe(true);
   await proof.loaded();
-  expect(await service.review(token, review, "post")).toMatchObject({ status: "reviewed" });
-  expect(session.getSnapshot()?.role).toBe("office");
+  await review.result(original!, lease);
+  workspace.runtime.arm!("lost-reply");
+  await review.retry(original!, lease);
+  expect(review.getSnapshot().rows[0]!.receipt.review).toBe("needs_review");
+  await review.result(original!, lease);
+  expect(review.getSnapshot()).toMatchObject({ original: null, rows: [{ receipt: { review: "approved" } }] });
+});
+
+test("what the office plans, its drivers find at their next download", async () => {
+  const workspace = await createPreviewWorkspace().open();
+  const { account, dispatch, dispatchService, field, today } = workspace.runtime;
+  const lease = await workspace.enter(owner);
+  await dispatch.refresh(lease);
+  const { trips, drivers } = dispatch.getSnapshot().directory!;
+  expect(drivers.map(({ id }) => id)).toEqual([driver.id, secondDriver.id]);
+  const [{ id: tripId, version: expectedVersion }] = trips as [Trip, ...Trip[]];
+  await dispatch.preview({ kind: "assign-trip", tripId, expectedVersion, driverId: secondDriver.id }, lease);
+  dispatchService.arm!("lost-reply");
+  expect(await dispatch.confirm(dispatch.getSnapshot().preview!)).toBe(false);
+  expect((await today.directory()).pending.dispatch).not.toBeNull();
+  expect(await dispatch.result(dispatch.getSnapshot().original!, lease)).toBe(true);
+  expect(dispatch.getSnapshot().message).toBe("Saved in this local company workspace.");
+  await account.signout();
+  expect(dispatch.getSnapshot().directory).toBeNull();
+
+  await workspace.enter(secondDriver);
+  await field.download();
+  expect(field.getSnapshot().downloads.map((download) => download.tripId)).toEqual([tripId]);
 });
 
 test("a report that is being entered outlasts every absence of its driver", async () => {

@@ -20,6 +20,7 @@ import { fieldAudience, initialFieldState } from "../../workspaces/sample-compan
 import type { LocalCompanyAuthority } from "../../workspaces/sample-company/local-authority";
 import type { FieldEvidence } from "../create-field-evidence";
 import type { FieldStorage } from "../local-store/create-field-storage";
+import { createPreviewDispatchService } from "../services/preview-dispatch-service";
 import { createFieldRuntime, type FieldRuntime } from "./field-runtime";
 import { createLocalCalls } from "./local-calls";
 
@@ -116,18 +117,20 @@ export function createLocalFieldWorkspace(options: LocalFieldWorkspaceOptions): 
     evidence.fieldEvidence(author, reportId).verify(photo);
   const server = store.server(authorize, () => new Date(now()).toISOString());
   const intake = createFieldIntake(server, digest, verify, newId, readProof);
-  const finance = createFieldFinancialService({
-    store: store.financial,
+  const deps = {
+    store,
     server,
     session,
     guard: createCompanyGuard(session, authority, now),
     digest,
     verify,
     readProof,
+    driver: authority.driver,
+    drivers: authority.drivers,
     authorize,
     now,
-    driver: authority.driver,
-  });
+  };
+  const finance = createFieldFinancialService({ ...deps, store: store.financial });
 
   const { call, arm } = createLocalCalls({
     session,
@@ -147,6 +150,7 @@ export function createLocalFieldWorkspace(options: LocalFieldWorkspaceOptions): 
     evidence,
     service: intake,
     outcomes: finance.outcomes,
+    dispatchService: createPreviewDispatchService(deps),
     call,
     arm,
     send: (wire, token, mode) => intake.intake(wire.companyId, token, wire, mode),
