@@ -87,6 +87,8 @@ export interface DeviceStore {
   /** The newest first. */
   downloads(owner: FieldOwner): Promise<readonly FieldDownload[]>;
   grant(owner: FieldOwner): Promise<StoredGrant | null>;
+  /** The user's grants that are still good, of every company: the one that lasts longest first. */
+  openGrants(userId: string, now: number): Promise<readonly StoredGrant[]>;
   /** Ends the user's offline work in every company. */
   disable(userId: string): Promise<void>;
   disableAll(): Promise<void>;

@@ -110,15 +110,22 @@ test("a token that comes late makes no lease of a state that has passed", async 
   expect(bridge.getSnapshot()).toBeNull();
 });
 
-test("a lease of 30 days ends in time, and its listeners hear of it", async () => {
-  const { bridge, clock } = workspace({ lastsMs: 30 * DAY_MS });
+test("a lease of 30 days ends in time, and the next one begins when its token can be renewed", async () => {
+  const { at, bridge, clock } = workspace({ lastsMs: 30 * DAY_MS });
   await bridge.refresh();
-  const heard: boolean[] = [];
-  bridge.subscribe(() => heard.push(bridge.getSnapshot() !== null));
+  const heard: (string | undefined)[] = [];
+  bridge.subscribe(() => heard.push(bridge.getSnapshot()?.leaseId.slice(-1)));
   clock.advance(30 * DAY_MS - 1);
-  expect([bridge.getSnapshot() !== null, heard]).toEqual([true, []]);
+  expect([bridge.getSnapshot()?.leaseId.slice(-1), heard]).toEqual(["1", []]);
   clock.advance(1);
-  expect([bridge.getSnapshot(), heard]).toEqual([null, [false]]);
+  expect([bridge.getSnapshot(), heard]).toEqual([null, [undefined]]);
+  await answers();
+  expect(heard).toEqual([undefined, "2"]);
+
+  at.getToken = () => Promise.reject(new Error());
+  clock.advance(30 * DAY_MS);
+  await answers();
+  expect([bridge.getSnapshot(), heard]).toEqual([null, [undefined, "2", undefined]]);
 });
 
 test("a listener that asks again while it is told gets the newest lease, and no other counts", async () => {

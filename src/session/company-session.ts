@@ -46,7 +46,10 @@ type SessionSource = Pick<SessionController, "access" | "getSnapshot" | "subscri
 
 let bridgesMade = 0;
 
-/** Holds the lease of one workspace. Every change of what it was made from ends it, and may give a new one. */
+/**
+ * Holds the lease of one workspace. Every change of what it was made from ends it, and may give a new one;
+ * so does the end of its token.
+ */
 export function createCompanySessionBridge(
   session: SessionSource,
   availability: WorkspaceAvailability,
@@ -86,7 +89,8 @@ export function createCompanySessionBridge(
 
     const leaseId = `company-${bridgeNumber}-${begun}`;
     const lease = { companyId, userId, token, expiresAt, aal, role, active: true, online, leaseId } as const;
-    stopTimer = startExpiryTimer(expiresAt, clear, clock);
+    // A token that can be renewed gives the next lease. One that can't locks the session.
+    stopTimer = startExpiryTimer(expiresAt, () => void refresh(), clock);
     state.set(lease);
     return state.get() === lease;
   }

@@ -14,7 +14,8 @@ export interface SessionController {
   getToken(): Promise<string | null>;
   /**
    * Whose kept sign-in the phone's own lock opened in this run of the app, while it is open: until it is
-   * locked again, forgotten or refused by the service. Needs no network, and no session that is ready.
+   * locked again, forgotten or refused by the service. Needs no network, and no session that is ready:
+   * listeners hear of it at once.
    */
   openedUserId(): string | null;
   getSnapshot(): SessionSnapshot;

@@ -278,10 +278,12 @@ export function createSessionCore(options: SessionControllerOptions) {
 
   async function unlock(): Promise<void> {
     if (!phoneKeep || !state.get().unlock) return;
-    await run(
-      async () => ((await phoneKeep.unlock()) ? inspection.inspect() : "locked"),
-      SESSION_NOT_CHECKED,
-    );
+    await run(async () => {
+      if (!(await phoneKeep.unlock())) return "locked";
+      // Tells whose sign-in it is: what the phone holds of the user opens before the service answers.
+      state.set(state.get());
+      return inspection.inspect();
+    }, SESSION_NOT_CHECKED);
   }
 
   return {

@@ -12,6 +12,7 @@ import {
   type SignInWorld,
 } from "../../test-support/sign-in";
 import { USER } from "../../test-support/session";
+import { until } from "../../test-support/until";
 import { AccessError } from "../app-api/access-error";
 import { SessionFailure } from "./session-records";
 
@@ -188,7 +189,9 @@ test.each([
     await app.restore();
     expect(app.openedUserId()).toBeNull();
     offline(world);
+    const whenTold = until(app, () => app.openedUserId() && app.getSnapshot().kind);
     await app.unlock();
+    expect(await whenTold).toBe("checking");
     expect([app.getSnapshot().kind, app.openedUserId()]).toEqual(["unavailable", USER]);
     await then(app, world);
     expect(app.openedUserId()).toBe(userId);

@@ -19,6 +19,18 @@ export function createAccessSteps(core: ControllerCore, grantLifetimeMs: number,
         await open(grant);
       }),
 
+    async reopen(userId: string, companyId?: string): Promise<boolean> {
+      await run(async () => {
+        const { locks } = memory;
+        const grants = await store.openGrants(userId, now());
+        const grant = companyId ? grants.find((held) => held.companyId === companyId) : grants[0];
+        if (!grant) return;
+        ensure(locks === memory.locks, "forbidden");
+        await open(grant);
+      });
+      return core.openGrant() !== null;
+    },
+
     download: (): Promise<boolean> =>
       run(async () => {
         const { locks } = memory;

@@ -26,7 +26,10 @@ import {
 } from "./report-in-hand";
 
 export interface FieldControllerPorts {
-  store: Pick<DeviceStore, "queue" | "drafts" | "downloads" | "saveDownloads" | "grant" | "disable">;
+  store: Pick<
+    DeviceStore,
+    "queue" | "drafts" | "downloads" | "saveDownloads" | "grant" | "openGrants" | "disable"
+  >;
   digest: Digest;
   /** A new random UUID. */
   id(): string;

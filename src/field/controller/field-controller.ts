@@ -24,6 +24,12 @@ export interface FieldController {
   lock(forgetReport?: boolean): void;
   /** Opens what was downloaded, for as long as its download allows. Needs no signal. */
   unlock(owner: FieldOwner): Promise<boolean>;
+  /**
+   * The same for a user of whom only the phone's lock has told, whose company may not be known yet: then
+   * it is the one that was downloaded last. Answers whether any work is open now; that there is none to
+   * open is no failure.
+   */
+  reopen(userId: string, companyId?: string): Promise<boolean>;
   /** Brings the trips that are assigned now, and leave to work with them offline. */
   download(): Promise<boolean>;
   /** Reads the phone's records again. Answers undefined while locked. */
@@ -61,13 +67,18 @@ export function createFieldController(
   isConnected = false,
 ): FieldController {
   const core = createControllerCore(ports);
-  const { unlock, download, refresh, sync, signout } = createAccessSteps(core, grantLifetimeMs, isConnected);
+  const { unlock, reopen, download, refresh, sync, signout } = createAccessSteps(
+    core,
+    grantLifetimeMs,
+    isConnected,
+  );
   const { begin, edit, discard, photo, resumePhoto, validate, save } = createCaptureSteps(core);
   return {
     getSnapshot: core.state.get,
     subscribe: core.state.subscribe,
     lock: core.lock,
     unlock,
+    reopen,
     download,
     refresh,
     begin,

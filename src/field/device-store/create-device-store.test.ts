@@ -74,15 +74,20 @@ test("a phone that is killed in the middle of a change finds all as it was", asy
 test("signing out ends a user's offline work in every company, and nobody else's", async () => {
   const { store } = openFieldPhone();
   await store.initialize();
-  const south = { ...stored, companyId: "south" };
+  const south = { ...stored, companyId: "south", expiresAt: stored.expiresAt + 1 };
   const other = { ...stored, userId: "driver-2" };
   for (const held of [stored, south, other]) await store.saveDownloads(held, [], held, none);
+  const open = async (now: number) =>
+    (await store.openGrants(driver.userId, now)).map(({ companyId }) => companyId);
+  expect(await open(stored.expiresAt - 1)).toEqual(["south", COMPANY]);
+  expect(await open(stored.expiresAt)).toEqual(["south"]);
   await store.disable(driver.userId);
   const enabled = async () => {
     const grants = await Promise.all([stored, south, other].map(store.grant));
     return grants.map((held) => held?.enabled);
   };
   expect(await enabled()).toEqual([false, false, true]);
+  expect(await open(0)).toEqual([]);
   await store.disableAll();
   expect(await enabled()).toEqual([false, false, false]);
   expect(await store.grant(office)).toBeNull();

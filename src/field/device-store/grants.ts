@@ -4,6 +4,8 @@ import type { DeviceStore, StoredGrant } from "../device-store-port";
 import type { DeviceDatabase } from "./device-database";
 
 interface GrantRow {
+  company_id: string;
+  user_id: string;
   id: string;
   expires_at: number;
   enabled: number;
@@ -12,9 +14,18 @@ interface GrantRow {
 export function createGrants({
   read,
   write,
-}: DeviceDatabase): Pick<DeviceStore, "grant" | "disable" | "disableAll"> {
+}: DeviceDatabase): Pick<DeviceStore, "grant" | "openGrants" | "disable" | "disableAll"> {
   return {
     grant: (owner) => read((connection) => readGrant(connection, owner)),
+    openGrants: (userId, now) =>
+      read(async (connection) => {
+        const rows = await connection.queryAll<GrantRow>(
+          `SELECT * FROM field_grants WHERE user_id = ? AND enabled = 1 AND expires_at > ?
+            ORDER BY expires_at DESC`,
+          [userId, now],
+        );
+        return rows.map(storedGrant);
+      }),
     disable: (userId) =>
       write(async (connection) => {
         await connection.execute("UPDATE field_grants SET enabled = 0 WHERE user_id = ?", [userId]);
@@ -28,10 +39,14 @@ export async function readGrant(
   { companyId, userId }: FieldOwner,
 ): Promise<StoredGrant | null> {
   const row = await connection.queryFirst<GrantRow>(
-    "SELECT id, expires_at, enabled FROM field_grants WHERE company_id = ? AND user_id = ?",
+    "SELECT * FROM field_grants WHERE company_id = ? AND user_id = ?",
     [companyId, userId],
   );
-  return row && { companyId, userId, id: row.id, expiresAt: row.expires_at, enabled: row.enabled === 1 };
+  return row && storedGrant(row);
+}
+
+function storedGrant({ company_id, user_id, id, expires_at, enabled }: GrantRow): StoredGrant {
+  return { companyId: company_id, userId: user_id, id, expiresAt: expires_at, enabled: enabled === 1 };
 }
 
 /** A company user has one grant: each download replaces it. */
