@@ -18,6 +18,7 @@ import {
   receiptRequest,
   settle,
 } from "../../test-support/money-requests";
+import { FieldError } from "../field-protocol/field-error";
 import { FinancialError } from "../money-book/financial-error";
 import type { OperationCommand } from "../money-book/messages/operation-request";
 import type { ActorFacts } from "../money-book/model/snapshots";
@@ -115,44 +116,48 @@ test("what was lost on the way is settled by its result, and sent again only whe
 });
 
 test.each([
-  ["conflict", 0],
-  ["conflict", 2],
-  ["invalid_request", 0],
-  ["invalid_request", 1],
-] as const)("a request refused as %s after %i lost posts can be discarded", async (reason, lostPosts) => {
-  const { controller, line, server, colleaguePosts } = await openBilling();
-  await controller.read();
-  const request = receiptRequest("receipt-1");
-  for (let lost = 0; lost < lostPosts; lost += 1) {
-    line.fail("lost");
-    await (lost === 0 ? controller.submit(request) : controller.retryOriginal());
+  ["because a colleague was faster", null, 0],
+  ["because a colleague was faster", null, 2],
+  ["as malformed", new FinancialError("invalid_request"), 0],
+  ["as malformed", new FinancialError("invalid_request"), 1],
+  ["because its trip has moved on", new FieldError("conflict"), 1],
+])(
+  "a request refused %s can be discarded, however often it was lost before",
+  async (_, refusal, lostPosts) => {
+    const { controller, line, server, colleaguePosts } = await openBilling();
     await controller.read();
-    await controller.reconcile();
-  }
-  if (reason === "conflict") await colleaguePosts();
-  else line.fail({ answer: new FinancialError(reason) });
-  expect(await (lostPosts ? controller.retryOriginal() : controller.submit(request))).toBe(false);
-  expect(shown(controller)).toEqual(["uncertain", REFUSED]);
+    const request = receiptRequest("receipt-1");
+    for (let lost = 0; lost < lostPosts; lost += 1) {
+      line.fail("lost");
+      await (lost === 0 ? controller.submit(request) : controller.retryOriginal());
+      await controller.read();
+      await controller.reconcile();
+    }
+    if (refusal) line.fail({ answer: refusal });
+    else await colleaguePosts();
+    expect(await (lostPosts ? controller.retryOriginal() : controller.submit(request))).toBe(false);
+    expect(shown(controller)).toEqual(["uncertain", REFUSED]);
 
-  await controller.read();
-  expect(shown(controller)).toEqual([
-    "uncertain",
-    "The server refused this original request. Check its server result before continuing.",
-  ]);
-  await controller.reconcile();
-  expect(shown(controller)).toEqual([
-    "retry_ready",
-    "The server refused this request and has no saved result for it. You may discard it, or retry this exact request.",
-  ]);
-  expect(await controller.discard()).toBe(true);
-  expect(shown(controller)).toEqual([
-    "ready",
-    "Refused request discarded. Nothing was saved. New work can continue.",
-  ]);
-  const discarded = { bytes: prepareFinancialRequest(request), attempts: lostPosts + 1 };
-  expect(controller.getSnapshot().journal).toMatchObject({ pending: null, completed: null, discarded });
-  expect(await controller.submit(receiptRequest("receipt-2", server.book.length))).toBe(true);
-});
+    await controller.read();
+    expect(shown(controller)).toEqual([
+      "uncertain",
+      "The server refused this original request. Check its server result before continuing.",
+    ]);
+    await controller.reconcile();
+    expect(shown(controller)).toEqual([
+      "retry_ready",
+      "The server refused this request and has no saved result for it. You may discard it, or retry this exact request.",
+    ]);
+    expect(await controller.discard()).toBe(true);
+    expect(shown(controller)).toEqual([
+      "ready",
+      "Refused request discarded. Nothing was saved. New work can continue.",
+    ]);
+    const discarded = { bytes: prepareFinancialRequest(request), attempts: lostPosts + 1 };
+    expect(controller.getSnapshot().journal).toMatchObject({ pending: null, completed: null, discarded });
+    expect(await controller.submit(receiptRequest("receipt-2", server.book.length))).toBe(true);
+  },
+);
 
 test("an answer that proves nothing leaves the request as it was", async () => {
   const { controller, line, journal, server } = await openBilling();

@@ -52,8 +52,8 @@ export type RetainedJournalStore<Receipt = unknown> = JournalStore<RetainedJourn
 export interface RetainedSender {
   /**
    * Answers `{ status: "committed", receipt }`, or in "result" mode also `{ status: "not_found" }`; the
-   * caller checks it. `FinancialError` "conflict" and "invalid_request" are refusals for certain. After
-   * any other failure the outcome is unknown.
+   * caller checks it. `FinancialError` "conflict" and "invalid_request" are refusals for certain, and so is
+   * what refuses a driver's report for good. After any other failure the outcome is unknown.
    */
   send(bytes: string, userId: string, token: string, mode: SendMode): Promise<unknown>;
 }

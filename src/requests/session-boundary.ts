@@ -3,23 +3,28 @@ import { createObservable } from "../basics/observable";
 import { FinancialError, requireFinancial } from "../money-book/financial-error";
 import { requireFinancialSession } from "../money-book/financial-session";
 import type { CompanySessionBridge, CompanySessionLease } from "../session/company-session";
+import type { SessionRule } from "./retained-controller";
 import type { RetainedScope } from "./retained-journal";
 
 export type SessionSource = Pick<CompanySessionBridge, "getSnapshot" | "subscribe">;
 
 /** One start of a piece of work, under the session of that moment. Compared as an object: no other start is the same. */
-export interface OfficeLease {
+export interface WorkLease {
   readonly session: CompanySessionLease;
 }
 
-/** Ends office work on money the moment the session ends that it was started under. */
-export interface OfficeSessionBoundary {
+/** Ends work on money the moment the session ends that it was started under. */
+export interface SessionBoundary {
   /** Takes the place of the start before, without telling listeners. Fails with "forbidden" while nobody may work. */
-  start(): OfficeLease;
+  start(): WorkLease;
   /** Asked after every wait: gives the lease back while it lasts. Afterwards it fails with "forbidden", and listeners know. */
-  current(lease: OfficeLease): OfficeLease;
+  current(lease: WorkLease): WorkLease;
   /** The session of the lease that lasts. Asking changes nothing, so that a screen may ask while it is drawn. */
   session(): CompanySessionLease | null;
+  /** Lets go of the lease, without telling listeners. */
+  end(): void;
+  /** Whether the network alone is missing: the member is signed in, and the work not suspended. */
+  isOffline(): boolean;
   /** Listeners are called when work must stop: on every change of the session, at its end, and by the three below. */
   subscribe(listener: () => void): () => void;
   suspend(): void;
@@ -29,35 +34,45 @@ export interface OfficeSessionBoundary {
   isDisposed(): boolean;
 }
 
+/** For the owner and the office, within reach of the server. */
 export function createOfficeSessionBoundary(
   scope: RetainedScope,
   source: SessionSource,
+  clock?: TimerPorts,
+): SessionBoundary {
+  return createSessionBoundary(requireFinancialSession, scope, source, clock);
+}
+
+export function createSessionBoundary(
+  requireSession: SessionRule<never>,
+  scope: RetainedScope,
+  source: SessionSource,
   clock: TimerPorts = systemTimers,
-): OfficeSessionBoundary {
+): SessionBoundary {
   const stops = createObservable(null);
-  let held: OfficeLease | null = null;
+  let held: WorkLease | null = null;
   let isActive = true;
   let isDisposed = false;
   let stopTimer = () => {};
 
-  function release() {
+  function end() {
     stopTimer();
     held = null;
   }
 
   function invalidate() {
-    release();
+    end();
     stops.set(null);
   }
 
   function authorise(): CompanySessionLease {
     const session = source.getSnapshot();
     requireFinancial(isActive && session, "forbidden");
-    requireFinancialSession(session, scope, clock.now());
+    requireSession(session, scope, clock.now());
     return session;
   }
 
-  function lasts(lease: OfficeLease): boolean {
+  function lasts(lease: WorkLease): boolean {
     try {
       return lease === held && authorise() === lease.session;
     } catch {
@@ -69,7 +84,7 @@ export function createOfficeSessionBoundary(
 
   return {
     start() {
-      release();
+      end();
       const session = authorise();
       held = Object.freeze({ session });
       stopTimer = startExpiryTimer(session.expiresAt, invalidate, clock);
@@ -81,6 +96,12 @@ export function createOfficeSessionBoundary(
       throw new FinancialError("forbidden");
     },
     session: () => (held && lasts(held) ? held.session : null),
+    end,
+    isOffline() {
+      const session = source.getSnapshot();
+      const isTheirs = session?.companyId === scope.companyId && session.userId === scope.userId;
+      return isActive && isTheirs && !session.online;
+    },
     subscribe: stops.subscribe,
     suspend() {
       if (isDisposed) return;
