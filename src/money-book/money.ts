@@ -26,10 +26,10 @@ export function centavos(value: unknown, allowNegative = false): asserts value i
 
 export function sumCentavos(amounts: readonly Centavos[]): Centavos {
   requireCost(Array.isArray(amounts), "Expected amounts");
-  let total = 0n;
+  let total = 0;
   for (const amount of amounts) {
     centavos(amount);
-    total += BigInt(amount);
+    total += amount;
   }
   return safeMoney(total);
 }
@@ -37,13 +37,13 @@ export function sumCentavos(amounts: readonly Centavos[]): Centavos {
 export function sumSignedCentavos(a: Centavos, b: Centavos): Centavos {
   centavos(a, true);
   centavos(b, true);
-  return safeMoney(BigInt(a) + BigInt(b));
+  return safeMoney(a + b);
 }
 
 export function subtractCentavos(a: Centavos, b: Centavos): Centavos {
   centavos(a);
   centavos(b);
-  return safeMoney(BigInt(a) - BigInt(b));
+  return safeMoney(a - b);
 }
 
 /** Quantity times rate, rounded to the nearest centavo, halves upward. */
@@ -53,7 +53,7 @@ export function roundedLineCentavos(quantityThousandths: number, rateCentavos: C
     "Invalid thousandth quantity",
   );
   centavos(rateCentavos);
-  return safeMoney((BigInt(quantityThousandths) * BigInt(rateCentavos) + 500n) / 1000n);
+  return safeMoney(Number((BigInt(quantityThousandths) * BigInt(rateCentavos) + 500n) / 1000n));
 }
 
 /** Reads plain peso text such as "2500.75". */
@@ -61,7 +61,7 @@ export function parsePesos(text: unknown): Centavos {
   const match = typeof text === "string" ? PESO_TEXT.exec(text) : null;
   if (!match) throw new CostError("Use plain nonnegative pesos with at most two decimals");
   const [, whole = "0", decimals = ""] = match;
-  return safeMoney(BigInt(whole) * 100n + BigInt(decimals.padEnd(2, "0")));
+  return safeMoney(Number(whole) * 100 + Number(decimals.padEnd(2, "0")));
 }
 
 /** The text for people, such as "-₱1,234.56". */
@@ -72,9 +72,11 @@ export function formatPesos(amount: Centavos): string {
   return `${amount < 0 ? "-" : ""}₱${pesos}.${String(absolute % 100).padStart(2, "0")}`;
 }
 
-/** Sums are exact first and tested after: a total beyond what a JSON number carries is refused, never rounded. */
-function safeMoney(exact: bigint): Centavos {
-  const amount = Number(exact);
+/**
+ * A total beyond what a JSON number carries is refused, never rounded. Whole numbers add up exactly as long
+ * as the sum is safe, and one that isn't never rounds back into the safe range.
+ */
+function safeMoney(amount: number): Centavos {
   requireCost(Number.isSafeInteger(amount), "Money range exceeded");
   return amount;
 }

@@ -68,6 +68,12 @@ export interface WritableBookState extends BookState {
   setKey(kind: KeyKind, value: string, owner: KeyRef): void;
 }
 
+/** Where a step writes: besides what the event records, the event itself and the head after it. */
+export interface StepState extends WritableBookState {
+  addEntry(entry: BookJournalEntry): void;
+  setHead(head: BookHead): void;
+}
+
 export type EntityWrite = readonly [kind: EntityKind, id: string, value: EntityValues[EntityKind]];
 export type LinkWrite = readonly [kind: ChildKind, parentId: string, childId: string];
 export type KeyWrite = readonly [kind: KeyKind, value: string, owner: KeyRef];

@@ -148,7 +148,9 @@ test("a stored book is rebuilt from its events alone", () => {
   const book = bookOf([submitted, reviewed]);
   const stored = JSON.parse(JSON.stringify(book)) as typeof book;
   const altered = { ...stored, records: [], charges: [], extra: 1 };
-  expect(parseExpenseBook(altered, COMPANY)).toEqual(book);
+  const parsed = parseExpenseBook(altered, COMPANY);
+  expect(parsed).toEqual(book);
+  expect(Object.isFrozen(parsed.events[0]?.command)).toBe(true);
   expect(validatedBook(book, COMPANY)).toBe(book);
 
   for (const wrong of [[], null, { ...stored, revision: 3 }, { ...stored, companyId: "south" }]) {

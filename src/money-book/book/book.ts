@@ -5,7 +5,7 @@ import type { MoneyEvent } from "../model/events";
 import { mostEvents, SAMPLE_BOOK_LIMITS, type BookLimits } from "./limits";
 import { handOver, MemoryBookState, memoryOf } from "./memory-book";
 import type { MoneyBook } from "./money-book";
-import { stepBook } from "./money-step";
+import { stepBook, takeEvent } from "./money-step";
 
 /** Books that were fully validated here, or grew from one by commands. Equal copies are none. */
 const validated = new WeakSet<MoneyBook>();
@@ -15,7 +15,10 @@ export function emptyExpenseBook(companyId: string): MoneyBook {
   return markValidated(deepFreeze({ companyId, revision: 0, records: [], events: [] }));
 }
 
-/** Rebuilds a stored book from its events. Each must pass every rule again, as the book stood then. */
+/**
+ * Rebuilds a stored book from its events. Each must pass every rule again, as the book stood then. The new
+ * book keeps the very events that it is given, and freezes them.
+ */
 export function parseExpenseBook(
   value: unknown,
   companyId: string,
@@ -34,9 +37,7 @@ export function parseExpenseBook(
 
   const state = MemoryBookState.empty(companyId);
   for (const event of events as MoneyEvent[]) {
-    const changes = stepBook(state, event, limits);
-    requireCost(changes, "Duplicate local expense event");
-    state.commit(changes);
+    requireCost(takeEvent(state, deepFreeze(event), limits), "Duplicate local expense event");
   }
   const book = state.book();
   handOver(null, book, state);

@@ -1,8 +1,10 @@
 import { expect, test } from "vitest";
-import { companyEvents } from "../../../test-support/big-books";
+import { companyEvents, stateOf } from "../../../test-support/big-books";
 import { bookOf, cashDriver, COMPANY, event, recordDriverCash } from "../../../test-support/money";
 import { FOLD_LETTERS } from "../folds/fold-kinds";
+import type { CommandKind } from "../model/commands";
 import type { MoneyEvent } from "../model/events";
+import type { EntityKind } from "../model/records";
 import { ENTITY_KINDS } from "./book-keys";
 import { PILOT_BOOK_LIMITS } from "./limits";
 import { MemoryBookState } from "./memory-book";
@@ -24,6 +26,20 @@ test("a book holds the same whenever it was loaded, and whichever balances were 
     expect(entitiesOf(loaded)).toEqual(entitiesOf(grown));
     expect(loaded.book()).toEqual(grown.book());
   }
+});
+
+test.each<[CommandKind, EntityKind, string]>([
+  ["record-opening", "opening", "Verify the original opening records"],
+  ["record-refund", "refund", "Verify the actual external refund"],
+  ["record-writeoff", "writeoff", "Verify the original charge and adjustment decision"],
+  ["reverse-writeoff", "writeoff", "Verify the original charge and adjustment decision"],
+  ["record-driver-cash", "cash-entry", "Confirm the actual cash evidence"],
+  ["record-reimbursement", "reimbursement", "Verify the actual reimbursement payment"],
+])("a loaded book gives no balances from a %s that no rule would let in", (kind, balance, message) => {
+  const book = stateOf(companyEvents(130)).book();
+  const events = structuredClone(book.events);
+  Object.assign(events.find(({ command }) => command.kind === kind)!.command, { verified: false });
+  expect(() => MemoryBookState.fromBook({ ...book, events }).all(balance)).toThrow(message);
 });
 
 test("balances that cannot be worked out leave nothing half-done: the next read starts from the first event", () => {

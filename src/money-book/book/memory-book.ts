@@ -1,7 +1,7 @@
 import { deepFreeze } from "../../basics/records";
 import { requireCost } from "../cost-error";
 import { FOLD_LETTERS, foldOf } from "../folds/fold-kinds";
-import { FOLDS } from "../folds/registry";
+import { foldLoaded } from "../folds/registry";
 import type { BookJournalEntry } from "../model/events";
 import type { EntityKind, EntityValues } from "../model/records";
 import { emptyHead, indexEvent } from "./book-head";
@@ -12,6 +12,7 @@ import type {
   FoldLetter,
   KeyKind,
   KeyRef,
+  StepState,
   WritableBookState,
 } from "./book-state";
 import type { MoneyBook } from "./money-book";
@@ -23,7 +24,7 @@ interface ChildList {
 }
 
 /** A whole book in memory, indexed for point reads. Folds are built when something first reads them. */
-export class MemoryBookState implements WritableBookState {
+export class MemoryBookState implements StepState {
   private readonly maps = new Map<EntityKind, Map<string, unknown>>();
   private readonly childLists = new Map<ChildKind, Map<string, ChildList>>();
   private readonly keyMaps = new Map<KeyKind, Map<string, KeyRef>>();
@@ -106,7 +107,7 @@ export class MemoryBookState implements WritableBookState {
     if (this.built.has(letter) || this.building.has(letter)) return;
     this.building.add(letter);
     try {
-      for (const entry of this.journal) FOLDS[letter](this, entry);
+      for (const entry of this.journal) foldLoaded(letter, this, entry);
       this.built.add(letter);
     } catch (error) {
       this.clearFold(letter);
@@ -154,12 +155,16 @@ export class MemoryBookState implements WritableBookState {
     if (!owners.has(value)) owners.set(value, deepFreeze(owner));
   }
 
+  setHead(head: BookHead): void {
+    this.top = head;
+  }
+
   commit(changes: BookChangeSet): void {
     for (const entry of changes.events) this.addEntry(entry);
     for (const [kind, id, value] of changes.entities.values()) this.put(kind, id, value);
     for (const [kind, parentId, childId] of changes.links) this.link(kind, parentId, childId);
     for (const [kind, value, owner] of changes.keys.values()) this.setKey(kind, value, owner);
-    this.top = changes.head;
+    this.setHead(changes.head);
   }
 
   book(): MoneyBook {
@@ -174,7 +179,7 @@ export class MemoryBookState implements WritableBookState {
     return Object.freeze(book) as unknown as MoneyBook;
   }
 
-  private addEntry(entry: BookJournalEntry): void {
+  addEntry(entry: BookJournalEntry): void {
     this.journal.push(deepFreeze(entry));
     const { requestId } = entry.event.command;
     if (!this.byId.has(requestId)) this.byId.set(requestId, entry);

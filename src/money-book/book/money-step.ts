@@ -11,7 +11,7 @@ import type { MoneyCommand } from "../model/commands";
 import type { MoneyEvent } from "../model/events";
 import { isOpeningSourceId } from "../receipts/opening-parts";
 import { indexEvent } from "./book-head";
-import type { BookChangeSet, BookHead, BookState } from "./book-state";
+import type { BookChangeSet, BookHead, BookState, StepState } from "./book-state";
 import { validateAfterCutoverOn } from "./cutover";
 import type { BookLimits } from "./limits";
 import { Overlay } from "./overlay";
@@ -23,47 +23,55 @@ import { Overlay } from "./overlay";
  */
 export function stepBook(state: BookState, event: MoneyEvent, limits: BookLimits): BookChangeSet | null {
   const overlay = new Overlay(state);
+  return takeEvent(overlay, frozenCopy(event), limits) ? overlay.changes() : null;
+}
+
+/**
+ * The step itself, writing into the state as it goes: one that refuses an event is good for nothing more.
+ * The event comes frozen, and the book keeps it. Answers false when this very request is in the book already.
+ */
+export function takeEvent(state: StepState, event: MoneyEvent, limits: BookLimits): boolean {
   requireCost(isRecord(event) && isRecord(event.command), "Invalid expense command");
   const { command } = event;
   const rule = ruleOf(command.kind);
   requireCost(rule, "Unknown expense command");
 
-  const head = overlay.head();
+  const head = state.head();
   authorizeExpense(event.actor, head.companyId, !rule.openToDrivers);
   expenseId(command.requestId);
   requireCost(!isOpeningSourceId(command.requestId), "Reserved opening source identifier");
   requireCost(isCanonicalTime(event.at), "Invalid expense event time");
-  validateAfterCutoverOn(overlay, event);
-  rule.check(overlay, event);
+  validateAfterCutoverOn(state, event);
+  rule.check(state, event);
 
-  const earlier = overlay.event(command.requestId);
+  const earlier = state.event(command.requestId);
   if (earlier) {
     requireCost(
       signature(earlier.event) === rule.signature(event),
       "Request ID reused with different expense details",
     );
-    return null;
+    return false;
   }
   requireCost(
     countedEvents(rule, command, head) < limits[rule.capacity],
     "Local sample expense capacity reached. Preserve this installation.",
   );
 
-  const totals = rule.apply(overlay, event, limits);
-  const entry = { index: head.size, maxAtBefore: head.maxAt, event: frozenCopy(event) };
-  overlay.addEntry(entry);
-  overlay.setHead({ ...indexEvent(overlay, entry, head), ...totals });
+  const totals = rule.apply(state, event, limits);
+  const entry = { index: head.size, maxAtBefore: head.maxAt, event };
+  state.addEntry(entry);
+  state.setHead({ ...indexEvent(state, entry, head), ...totals });
 
   const forced = rule.needs ?? [];
   for (const letter of forced) {
-    overlay.ensure(letter);
-    FOLDS[letter](overlay, entry);
+    state.ensure?.(letter);
+    FOLDS[letter](state, entry);
   }
   // A fold that nobody has read yet finds the event in the journal when it is built.
   for (const letter of FOLD_LETTERS) {
-    if (!forced.includes(letter) && overlay.folded(letter)) FOLDS[letter](overlay, entry);
+    if (!forced.includes(letter) && state.folded(letter)) FOLDS[letter](state, entry);
   }
-  return overlay.changes();
+  return true;
 }
 
 export function signature(event: MoneyEvent): string {

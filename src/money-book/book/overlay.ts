@@ -11,11 +11,11 @@ import type {
   KeyRef,
   KeyWrite,
   LinkWrite,
-  WritableBookState,
+  StepState,
 } from "./book-state";
 
 /** One step's writes over a state that it leaves as it was. A step that fails is simply dropped. */
-export class Overlay implements WritableBookState {
+export class Overlay implements StepState {
   private ownHead: BookHead | null = null;
   private readonly entries: BookJournalEntry[] = [];
   private readonly entities = new Map<string, EntityWrite>();

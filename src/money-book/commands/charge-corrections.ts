@@ -1,4 +1,3 @@
-import { frozenCopy } from "../../basics/records";
 import { isWhole } from "../../basics/whole-numbers";
 import { companyOf, notBefore, type BookState } from "../book/book-state";
 import { calculateTripCharges, correctionAsReview } from "../charges/charge-calculation";
@@ -56,7 +55,7 @@ export const correctCharges: CommandRule<CorrectCharges> = {
       version: effective.version + 1,
       previousTotalCentavos,
       deltaCentavos: subtractCentavos(amounts.totalCentavos, previousTotalCentavos),
-      command: frozenCopy(command),
+      command,
       by: actor.userId,
       at,
     };

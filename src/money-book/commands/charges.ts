@@ -1,4 +1,3 @@
-import { frozenCopy } from "../../basics/records";
 import { companyOf, notBefore } from "../book/book-state";
 import { calculateTripCharges } from "../charges/charge-calculation";
 import { chargeSourceSignature, validateChargeSource } from "../charges/charged-delivery";
@@ -17,7 +16,7 @@ export const recordCharges: CommandRule<RecordCharges> = {
 
   apply(state, { actor, command, at, chargeTrip }) {
     const head = state.head();
-    const source = frozenCopy(chargeTrip!);
+    const source = chargeTrip!;
     requireCost(
       head.revision === command.expectedRevision,
       "Local costs or charges changed. Read local records before confirming.",
@@ -34,7 +33,7 @@ export const recordCharges: CommandRule<RecordCharges> = {
       companyId: head.companyId,
       tripId: command.tripId,
       source,
-      command: frozenCopy(command),
+      command,
       by: actor.userId,
       at,
     };

@@ -1,5 +1,4 @@
 import { isIdentifier } from "../../basics/identifiers";
-import { frozenCopy } from "../../basics/records";
 import { companyOf, notBefore, type BookState } from "../book/book-state";
 import { requireCost } from "../cost-error";
 import type { ReviewCollection, SubmitCollection } from "../model/commands";
@@ -45,8 +44,8 @@ export const submitCollection: CommandRule<SubmitCollection> = {
       companyId: head.companyId,
       driverId: actor.userId,
       tripId: command.tripId,
-      customer: frozenCopy(receiptCustomer!),
-      command: frozenCopy(command),
+      customer: receiptCustomer!,
+      command,
       amountCentavos: validateClaim(event, head.companyId),
       submittedAt: at,
       status: "pending",

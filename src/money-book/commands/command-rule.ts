@@ -12,7 +12,10 @@ export interface CommandRule<Command extends MoneyCommand = MoneyCommand> {
   openToDrivers?: true;
   /** Throws what is wrong with the command, judged by the book as it stands. Runs for repeats as well. */
   check(state: BookState, event: MoneyEvent<Command>): void;
-  /** Writes what the command itself records, and returns the totals it changes. Folds write the rest. */
+  /**
+   * Writes what the command itself records, and returns the totals it changes. Folds write the rest. The
+   * event is the book's own and frozen: records may hold parts of it.
+   */
   apply(state: WritableBookState, event: MoneyEvent<Command>, limits: BookLimits): HeadTotals | void;
   /** Two events with the same request id are the same request when their signatures are equal. */
   signature(event: MoneyEvent<Command>): string;

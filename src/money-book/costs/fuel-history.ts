@@ -124,11 +124,11 @@ export function fuelLineKey(allocationRequestId: string, tripId: string): string
   return JSON.stringify([allocationRequestId, tripId]);
 }
 
-/** When an approved expense was last approved, split or corrected. */
+/** When an approved expense was last approved, split or corrected. Nothing joins a history before its latest entry. */
 export function latestFuelTime({ decision, fuelAllocations, fuelReversals }: ExpenseRecord): string {
-  let latest = decision?.at ?? "";
-  for (const { at } of [...(fuelAllocations ?? []), ...(fuelReversals ?? [])]) if (latest < at) latest = at;
-  return latest;
+  const split = fuelAllocations?.at(-1)?.at ?? decision?.at ?? "";
+  const reversed = fuelReversals?.at(-1)?.at ?? "";
+  return split < reversed ? reversed : split;
 }
 
 function requireApprovedFuel({ category, status }: ExpenseRecord): void {

@@ -1,5 +1,4 @@
 import { notBefore, ownerBefore, type FoldStep, type WritableBookState } from "../book/book-state";
-import { validateCashEvent } from "../commands/driver-cash";
 import { requireCost } from "../cost-error";
 import { expenseVersionBefore } from "../costs/driver-expense";
 import type { RecordDriverCash, RecordOpening, ReviewCollection } from "../model/commands";
@@ -81,7 +80,7 @@ function takeCollection(state: WritableBookState, event: MoneyEvent<ReviewCollec
 
 function moveCash(state: WritableBookState, event: MoneyEvent<RecordDriverCash>, place: Place): void {
   const { command, at } = event;
-  const amountCentavos = validateCashEvent(state, event);
+  const amountCentavos = parsePesos(command.amountPesos);
   const reference = receiptReferenceKey(command.reference);
   const owner = { id: command.requestId, index: place.index };
   requireCost(

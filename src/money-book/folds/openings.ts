@@ -1,6 +1,5 @@
 import { activitySubjects, openingSubject } from "../book/activity";
 import type { FoldStep, WritableBookState } from "../book/book-state";
-import { validateOpeningOn } from "../commands/openings";
 import { requireCost } from "../cost-error";
 import type { RecordOpening } from "../model/commands";
 import { isEventOf, type MoneyEvent } from "../model/events";
@@ -20,7 +19,6 @@ export const openingStep: FoldStep = (state, { event, index }) => {
 function keepOpening(state: WritableBookState, event: MoneyEvent<RecordOpening>, index: number): void {
   const { command } = event;
   requireCost(state.event(command.requestId)?.index === index, "Duplicate opening source");
-  validateOpeningOn(state, event);
   requireCost(command.expectedRevision === index, "Opening history revision mismatch");
 
   const owner = { id: command.requestId, index };

@@ -1,9 +1,8 @@
 import { notBefore, ownerBefore, type FoldStep } from "../book/book-state";
-import { validateReimbursement } from "../commands/reimbursements";
 import { requireCost } from "../cost-error";
 import { expenseVersionBefore } from "../costs/driver-expense";
 import { isEventOf } from "../model/events";
-import { subtractCentavos, sumCentavos } from "../money";
+import { parsePesos, subtractCentavos, sumCentavos } from "../money";
 import { receiptReferenceKey } from "../receipts/references";
 
 /**
@@ -13,7 +12,8 @@ import { receiptReferenceKey } from "../receipts/references";
 export const reimbursementStep: FoldStep = (state, { event, index, maxAtBefore }) => {
   if (!isEventOf(event, "record-reimbursement")) return;
   const { actor, command, at } = event;
-  const { target, record } = validateReimbursement(state, event);
+  const target = parsePesos(command.totalReimbursedPesos);
+  const record = state.entity("expense", command.expenseId)!;
   requireCost(
     ownerBefore(state, "expense-approval", record.id, index) &&
       command.expectedExpenseVersion === expenseVersionBefore(state, record.id, index) &&

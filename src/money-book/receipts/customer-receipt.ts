@@ -1,5 +1,4 @@
 import { manilaDate } from "../../basics/dates";
-import { frozenCopy } from "../../basics/records";
 import { isWhole } from "../../basics/whole-numbers";
 import { companyOf, notBefore, type WritableBookState } from "../book/book-state";
 import { expenseDate, expenseText, isPaymentMethod } from "../checks";
@@ -74,11 +73,11 @@ export function addCustomerReceipt(
   const receipt: CustomerReceipt = {
     id: command.requestId,
     companyId: head.companyId,
-    customer: frozenCopy(receiptCustomer!),
+    customer: receiptCustomer!,
     ...(sourceCollectionId !== undefined && { sourceCollectionId }),
     amountCentavos,
     origin: "cash",
-    command: frozenCopy(command),
+    command,
     by: actor.userId,
     at,
   };

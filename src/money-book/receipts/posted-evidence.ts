@@ -19,7 +19,7 @@ export function saysWhatWasPosted(
       (isEventOf(posted, "review-collection") ? posted.command.collectionId : undefined) &&
     receipt.by === actor.userId &&
     receipt.at === at &&
-    financialJson(receipt.command) === financialJson(command) &&
+    (receipt.command === command || financialJson(receipt.command) === financialJson(command)) &&
     receiptCustomerSignature(receipt.customer) === receiptCustomerSignature(receiptCustomer!)
   );
 }

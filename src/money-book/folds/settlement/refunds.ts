@@ -1,8 +1,7 @@
 import { notBefore } from "../../book/book-state";
-import { validateRefund } from "../../commands/refunds";
 import { requireCost } from "../../cost-error";
 import type { RecordRefund } from "../../model/commands";
-import { subtractCentavos, sumCentavos } from "../../money";
+import { parsePesos, subtractCentavos, sumCentavos } from "../../money";
 import { receiptReferenceKey } from "../../receipts/references";
 import { availableIn, fundUseOf, requirePosted, type SettlementPart } from "./balances";
 
@@ -11,7 +10,7 @@ export const refundMoney: SettlementPart<RecordRefund> = (state, event, entry) =
   requirePosted(state, event, entry);
   const { actor, command, at } = event;
   const { requestId: id, customerId, receiptId, paidDate, method, reason } = command;
-  const totalCentavos = validateRefund(state, event);
+  const totalCentavos = parsePesos(command.totalRefundedPesos);
   const fund = state.entity("fund", receiptId);
   requireCost(fund?.customerId === customerId, "Refund source must precede refund");
   requireCost(notBefore(entry.maxAtBefore, at), "Refund posting order changed");

@@ -1,5 +1,5 @@
 import { notBefore, type WritableBookState } from "../../book/book-state";
-import { validateWriteOff, type WriteOffCommand } from "../../commands/write-offs";
+import type { WriteOffCommand } from "../../commands/write-offs";
 import { requireCost } from "../../cost-error";
 import type { RecordWriteOff, ReverseWriteOff } from "../../model/commands";
 import type { ChargeState, WriteOff } from "../../model/records";
@@ -11,9 +11,11 @@ import { chargeUseOf, dueOn, type SettlementPart } from "./balances";
 type Adjustment = Omit<WriteOff, "amountCentavos" | "targetCentavos">;
 
 /** What the owner no longer expects to be paid of a charge, or expects again after all. */
-export const adjustCharge: SettlementPart<WriteOffCommand> = (state, event, { index, maxAtBefore }) => {
-  validateWriteOff(state, event);
-  const { actor, command, at } = event;
+export const adjustCharge: SettlementPart<WriteOffCommand> = (
+  state,
+  { actor, command, at },
+  { index, maxAtBefore },
+) => {
   const { requestId: id, customerId, chargeId, reference, reason } = command;
   const charge = state.entity("charge-state", chargeId);
   requireCost(
