@@ -44,17 +44,27 @@ function correction(place: number) {
   return again(() => stepBook(state, events.at(-1)!, PILOT_BOOK_LIMITS));
 }
 
-/** A trip's margin, each time in another copy of the book: nothing is known of it yet. */
-function* margins(charges: number, copy: (book: MoneyBook) => MoneyBook) {
-  const book = bookOf(corrected(charges, 2 * charges), PILOT_BOOK_LIMITS);
+function chargedBook(charges: number): MoneyBook {
+  return bookOf(corrected(charges, 2 * charges), PILOT_BOOK_LIMITS);
+}
+
+/** A trip's margin, each time in the next book: its charges are known, but nothing of the book itself. */
+function* marginsInNextBooks(charges: number) {
+  const book = chargedBook(charges);
   for (;;) {
-    const fresh = copy(book);
-    yield () => tripChargeMargin(fresh, office, "trip-1");
+    const next = Object.freeze({ ...book });
+    yield () => tripChargeMargin(next, office, "trip-1");
   }
 }
 
-const nextBook = (book: MoneyBook) => Object.freeze({ ...book });
-const readBook = (book: MoneyBook) => deepFreeze(structuredClone(book));
+/** A trip's margin in each of so many books that were just read: nothing is known of their charges either. */
+function* marginsInReadBooks(books: number, charges: number) {
+  const book = chargedBook(charges);
+  for (;;) {
+    const read = Array.from({ length: books }, () => deepFreeze(structuredClone(book)));
+    yield () => read.map((each) => tripChargeMargin(each, office, "trip-1"));
+  }
+}
 
 export const benchmarks: Benchmark[] = [
   {
@@ -66,16 +76,17 @@ export const benchmarks: Benchmark[] = [
     work: "A trip's margin after one more event",
     mustHold: "linear at most: 10 ×",
     runs: {
-      "50 charges, 100 corrections": () => margins(50, nextBook),
-      "500 charges, 1,000 corrections": () => margins(500, nextBook),
+      "50 charges, 100 corrections": () => marginsInNextBooks(50),
+      "500 charges, 1,000 corrections": () => marginsInNextBooks(500),
     },
   },
   {
-    work: "A trip's margin in a book just read",
-    mustHold: "linear: 10 ×",
+    // Over as many charges each time: a small book alone would fit the processor's cache, and look too fast.
+    work: "A trip's margin in books just read, of 500 charges and 1,000 corrections in all",
+    mustHold: "linear: one large book takes no longer than ten small ones",
     runs: {
-      "50 charges, 100 corrections": () => margins(50, readBook),
-      "500 charges, 1,000 corrections": () => margins(500, readBook),
+      "10 books": () => marginsInReadBooks(10, 50),
+      "1 book": () => marginsInReadBooks(1, 500),
     },
   },
 ];
