@@ -58,7 +58,7 @@ export function authorizeOperation(
 
 /** Turns a customer-side command into the event that the book judges, with its subjects as they are now. */
 export async function financialEvent(
-  sources: SubjectLookup,
+  lookup: SubjectLookup,
   book: Pick<MoneyBook, "companyId" | "charges">,
   actor: ActorFacts,
   command: FinancialCommand,
@@ -70,21 +70,21 @@ export async function financialEvent(
   const charge = book.charges?.find(({ id }) => id === chargeOf(command));
   const tripId = "tripId" in command ? command.tripId : charge?.tripId;
   if (tripId) {
-    const source = await sources.chargeTrip(tripId);
-    requireFinancial(source && source.id === tripId && source.companyId === companyId, "forbidden");
+    const delivery = await lookup.chargeTrip(tripId);
+    requireFinancial(delivery && delivery.id === tripId && delivery.companyId === companyId, "forbidden");
     // The book holds a charge to its delivery, trip version included. The trip may have moved on since, and the delivery not.
-    event.chargeTrip = charge && isSameChargeSource(source, charge.source) ? charge.source : source;
+    event.chargeTrip = charge && isSameChargeSource(delivery, charge.source) ? charge.source : delivery;
   }
 
   const customerId = "customerId" in command ? command.customerId : event.chargeTrip?.customer.id;
   if (customerId) {
-    const customer = await findCustomer(sources, customerId, companyId);
+    const customer = await findCustomer(lookup, customerId, companyId);
     const isCharge = command.kind === "record-charges" || command.kind === "correct-charges";
     // A charge keeps its customer within the delivery.
     if (!isCharge) event.receiptCustomer = customer;
   } else {
     requireFinancial(command.kind === "record-opening" && command.target === "driver", "forbidden");
-    event.cashDriver = await findDriver(sources, command.driverId, companyId);
+    event.cashDriver = await findDriver(lookup, command.driverId, companyId);
   }
   return event;
 }

@@ -11,11 +11,11 @@ export interface SubjectLookup {
 }
 
 export async function findCustomer(
-  sources: Pick<SubjectLookup, "customer">,
+  lookup: Pick<SubjectLookup, "customer">,
   id: string,
   companyId: string,
 ): Promise<CustomerFacts> {
-  const customer = await sources.customer(id);
+  const customer = await lookup.customer(id);
   requireFinancial(
     customer && customer.id === id && customer.companyId === companyId && customer.active === true,
     "forbidden",
@@ -24,11 +24,11 @@ export async function findCustomer(
 }
 
 export async function findDriver(
-  sources: Pick<SubjectLookup, "driver">,
+  lookup: Pick<SubjectLookup, "driver">,
   id: string,
   companyId: string,
 ): Promise<DriverFacts> {
-  const driver = await sources.driver(id);
+  const driver = await lookup.driver(id);
   requireFinancial(
     driver &&
       driver.id === id &&

@@ -87,12 +87,12 @@ export function validateCashEvent(state: BookState, event: MoneyEvent<RecordDriv
   );
   expenseText(command.note, "Cash verification note");
   requireCost(command.verified === true, "Confirm the actual cash evidence");
-  requireExpenseSource(state, command, amountCentavos);
+  requirePaidExpense(state, command, amountCentavos);
   return amountCentavos;
 }
 
 /** Cash pays an expense of the driver whole, and nothing else names one. */
-function requireExpenseSource(state: BookState, command: RecordDriverCash, amountCentavos: Centavos): void {
+function requirePaidExpense(state: BookState, command: RecordDriverCash, amountCentavos: Centavos): void {
   if (command.action !== "expense") {
     requireCost(
       command.expenseId === undefined && command.expectedExpenseVersion === undefined,

@@ -55,7 +55,7 @@ export const allocateFuel: CommandRule<AllocateFuel> = {
   },
 
   apply(state, { actor, command, at }) {
-    const expense = fuelSource(state, command.expenseId);
+    const expense = fuelExpense(state, command.expenseId);
     const { remainingCentavos } = fuelAllocationBalance(expense);
     requireCost(
       expense.version === command.expectedVersion,
@@ -123,7 +123,7 @@ export const reverseFuel: CommandRule<ReverseFuel> = {
   },
 
   apply(state, { actor, command, at }) {
-    const expense = fuelSource(state, command.expenseId);
+    const expense = fuelExpense(state, command.expenseId);
     fuelAllocationBalance(expense);
     requireCost(
       expense.version === command.expectedVersion,
@@ -160,7 +160,7 @@ function requireVersion(version: unknown): void {
   requireCost(isWhole(version, 1), "Invalid expense version");
 }
 
-function fuelSource(state: BookState, id: string): ExpenseRecord {
+function fuelExpense(state: BookState, id: string): ExpenseRecord {
   const expense = state.entity("expense", id);
   requireCost(expense && expense.companyId === companyOf(state), "Fuel source unavailable");
   return expense;

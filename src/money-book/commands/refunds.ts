@@ -103,12 +103,12 @@ function moneyReceived(
     return { amount: opening.amount, date: opening.event.command.cutoverDate };
   }
   const posted = state.event(receiptId)?.event;
-  const source = posted && receiptSourceEvent(state, posted);
+  const receiptEvent = posted && receiptSourceEvent(state, posted);
   const receipt = state.entity("receipt", receiptId);
-  requireCost(source && receipt, "Original verified receipt required");
-  const amount = validateCustomerReceipt(source, companyOf(state));
+  requireCost(receiptEvent && receipt, "Original verified receipt required");
+  const amount = validateCustomerReceipt(receiptEvent, companyOf(state));
   requireCost(
-    saysWhatWasPosted(receipt, source, posted) && receipt.customer.id === customerId,
+    saysWhatWasPosted(receipt, receiptEvent, posted) && receipt.customer.id === customerId,
     "Refund receipt origin or source changed",
   );
   return { amount, date: receipt.command.receivedDate };

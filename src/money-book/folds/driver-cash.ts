@@ -115,7 +115,7 @@ function moveCash(state: WritableBookState, event: MoneyEvent<RecordDriverCash>,
 function keepEntry(
   state: WritableBookState,
   { actor, command, at }: MoneyEvent,
-  { driverId, action, amountCentavos, reference, note, occurredDate, ...source }: CashMovement,
+  { driverId, action, amountCentavos, reference, note, occurredDate, ...origin }: CashMovement,
 ): void {
   const before = state.entity("driver-cash", driverId);
   const expectedBefore = before?.balance ?? 0;
@@ -135,7 +135,7 @@ function keepEntry(
     occurredDate,
     by: actor.userId,
     at,
-    ...source,
+    ...origin,
   });
   state.put("driver-cash", driverId, {
     balance,

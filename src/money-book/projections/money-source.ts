@@ -61,10 +61,10 @@ type SourceReader<View extends MoneySourceView> = (
 ) => MoneySources[View];
 
 const READERS: { readonly [View in MoneySourceView]: SourceReader<View> } = {
-  collection: collectionSource,
-  cash: cashSource,
-  "driver-cash": driverCashSource,
-  reimbursement: reimbursementSource,
+  collection: readCollection,
+  cash: readCashEntry,
+  "driver-cash": readDriverCash,
+  reimbursement: readReimbursement,
 };
 
 export function projectMoneySource(
@@ -125,7 +125,7 @@ export function moneySourceBook(book: MoneyBook): MoneySourceBook {
   };
 }
 
-function collectionSource(
+function readCollection(
   book: MoneySourceBook,
   { driver, collectionTrip: trip, customer }: MoneySourceSubjects,
   id: string,
@@ -160,7 +160,7 @@ function collectionSource(
   };
 }
 
-function cashSource(book: MoneySourceBook, { driver }: MoneySourceSubjects, id: string): CashSource {
+function readCashEntry(book: MoneySourceBook, { driver }: MoneySourceSubjects, id: string): CashSource {
   const entry = book.cashEntry(id);
   requireFinancial(entry && entry.driverId === driver.id, "forbidden");
   return {
@@ -180,7 +180,7 @@ function cashSource(book: MoneySourceBook, { driver }: MoneySourceSubjects, id: 
   };
 }
 
-function driverCashSource(
+function readDriverCash(
   book: MoneySourceBook,
   { driver }: MoneySourceSubjects,
   id: string,
@@ -193,7 +193,7 @@ function driverCashSource(
   };
 }
 
-function reimbursementSource(
+function readReimbursement(
   book: MoneySourceBook,
   { driver, expenseTrip: trip }: MoneySourceSubjects,
   id: string,

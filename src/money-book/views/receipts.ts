@@ -60,12 +60,12 @@ const receiptsByCustomer = rememberFrozen((book: MoneyBook) => {
   const references = new Set<string>();
   for (const receipt of receipts) {
     const posted = state.event(receipt.id)?.event;
-    const source = posted && receiptSourceEvent(state, posted);
-    requireCost(source, "Receipt history unavailable");
-    validateCustomerReceipt(source, book.companyId);
+    const receiptEvent = posted && receiptSourceEvent(state, posted);
+    requireCost(receiptEvent, "Receipt history unavailable");
+    validateCustomerReceipt(receiptEvent, book.companyId);
     const reference = receiptReferenceKey(receipt.command.reference);
     requireCost(
-      saysWhatWasPosted(receipt, source, posted) && !ids.has(receipt.id) && !references.has(reference),
+      saysWhatWasPosted(receipt, receiptEvent, posted) && !ids.has(receipt.id) && !references.has(reference),
       "Receipt history mismatch",
     );
     ids.add(receipt.id);

@@ -154,7 +154,7 @@ export const customerRows = Object.freeze({
 
 /** How an entry of a driver's cash reads on their statement. */
 export function driverRow(entry: CashEntry): StatementRow {
-  const source = entry.collectionId ?? entry.expenseId;
+  const causeId = entry.collectionId ?? entry.expenseId;
   return {
     id: entry.id,
     kind: entry.action,
@@ -164,7 +164,7 @@ export function driverRow(entry: CashEntry): StatementRow {
     reference: entry.reference,
     sourceId: entry.id,
     businessDate: entry.occurredDate,
-    relatedIds: source === undefined ? [] : [source],
+    relatedIds: causeId === undefined ? [] : [causeId],
     cashDelta: entry.deltaCentavos,
     cashBalanceAfter: entry.balanceAfter,
     ...(entry.discrepancyCentavos !== null && { countDifference: entry.discrepancyCentavos }),
