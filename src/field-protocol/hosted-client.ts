@@ -3,7 +3,6 @@ import type { Fetcher } from "../app-api/http-request";
 import { isRecord } from "../basics/records";
 import type { ErrorReport } from "../error-reporting/error-reporter";
 import type { ExpenseAttachment } from "../money-book/costs/photos";
-import { FinancialError } from "../money-book/financial-error";
 import type { FinancialRequest } from "../money-book/messages/financial-request";
 import type { CompanyRole } from "../money-book/model/snapshots";
 import type { CompanySessionLease } from "../session/company-session";
@@ -11,9 +10,10 @@ import type { BillingIntent } from "./billing-context";
 import { json, sendMode, type SendMode } from "./checks";
 import type { FieldWire } from "./claim";
 import type { DispatchRequest } from "./dispatch-messages";
-import { ensure, FieldError } from "./field-error";
+import { ensure } from "./field-error";
 import { createHostedCalls, type AskHosted, type Caller } from "./hosted-calls";
 import { readProofLink, uploadEvidence } from "./hosted-evidence";
+import { refuseAsMoney } from "./money-refusal";
 import type { DeliveryReview } from "./review-messages";
 
 export interface HostedFieldOptions {
@@ -127,13 +127,6 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
       ) => uploadEvidence(service, caller, userId, sourceId, photo, bytes),
     },
   };
-}
-
-/** The money services know the same refusals under their own error. */
-function refuseAsMoney(failure: unknown): never {
-  if (!(failure instanceof FieldError)) throw failure;
-  const { reason } = failure;
-  throw new FinancialError(reason === "invalid" || reason === "unsupported" ? "invalid_request" : reason);
 }
 
 function inMode(mode: SendMode, operations: Record<SendMode, string>): string {

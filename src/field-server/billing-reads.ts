@@ -15,7 +15,7 @@ import { financialProjection } from "../money-book/projections/financial-read";
 import type { CompanySessionLease } from "../session/company-session";
 import { fieldBillingContext } from "./billing-context";
 import { fieldBillingSources, type BillingSourceDeps, type BillingSources } from "./billing-sources";
-import { MOST_DRIVERS } from "./company-drivers";
+import { currentDrivers } from "./company-money";
 import { domainStep } from "./domain-step";
 import { eventBook } from "./event-book";
 import { captureOfficeLease, runUnderLease } from "./financial-lease";
@@ -34,7 +34,7 @@ export interface FieldBillingReads {
 }
 
 export function createFieldBillingReads(deps: BillingReadsDeps): FieldBillingReads {
-  const { limits = SAMPLE_FIELD_LIMITS, digest, now, drivers } = deps;
+  const { limits = SAMPLE_FIELD_LIMITS, digest, now } = deps;
 
   function read<Result>(
     lease: CompanySessionLease,
@@ -100,10 +100,8 @@ export function createFieldBillingReads(deps: BillingReadsDeps): FieldBillingRea
 
     async directory() {
       const lease = captureOfficeLease(deps);
-      return read(lease, async ({ state, setup, money }, { driver }) => {
-        const { companyId, trips } = state;
-        const driverIds = drivers(companyId).map(({ id }) => id);
-        requireFinancial(trips.length <= limits.trips && driverIds.length <= MOST_DRIVERS, "unavailable");
+      return read(lease, async ({ state, setup, money }, sources) => {
+        const drivers = currentDrivers(deps, state, sources);
         const customers = setup
           .filter(({ kind }) => kind === "customer")
           .map(({ id, label, status }) => ({ id, label, active: status === "active" }));
@@ -111,8 +109,8 @@ export function createFieldBillingReads(deps: BillingReadsDeps): FieldBillingRea
         const book = memoryOf(await money.whole());
         return deepFreeze({
           customers,
-          drivers: driverIds.map(driver).map(({ id, label }) => ({ id, label })),
-          trips: trips
+          drivers: drivers.map(({ id, label }) => ({ id, label })),
+          trips: state.trips
             .filter((trip) => trip.state === "confirmed")
             .map((trip) => ({
               ...tripChoice(trip),

@@ -87,10 +87,10 @@ export async function readCompanyMoney(deps: CompanyMoneyDeps): Promise<CompanyM
 }
 
 /** The company's drivers as they are now. Field work or drivers that cannot be right are not shown. */
-function currentDrivers(
-  { drivers, limits = SAMPLE_FIELD_LIMITS }: CompanyMoneyDeps,
+export function currentDrivers(
+  { drivers, limits = SAMPLE_FIELD_LIMITS }: Pick<FieldServiceDeps, "drivers" | "limits">,
   { companyId, trips }: FieldState,
-  { driver }: FinancialSources,
+  { driver }: Pick<FinancialSources, "driver">,
 ): readonly DriverFacts[] {
   const ids = drivers(companyId).map(({ id }) => id);
   requireFinancial(

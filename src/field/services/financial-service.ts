@@ -1,0 +1,37 @@
+import type { CompanyMoneyReply } from "../../field-server/company-money";
+import { parseOperationRequest } from "../../money-book/messages/operation-request";
+import { parseActionIntent, type ActionIntent } from "../../money-book/messages/source-actions";
+import type { RetainedSender } from "../../requests/retained-journal";
+import { createAdmittedSender, keptWork, openMoneyWork, type MoneyPorts } from "./money-work";
+
+interface FinancialServer extends RetainedSender {
+  prepare(sourceId: string, admit: boolean): Promise<unknown>;
+}
+
+/** The company's money service, for a member who has one request under way at a time. */
+export function createFieldFinancialService<Server extends FinancialServer>(ports: MoneyPorts<Server>) {
+  const { server } = ports;
+  return {
+    ...server,
+    ...createAdmittedSender(ports, "operation", parseOperationRequest),
+    /** While another request is kept, no report enters the book: one that is there already is still opened. */
+    async prepare(sourceId: string): Promise<ActionIntent> {
+      const mayAdmit = openMoneyWork(await keptWork(ports)) === null;
+      return parseActionIntent(await server.prepare(sourceId, mayAdmit));
+    },
+  };
+}
+
+/** The company's money, as long as no request of the reader's own may still change it. */
+export function createFieldFinancialReaders<Server extends { companyMoney(): Promise<unknown> }>(
+  ports: MoneyPorts<Server>,
+) {
+  const { server } = ports;
+  return {
+    ...server,
+    async companyMoney(): Promise<CompanyMoneyReply | { pending: true }> {
+      const reply = await server.companyMoney();
+      return openMoneyWork(await keptWork(ports)) ? { pending: true } : (reply as CompanyMoneyReply);
+    },
+  };
+}

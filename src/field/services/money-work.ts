@@ -1,0 +1,53 @@
+import { json } from "../../field-protocol/checks";
+import { requireFinancial } from "../../money-book/financial-error";
+import type { MoneyRequest } from "../../money-book/messages/money-request";
+import type { RetainedSender } from "../../requests/retained-journal";
+import type { CompanySessionBridge } from "../../session/company-session";
+import type { DeviceStore } from "../device-store-port";
+import type { FieldPendingWork } from "../journals/work-admission";
+import { requireAdmittedOrCommitted } from "./admission";
+
+/** What the phone's side of the money services stands on. */
+export interface MoneyPorts<Server> {
+  store: Pick<DeviceStore, "pending" | "admit">;
+  session: Pick<CompanySessionBridge, "getSnapshot">;
+  /** The company's service of the same kind, on this phone or hosted. */
+  server: Server;
+}
+
+/** What whoever is signed in has kept and not settled. */
+export async function keptWork({
+  store,
+  session,
+}: Pick<MoneyPorts<unknown>, "store" | "session">): Promise<FieldPendingWork> {
+  const lease = session.getSnapshot();
+  requireFinancial(lease, "forbidden");
+  return store.pending(lease);
+}
+
+/** The money request that must be settled before anything new is done with the company's money. */
+export function openMoneyWork({ operation, billing }: FieldPendingWork): "operation" | "billing" | null {
+  if (operation !== null) return "operation";
+  return billing === null ? null : "billing";
+}
+
+/** Posts a request only while the phone has no other one under way. Whoever asks for a result may always do so. */
+export function createAdmittedSender(
+  { store, server }: Pick<MoneyPorts<RetainedSender>, "store" | "server">,
+  protocol: "operation" | "billing",
+  parse: (value: unknown) => MoneyRequest<unknown>,
+): RetainedSender {
+  return {
+    async send(bytes, userId, token, mode) {
+      if (mode === "post") {
+        const request = parse(JSON.parse(bytes));
+        const { companyId } = request;
+        await requireAdmittedOrCommitted(
+          () => store.admit({ companyId, userId }, { protocol, bytes: json(request) }),
+          () => server.send(bytes, userId, token, "result"),
+        );
+      }
+      return server.send(bytes, userId, token, mode);
+    },
+  };
+}

@@ -1,0 +1,47 @@
+import { refuseAsMoney } from "../../field-protocol/money-refusal";
+import {
+  createFieldBillingReads as createServerBillingReads,
+  type BillingReadsDeps,
+} from "../../field-server/billing-reads";
+import {
+  createFieldBillingService as createServerBillingService,
+  type BillingServiceDeps,
+} from "../../field-server/billing-service";
+import type { FinancialHistoryDeps } from "../../field-server/financial-history";
+import { createFieldFinancialReaders as createServerReaders } from "../../field-server/financial-readers";
+import {
+  createFieldFinancialService as createServerFinancialService,
+  type FinancialServiceDeps,
+} from "../../field-server/financial-service";
+import type { RetainedSender } from "../../requests/retained-journal";
+import { createFieldBillingReads, createFieldBillingService } from "./billing-service";
+import { createFieldFinancialReaders, createFieldFinancialService } from "./financial-service";
+import type { MoneyPorts } from "./money-work";
+
+/**
+ * The money services of preview builds: the company's server is on this phone, in the same store. Those that
+ * send can be armed with a fault for their next post.
+ */
+type Shared<Deps> = Deps & Pick<MoneyPorts<unknown>, "store">;
+
+export function createPreviewFinancialService(deps: Shared<FinancialServiceDeps>) {
+  const server = refusingAsHosted(createServerFinancialService(deps));
+  return createFieldFinancialService({ ...deps, server });
+}
+
+export function createPreviewFinancialReaders(deps: Shared<FinancialHistoryDeps>) {
+  return createFieldFinancialReaders({ ...deps, server: createServerReaders(deps) });
+}
+
+export function createPreviewBillingService(deps: Shared<BillingServiceDeps>) {
+  return createFieldBillingService({ ...deps, server: refusingAsHosted(createServerBillingService(deps)) });
+}
+
+export function createPreviewBillingReads(deps: Shared<BillingReadsDeps>) {
+  return createFieldBillingReads({ ...deps, server: createServerBillingReads(deps) });
+}
+
+/** A request that was refused for good can be given up, in whichever protocol the server said so. */
+function refusingAsHosted<Service extends RetainedSender>(service: Service): Service {
+  return { ...service, send: (...message) => service.send(...message).catch(refuseAsMoney) };
+}
