@@ -11,7 +11,7 @@ import {
 import { until } from "../../../test-support/until";
 import { parseClaim } from "../../field-protocol/claim";
 import type { Trip } from "../../trips/trip";
-import { workspaceCompanies } from "../../workspaces/sample-company/accounts";
+import { workspaceCompanies, type WorkspaceAccount } from "../../workspaces/sample-company/accounts";
 
 const [north, south] = workspaceCompanies.map(({ id }) => id) as [string, string];
 
@@ -34,6 +34,16 @@ async function typeReport(workspace: PreviewWorkspace) {
   const { grant, downloads } = field.getSnapshot();
   expect(field.begin(downloads[0]!, "delivery", grant!)).toBe(true);
   expect(field.edit(field.getSnapshot().draft!, { receiver: "half a na" })).toBe(true);
+}
+/** Somebody takes the phone up when it has lain there for so long that the sign-in has ended. */
+async function signInAnew(workspace: PreviewWorkspace, account: WorkspaceAccount) {
+  const { phone, runtime } = workspace;
+  phone.moveTo("background");
+  phone.clock.advance(2 * 60 * 60 * 1000);
+  phone.moveTo("foreground");
+  await runtime.account.restore();
+  expect(runtime.account.getSnapshot().kind).toBe("signed_out");
+  await workspace.enter(account);
 }
 const typed = ({ runtime: { field } }: PreviewWorkspace) => field.getSnapshot().draft?.receiver;
 
@@ -105,28 +115,29 @@ test("a report that is being entered outlasts every absence of its driver", asyn
   await field.download();
   expect(typed(workspace)).toBe("half a na");
 
-  // Away for so long that the sign-in has ended.
-  phone.moveTo("background");
-  phone.clock.advance(2 * 60 * 60 * 1000);
-  phone.moveTo("foreground");
-  await account.restore();
-  expect(account.getSnapshot().kind).toBe("signed_out");
-  await workspace.enter(driver);
+  await signInAnew(workspace, driver);
   await field.download();
   expect(typed(workspace)).toBe("half a na");
 });
 
-test("a report that is being entered is shown in no other company, and to nobody else", async () => {
+test.each<[string, (workspace: PreviewWorkspace) => Promise<unknown>]>([
+  ["in another company", ({ choose }) => choose(1)],
+  [
+    "by another driver",
+    async (workspace) => {
+      await signInAnew(workspace, secondDriver);
+      await workspace.runtime.field.download();
+    },
+  ],
+])("a report that is being entered is given up for work %s", async (_, goThere) => {
   const workspace = await driverAtWork();
   const { field } = workspace.runtime;
   await typeReport(workspace);
-  await workspace.choose(1);
-  expect(field.getSnapshot().grant).toBeNull();
-  await field.download();
+  await goThere(workspace);
   expect(typed(workspace)).toBeUndefined();
-  await workspace.choose(0);
+  await signInAnew(workspace, driver);
   await field.download();
-  expect(typed(workspace)).toBeUndefined();
+  expect([field.getSnapshot().downloads.length, typed(workspace)]).toEqual([3, undefined]);
 });
 
 test("what is lost on the way arrives later, and once", async () => {

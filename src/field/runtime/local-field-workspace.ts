@@ -47,36 +47,30 @@ export function createLocalFieldWorkspace(options: LocalFieldWorkspaceOptions): 
     const { foreground, online } = availability.getSnapshot();
     return foreground && online;
   }
-  function requireConnection() {
-    if (!isReachable()) throw new SessionFailure("unknown");
-  }
+  /** What would fail without a network fails here too. */
+  const overNetwork =
+    <Values extends unknown[], Answer>(ask: (...values: Values) => Promise<Answer>) =>
+    async (...values: Values) => {
+      if (!isReachable()) throw new SessionFailure("unknown");
+      return ask(...values);
+    };
 
-  /** A sign-in as it would go over a network. */
+  const { port } = authority;
   const auth: SessionPort = {
-    async signin(credentials) {
-      requireConnection();
+    signin: overNetwork(async (credentials) => {
       // A report that is being entered stays its driver's: whoever else opens field work drops it.
       runtime.field.lock();
-      return authority.port.signin(credentials);
-    },
-    async inspect(session) {
-      requireConnection();
-      return authority.port.inspect(session);
-    },
-    async challenge(session, factorId) {
-      requireConnection();
-      return authority.port.challenge(session, factorId);
-    },
-    async verify(session, ...proof) {
-      requireConnection();
-      return authority.port.verify(session, ...proof);
-    },
+      return port.signin(credentials);
+    }),
+    inspect: overNetwork(port.inspect),
+    challenge: overNetwork(port.challenge),
+    verify: overNetwork(port.verify),
     async logout(session) {
       // When the phone can't store the end of offline work, field work says so and stays locked. The
       // sign-in still ends: its record would wait for this answer in every later run of the app.
       await runtime.field.signout(session.userId).catch(() => {});
       intake.clearProofReads();
-      await authority.port.logout(session);
+      await port.logout(session);
     },
   };
   const account = createSessionController({
@@ -84,14 +78,13 @@ export function createLocalFieldWorkspace(options: LocalFieldWorkspaceOptions): 
     vault,
     auth,
     access: (getToken) => ({
-      async listCompanies() {
-        requireConnection();
+      listCompanies: overNetwork(async () => {
         const token = await getToken();
         if (!token) return [];
         const companies = authority.companies(token);
         if (companies.length === 0) await runtime.field.signout(sessionFromToken(token).userId);
         return companies;
-      },
+      }),
     }),
     now: () => Math.floor(now() / 1000),
   });
