@@ -86,3 +86,14 @@ test("nobody leaves while a result is awaited", async () => {
   await press("OK");
   expect(isHome()).toBe(false);
 });
+
+test("entries are given up before the screen is left, and it stays where that fails", async () => {
+  let isGivenUp = false;
+  await openForm({ ...question, unsaved: true, discard: (leave) => isGivenUp && leave() });
+  for (const expected of [false, true]) {
+    isGivenUp = expected;
+    await press("Phone's back");
+    await press("Leave workspace");
+    expect(isHome()).toBe(expected);
+  }
+});

@@ -10,6 +10,8 @@ export interface LeaveGuard {
   text: string;
   keepLabel?: string;
   leaveLabel?: string;
+  /** Gives up what the user agreed to lose. It calls `leave` when that is done, and never when it failed. */
+  discard?(leave: () => void): void;
   /** Something runs that must end first: nobody leaves. */
   busy?: boolean;
   /** Tells what to wait for while busy; without it the screen just stays. */
@@ -53,12 +55,15 @@ export function useLeaveGuard(guard: LeaveGuard): (action: () => void) => void {
 
 function ask(guard: LeaveGuard, leave: () => void) {
   const { title, text, keepLabel = "Keep editing", leaveLabel = "Leave workspace", busy, busyText } = guard;
+  const { discard = leaveAtOnce } = guard;
   if (!busy) {
     dialogs.show(title, text, [
       { label: keepLabel },
-      { label: leaveLabel, onPress: leave, destructive: true },
+      { label: leaveLabel, onPress: () => discard(leave), destructive: true },
     ]);
   } else if (busyText !== undefined) {
     dialogs.show("Please wait", busyText);
   }
 }
+
+const leaveAtOnce = (leave: () => void) => leave();

@@ -3,6 +3,7 @@ import { MOST_PHOTOS_BY_KIND, parseNewClaim, type FieldClaimKind } from "../../f
 import type { FieldDownload } from "../../field-protocol/download";
 import { ensure } from "../../field-protocol/field-error";
 import type { FieldGrant } from "../../field-protocol/queue";
+import { CostError } from "../../money-book/cost-error";
 import type { ExpenseAttachment } from "../../money-book/costs/photos";
 import { draftClaim, newFieldDraft, type DraftCheckpoint, type FieldDraft } from "../draft";
 import { checkpointDraft } from "../draft-checkpoint";
@@ -24,6 +25,9 @@ export type DraftEntries = Pick<
   | "method"
   | "reference"
 >;
+
+/** For what the money book has no sentence of its own. */
+const CHECK_ENTRIES = "Check required fields, amounts, date and actual quantities before saving.";
 
 /** Opens the camera or the picker, and keeps the photo in the report's folder; null when cancelled. */
 export type AcquirePhoto = (draft: FieldDraft, reportId: string) => Promise<ExpenseAttachment | null>;
@@ -147,16 +151,16 @@ export function createCaptureSteps(core: ControllerCore) {
 
     async validate(draft: FieldDraft): Promise<boolean> {
       const { locks } = memory;
+      let message = "";
       try {
         ensure(isReady(draft), "conflict");
         grantOf(draft);
         parseNewClaim(await draftClaim(draft, digest), draft.download, now());
-        return true;
-      } catch {
-        if (locks === memory.locks)
-          publish({ message: "Check required fields, amounts, date and actual quantities before saving." });
-        return false;
+      } catch (failure) {
+        message = failure instanceof CostError ? failure.message : CHECK_ENTRIES;
       }
+      if (locks === memory.locks) publish({ message });
+      return message === "";
     },
 
     async save(draft: FieldDraft): Promise<boolean> {

@@ -11,7 +11,7 @@ export const HomeChrome = createContext<{ action?: ReactNode; footer?: ReactNode
 
 export interface DetailScreenProps {
   title: string;
-  subtitle?: string;
+  subtitle?: string | undefined;
   /** Beside the title, in place of the workspace's own. */
   action?: ReactNode;
   /** Below the scrolling content, in place of the workspace's own. */

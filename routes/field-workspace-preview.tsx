@@ -1,0 +1,1 @@
+export { FieldWorkspace as default } from "../src/screens/field/field-workspace";

@@ -1,0 +1,46 @@
+import { Text, View } from "react-native";
+import { formatPesos } from "../../../money-book/money";
+import { isSessionPreview } from "../../../session/settings";
+import { fieldCopy } from "../../../session/wording";
+import { LiveText } from "../../../ui/frames/live-text";
+import { officeStyles } from "../../../ui/frames/office-styles";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { MoneyFigure } from "../../../ui/kit/money-figure";
+import { useRoles } from "../../../ui/theme/scheme";
+import { type } from "../../../ui/theme/tokens";
+import { useSnapshot } from "../../../ui/use-snapshot";
+import type { DriverTabProps } from "./driver-tab";
+
+/** Where the driver stands with the company. */
+export function CashTab({ runtime, work, isOnline, openHistory }: DriverTabProps) {
+  const { ink } = useRoles();
+  const { value, message } = useSnapshot(runtime.financialStatus);
+  return (
+    <>
+      {value ? (
+        <View style={officeStyles.card}>
+          <Text role="heading" style={officeStyles.section}>
+            {fieldCopy(!isSessionPreview).driverTotals}
+          </Text>
+          <Text style={officeStyles.body}>Cash in your custody</Text>
+          <MoneyFigure size={32}>{formatPesos(value.totals.custodyCentavos)}</MoneyFigure>
+          <Text style={[type.body, { color: ink }]}>
+            {`Personal expenses still payable: ${formatPesos(value.totals.personalPayableCentavos)}`}
+          </Text>
+          <Text style={[type.body, { color: ink }]}>
+            {`Reimbursed: ${formatPesos(value.totals.reimbursedCentavos)}`}
+          </Text>
+          <Text style={officeStyles.body}>An approved expense is not yet a reimbursement.</Text>
+        </View>
+      ) : (
+        <Text style={officeStyles.body}>Your cash shows after the next sync with signal.</Text>
+      )}
+      <LiveText>{message}</LiveText>
+      {openHistory && (
+        <ReceiptAction disabled={work.busy || !isOnline} onPress={openHistory}>
+          Your financial history
+        </ReceiptAction>
+      )}
+    </>
+  );
+}

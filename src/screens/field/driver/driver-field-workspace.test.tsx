@@ -1,0 +1,99 @@
+import { act, cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
+import { afterEach, expect, test } from "vitest";
+import { isEnabled, openDriverWorkspace, openTab, press } from "../../../../test-support/driver-screens";
+import { createFieldFinancialStatus } from "../../../field/financial-status";
+import { replayTour } from "../../../ui/guide/guide";
+import { currentScheme } from "../../../ui/theme/scheme";
+import { CashTab } from "./cash-tab";
+
+afterEach(cleanup);
+
+const REPORT = "Report delivery · FIELD-001";
+
+/** Reports the delivery of the first trip, as it was planned. */
+async function reportDelivery() {
+  await press(REPORT);
+  await press("Send report");
+  await press("Save and send");
+}
+
+test("a delivery that waits for signal stays reported, also in the next download", async () => {
+  const { runtime, idle } = await openDriverWorkspace();
+  await press("Simulate offline");
+  await screen.findByText("Saved on this phone. Sends by itself when signal returns.");
+  expect(
+    [
+      "Sync saved reports and review results",
+      "Download current assignments",
+      "Simulate missing reply for next upload or review",
+      "Disable offline access and lock",
+    ].map(isEnabled),
+  ).toEqual([false, false, false, true]);
+  await reportDelivery();
+  await screen.findByText("Waiting to upload: 1");
+
+  // The first try fails on the way, so that the trip is still the driver's when it is downloaded.
+  runtime.arm!("before-post");
+  await press("Restore sample connection");
+  await screen.findByText(/^Could not confirm this step\./);
+  await idle();
+  await press("Download current assignments");
+  await screen.findByText("All reports uploaded");
+  expect([screen.getAllByLabelText("Status: Reported").length, isEnabled(REPORT)]).toEqual([1, false]);
+});
+
+test("a report that the company refused is counted, kept and told apart from those that wait", async () => {
+  const { runtime } = await openDriverWorkspace();
+  const { field } = runtime;
+  await press("Simulate offline");
+  const [trip] = field.getSnapshot().downloads;
+  for (const outcome of ["delivered", "failed"] as const) {
+    act(() => void field.begin(trip!, "delivery", field.getSnapshot().grant!));
+    field.edit(field.getSnapshot().draft!, { outcome, reason: "The gate was closed" });
+    await act(() => field.save(field.getSnapshot().draft!));
+  }
+  await screen.findByText("Waiting to upload: 2");
+  await press("Restore sample connection");
+  await screen.findByText("Needs attention: 1");
+  screen.getByText("Waiting to upload: 0");
+  act(() => replayTour(trip!.userId, trip!.companyId));
+  expect(screen.queryByRole("button", { name: "Skip" })).toBeNull();
+
+  await openTab("Report");
+  screen.getByText("Saved reports · 2");
+  screen.getByRole("heading", { name: "Report kept on phone" });
+  screen.getByText("Needs attention · conflict · Original kept");
+  fireEvent.keyUp(document.body, { key: "Escape" });
+  await screen.findByRole("heading", { name: "My trips" });
+});
+
+test("the phone's owner hides the work, or ends it for good on this phone", async () => {
+  const { runtime } = await openDriverWorkspace();
+  const { grant } = runtime.field.getSnapshot();
+  expect(currentScheme()).toBe("light");
+  await press("Account and connection");
+  expect(screen.queryByRole("heading", { name: "My trips" })).toBeNull();
+  await act(() => runtime.field.unlock(grant!));
+  await press("Disable offline access and lock");
+  await waitFor(() => expect(runtime.account.getSnapshot().kind).toBe("locked"));
+  expect(await runtime.field.unlock(grant!)).toBe(false);
+});
+
+test("cash that the driver is short of has its minus before the peso sign", async () => {
+  const { runtime } = await openDriverWorkspace();
+  const { companyId, userId } = runtime.session.getSnapshot()!;
+  const totals = { custodyCentavos: -123456, personalPayableCentavos: 45000, reimbursedCentavos: 0 };
+  const financialStatus = createFieldFinancialStatus(runtime.field, runtime.session, async () => ({
+    protocol: 1,
+    companyId,
+    userId,
+    rows: [],
+    totals,
+  }));
+  await financialStatus.refresh();
+  const work = runtime.field.getSnapshot();
+  const rest = { grant: work.grant!, work, isOnline: true, isReported: () => false, openHistory: undefined };
+  render(<CashTab runtime={{ ...runtime, financialStatus }} {...rest} />);
+  screen.getByText("-₱1,234.56");
+  screen.getByText("Personal expenses still payable: ₱450.00");
+});

@@ -1,0 +1,177 @@
+import { act, cleanup, fireEvent, screen, waitFor, within } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { afterEach, expect, test } from "vitest";
+import { isEnabled, openDriverWorkspace, openTab, press } from "../../../../test-support/driver-screens";
+import { driver, office } from "../../../../test-support/field-workspace";
+import { steppedQuantity } from "./actual-quantity";
+
+afterEach(cleanup);
+
+const field = (label: string) => screen.getByLabelText<HTMLInputElement>(label);
+async function fill(texts: Record<string, string>) {
+  for (const [label, text] of Object.entries(texts)) {
+    await userEvent.clear(field(label));
+    if (text !== "") await userEvent.type(field(label), text);
+  }
+}
+const answer = async (button: string) =>
+  userEvent.click(
+    within(await screen.findByRole("alertdialog", { name: "Discard this entry?" })).getByText(button),
+  );
+
+test("a delivery is entered, looked at once more, and sent by itself", async () => {
+  const { runtime, tokenOf } = await openDriverWorkspace();
+  await press("Report delivery · FIELD-001");
+  await press("Delivery failed");
+  await press("Send report");
+  await screen.findByText("Check required fields, amounts, date and actual quantities before saving.");
+  await fill({ "Receiver name": "J. Santos", "Delivery reason or note": "Only half fits" });
+  await press("More Gravel");
+  await press("Attach a made-up proof card");
+  await screen.findByRole("button", { name: "Open saved photo 1" });
+
+  await press("Send report");
+  await screen.findByText("Confirm your report");
+  expect(screen.queryByText(/^Check required fields/)).toBeNull();
+  expect([
+    field("Receiver name").readOnly,
+    isEnabled("More Gravel"),
+    isEnabled("Open saved photo 1"),
+  ]).toEqual([true, false, true]);
+  expect(screen.queryByRole("button", { name: "Take sample photo" })).toBeNull();
+  await press("Save and send");
+
+  await openTab("Report");
+  await screen.findByText("Uploaded · Needs review");
+  const { companyId } = runtime.session.getSnapshot()!;
+  const [row] = await runtime.service.inbox(companyId, await tokenOf(office));
+  expect(row!.claim).toMatchObject({
+    kind: "delivery",
+    payload: {
+      outcome: "failed",
+      receiver: "J. Santos",
+      reason: "Only half fits",
+      actual: [{ quantity: "5" }],
+    },
+    evidence: [{ mime: "image/jpeg" }],
+  });
+});
+
+test("what the money book would never take is refused beside the form, in its own words", async () => {
+  await openDriverWorkspace();
+  await press("Report expense · FIELD-001");
+  for (const [entries, refusal] of [
+    [{ "Amount (PHP)": "1,250" }, "Use plain nonnegative pesos with at most two decimals"],
+    [{ "Amount (PHP)": "1250.50" }, "Description is required (up to 240 characters)."],
+    [
+      { "Expense description": "Toll", "Business date (YYYY-MM-DD)": "2999-01-01" },
+      "Incurred date cannot be in the future.",
+    ],
+  ] as const) {
+    await fill(entries);
+    await press("Send report");
+    await screen.findByText(refusal);
+  }
+  await press("Back to my trips");
+  await answer("Discard");
+
+  await press("Report collection · FIELD-001");
+  await fill({ "Amount (PHP)": "500", "Collection note": "Gate", "Collection reference": "OR#7" });
+  await press("Send report");
+  await screen.findByText("Use a receipt reference of 1–60 letters, numbers, spaces, /, _ or -.");
+  expect(screen.queryByText(/^Private supporting photos/)).toBeNull();
+  await fill({ "Collection reference": "OR 7" });
+  await press("Send report");
+  // Without a photo, and with the signal there all the time.
+  await press("Save and send");
+  await openTab("Report");
+  await screen.findByText("Money review: needs review");
+});
+
+test("a keystroke draws its own field alone, and leaves the caret where it was", async () => {
+  const { iconsDrawn } = await openDriverWorkspace();
+  await press("Report delivery · FIELD-001");
+  const receiver = field("Receiver name");
+  await userEvent.type(receiver, "J. Sntos");
+  const before = iconsDrawn();
+  await userEvent.type(receiver, "a", { initialSelectionStart: 4, initialSelectionEnd: 4 });
+  expect([receiver.value, receiver.selectionStart, iconsDrawn()]).toEqual(["J. Santos", 5, before]);
+});
+
+test.each([
+  ["2.5", 1, "3.5"],
+  ["0.5", -1, "0"],
+  ["", 1, "1"],
+  ["0.1", 1, "1.1"],
+  ["four", 1, "four"],
+])("%s and one step of %d is %s", (text, by, expected) => expect(steppedQuantity(text, by)).toBe(expected));
+
+test("a report takes its kind's number of photos, and goes on without one that was not finished", async () => {
+  const { phone } = await openDriverWorkspace();
+  await press("Report expense · FIELD-001");
+  await fill({ "Amount (PHP)": "90", "Expense description": "Toll" });
+  phone.camera.permission = { granted: false, mayAskAgain: true };
+  await press("Take sample photo");
+  await screen.findByText("Photo was not finished");
+  expect([isEnabled("Send report"), isEnabled("Choose sample photo")]).toEqual([false, false]);
+  await press("Resume draft without unfinished photo");
+  await screen.findByText(/^Draft restored\. The unfinished photo was not attached\./);
+
+  for (const count of [1, 2, 3]) {
+    await press("Attach a made-up proof card");
+    await screen.findByRole("button", { name: `Open saved photo ${count}` });
+  }
+  const sources = ["Take sample photo", "Attach a made-up proof card", "Choose sample photo"];
+  await waitFor(() => expect(isEnabled("Send report")).toBe(true));
+  expect(sources.map(isEnabled)).toEqual([false, false, false]);
+  expect(field("Amount (PHP)").value).toBe("90");
+});
+
+test("a checkpoint that was not confirmed is checked before anything else", async () => {
+  const { phone } = await openDriverWorkspace();
+  await press("Report delivery · FIELD-001");
+  await fill({ "Receiver name": "J. Santos" });
+  phone.failNext("secureStore.get");
+  await press("Attach a made-up proof card");
+  await screen.findByText("Draft status needs checking");
+  fireEvent.keyUp(document.body, { key: "Escape" });
+  expect([isEnabled("Send report"), isEnabled("Back to my trips")]).toEqual([false, false]);
+  expect(screen.queryByRole("alertdialog")).toBeNull();
+
+  await press("Check draft checkpoint");
+  await waitFor(() => expect(isEnabled("Send report")).toBe(true));
+  expect(field("Receiver name").value).toBe("J. Santos");
+});
+
+test("entries are given up only by who agrees to it, and Back asks too", async () => {
+  await openDriverWorkspace();
+  await press("Report delivery · FIELD-001");
+  fireEvent.keyUp(document.body, { key: "Escape" });
+  await answer("Keep editing");
+  await press("Back to my trips");
+  await answer("Discard");
+  await screen.findByRole("button", { name: "Report delivery · FIELD-001" });
+});
+
+test("a driver whose time runs out in the middle of a report finds it again", async () => {
+  const { phone, runtime, enter, idle } = await openDriverWorkspace();
+  // From now on the end of the driver's time lies between two looks at the clock.
+  phone.clock.advance(500);
+  await press("Download current assignments");
+  await idle();
+  await press("Report delivery · FIELD-001");
+  await fill({ "Receiver name": "J. Santos" });
+  phone.camera.permission = { granted: false, mayAskAgain: true };
+  await press("Take sample photo");
+  await screen.findByText("Photo was not finished");
+  phone.clock.advance(8 * 60 * 60 * 1000);
+  await press("Resume draft without unfinished photo");
+  act(() => phone.clock.advance(500));
+  expect(screen.queryByRole("heading", { name: "Report delivery" })).toBeNull();
+
+  await runtime.account.restore();
+  await enter(driver);
+  await runtime.field.download();
+  await screen.findByText("Photo was not finished");
+  expect(field("Receiver name").value).toBe("J. Santos");
+});

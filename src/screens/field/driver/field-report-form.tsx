@@ -1,0 +1,167 @@
+import { useEffect, useState } from "react";
+import { Keyboard, Text, View } from "react-native";
+import type { FieldDownload } from "../../../field-protocol/download";
+import type { FieldDraft } from "../../../field/draft";
+import { companyLabel } from "../../../field/runtime/company-label";
+import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import { isSessionPreview } from "../../../session/settings";
+import { fieldCopy } from "../../../session/wording";
+import { DetailScreen } from "../../../ui/frames/detail-screen";
+import { LiveText } from "../../../ui/frames/live-text";
+import { LocalNotice, type LocalNoticeProps } from "../../../ui/frames/local-notice";
+import { officeStyles } from "../../../ui/frames/office-styles";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { useScrollToTop } from "../../../ui/frames/scrolling-page";
+import { DISCARD_TITLE, useHomeBack, useHomeFlag } from "../../../ui/home-back";
+import { tripNo } from "../../../ui/kit/trip-words";
+import { useRoles } from "../../../ui/theme/scheme";
+import { type } from "../../../ui/theme/tokens";
+import { useLeaveGuard } from "../../../ui/use-leave-guard";
+import { useSnapshotPart } from "../../../ui/use-snapshot";
+import { OfflineBanner, toldByWorkspace, useDriverOnline } from "./driver-status";
+import { reportEntries } from "./report-entries";
+import { draftNow } from "./report-entry";
+import { ReportPhotos } from "./report-photos";
+
+export interface FieldReportFormProps {
+  runtime: FieldRuntime;
+  /** The report that is being entered. What it holds by now, the parts of the form read by themselves. */
+  draft: FieldDraft;
+}
+
+/**
+ * One report against one trip: first its entries, then a look at them before it is saved. The controller
+ * holds the report, and says what is wrong with it.
+ */
+export function FieldReportForm({ runtime, draft }: FieldReportFormProps) {
+  const { field } = runtime;
+  const { muted } = useRoles();
+  const isOnline = useDriverOnline(runtime, draft);
+  const isBusy = useSnapshotPart(field, ({ busy }) => busy);
+  const mustBeChecked = useSnapshotPart(field, ({ checkpointRecovery }) => checkpointRecovery);
+  const lacksPhoto = useSnapshotPart(field, ({ photoRecovery }) => photoRecovery);
+  const message = useSnapshotPart(field, (snapshot) => snapshot.message);
+  const [isConfirming, setConfirming] = useState(false);
+
+  const now = () => draftNow({ field, draft });
+  const leave = useLeaveGuard({
+    unsaved: true,
+    busy: isBusy || mustBeChecked,
+    title: DISCARD_TITLE,
+    text: "Unsaved entries will be discarded. Saved reports and private photo originals remain on this phone.",
+    leaveLabel: "Discard",
+    discard: (leaveNow) => void field.discard(now()).then((isDone) => isDone && leaveNow()),
+  });
+  /** The workspace shows its tabs as soon as the report is gone. */
+  const giveUp = () => leave(() => {});
+  useHomeBack(1, () => giveUp);
+  useHomeFlag("busy", isBusy);
+
+  async function check() {
+    Keyboard.dismiss();
+    if (await field.validate(now())) setConfirming(true);
+  }
+  function save() {
+    Keyboard.dismiss();
+    field.save(now()).catch(toldByWorkspace);
+  }
+
+  const { kind, companyId, download } = draft;
+  const Entries = reportEntries[kind];
+  const isStopped = isBusy || mustBeChecked || lacksPhoto;
+  const part = { field, draft, disabled: isStopped || isConfirming };
+  return (
+    <DetailScreen title={`Report ${kind}`} subtitle={companyLabel(runtime, companyId, download.tripId)}>
+      {!isOnline && <OfflineBanner />}
+      <TripCard download={download} />
+      {isConfirming ? (
+        <NoticeInView title="Confirm your report">
+          Check these entries. The report is saved on this phone and sends by itself when there is signal.
+          Sending does not approve it or record money.
+        </NoticeInView>
+      ) : (
+        <Text style={[type.small, { color: muted }]}>{fieldCopy(!isSessionPreview).reportNotice}</Text>
+      )}
+      {mustBeChecked && (
+        <NextStep
+          title="Draft status needs checking"
+          action="Check draft checkpoint"
+          disabled={isBusy}
+          onPress={() => void field.refresh()}
+        >
+          The last checkpoint step could not be confirmed. Check its saved state before editing, adding
+          photos, discarding or saving this report.
+        </NextStep>
+      )}
+      {lacksPhoto && !mustBeChecked && (
+        <NextStep
+          title="Photo was not finished"
+          action="Resume draft without unfinished photo"
+          disabled={isBusy}
+          onPress={() => void field.resumePhoto(now()).catch(toldByWorkspace)}
+        >
+          Your entries were restored. The interrupted photo was not attached, and this report has not been
+          saved. Resume the draft, then take or choose the photo again.
+        </NextStep>
+      )}
+      <Entries {...part} />
+      {kind !== "collection" && (
+        <ReportPhotos {...part} evidence={runtime.evidence} isBusy={isBusy} isConfirming={isConfirming} />
+      )}
+      <LiveText>{message}</LiveText>
+      {isConfirming ? (
+        <>
+          <ReceiptAction primary disabled={isStopped} onPress={save}>
+            Save and send
+          </ReceiptAction>
+          <ReceiptAction disabled={isBusy} onPress={() => setConfirming(false)}>
+            Back to report entries
+          </ReceiptAction>
+        </>
+      ) : (
+        <ReceiptAction primary disabled={isStopped} onPress={() => void check()}>
+          Send report
+        </ReceiptAction>
+      )}
+      <ReceiptAction disabled={isBusy || mustBeChecked} onPress={giveUp}>
+        Back to my trips
+      </ReceiptAction>
+    </DetailScreen>
+  );
+}
+
+function TripCard({ download }: { download: FieldDownload }) {
+  const { tripId, customerName, siteName, lines } = download;
+  const load = lines.map(({ label }) => label).join(", ");
+  return (
+    <View style={officeStyles.card}>
+      <Text style={officeStyles.section}>{`Trip ${tripNo(tripId)} · ${customerName}`}</Text>
+      <Text style={officeStyles.body}>{[siteName, load].filter(Boolean).join(" · ")}</Text>
+    </View>
+  );
+}
+
+interface NextStepProps extends LocalNoticeProps {
+  action: string;
+  disabled: boolean;
+  onPress(): void;
+}
+
+/** The one thing that leads on. */
+function NextStep({ title, children, action, disabled, onPress }: NextStepProps) {
+  return (
+    <>
+      <NoticeInView title={title}>{children}</NoticeInView>
+      <ReceiptAction primary disabled={disabled} onPress={onPress}>
+        {action}
+      </ReceiptAction>
+    </>
+  );
+}
+
+/** Comes into view by itself: the button that led to it stands at the other end of the form. */
+function NoticeInView(notice: LocalNoticeProps) {
+  const scrollToTop = useScrollToTop();
+  useEffect(scrollToTop, [scrollToTop]);
+  return <LocalNotice {...notice} />;
+}

@@ -1,0 +1,103 @@
+import { useState } from "react";
+import { StyleSheet, Text, View } from "react-native";
+import { Icon, TouchableRipple } from "react-native-paper";
+import { MOST_PHOTOS_BY_KIND } from "../../../field-protocol/claim";
+import type { FieldPhotoSource } from "../../../field/create-field-evidence";
+import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import type { ExpenseAttachment } from "../../../money-book/costs/photos";
+import { isSessionPreview } from "../../../session/settings";
+import { fieldCopy } from "../../../session/wording";
+import { officeStyles } from "../../../ui/frames/office-styles";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { PhotoViewer, type PhotoViewerProps } from "../../../ui/kit/photo-viewer";
+import { useRoles } from "../../../ui/theme/scheme";
+import { radius, space, type } from "../../../ui/theme/tokens";
+import { toldByWorkspace } from "./driver-status";
+import { draftNow, useDraftPart, type ReportPartProps } from "./report-entry";
+
+export interface ReportPhotosProps extends ReportPartProps {
+  evidence: FieldRuntime["evidence"];
+  isBusy: boolean;
+  isConfirming: boolean;
+}
+
+/** The photos of a report, and the ways to add one while it has room. */
+export function ReportPhotos({ evidence, isBusy, isConfirming, ...report }: ReportPhotosProps) {
+  const { field, draft } = report;
+  const { muted } = useRoles();
+  const copy = fieldCopy(!isSessionPreview);
+  const photos = useDraftPart(report, (now) => now.photos);
+  const [opened, setOpened] = useState<Pick<PhotoViewerProps, "photo" | "verify">>();
+
+  const open = (photo: ExpenseAttachment) =>
+    setOpened({ photo, verify: evidence.fieldEvidence(draft, draft.sourceId).verify });
+  const isFull = photos.length >= MOST_PHOTOS_BY_KIND[draft.kind];
+  const add = (source: FieldPhotoSource) => ({
+    disabled: report.disabled || isFull,
+    onPress: () =>
+      void field
+        .photo(draftNow(report), (owner, reportId) => evidence.acquireFieldPhoto(owner, reportId, source))
+        .catch(toldByWorkspace),
+  });
+
+  return (
+    <>
+      <Text role="heading" style={officeStyles.section}>
+        {`Private supporting photos · ${photos.length}`}
+      </Text>
+      {photos.map((photo, place) => (
+        <ReceiptAction key={photo.id} disabled={isBusy} onPress={() => open(photo)}>
+          {`Open saved photo ${place + 1}`}
+        </ReceiptAction>
+      ))}
+      {!isConfirming && (
+        <>
+          <CameraTile label={copy.takePhoto} {...add("camera")} />
+          {copy.labControls && <ReceiptAction {...add("sample")}>Attach a made-up proof card</ReceiptAction>}
+          <ReceiptAction {...add("library")}>{copy.choosePhoto}</ReceiptAction>
+        </>
+      )}
+      <Text style={[type.small, { color: muted }]}>{copy.photoCheckpoint}</Text>
+      {opened && <PhotoViewer {...opened} close={() => setOpened(undefined)} />}
+    </>
+  );
+}
+
+interface CameraTileProps {
+  label: string;
+  disabled: boolean;
+  onPress(): void;
+}
+
+/** The largest thing on the form: a delivery without its photo has to be explained to the office. */
+function CameraTile({ label, disabled, onPress }: CameraTileProps) {
+  const { surface, outline, ink, liveText } = useRoles();
+  return (
+    <TouchableRipple
+      borderless
+      role="button"
+      accessibilityLabel={label}
+      disabled={disabled}
+      onPress={onPress}
+      style={[styles.tile, { backgroundColor: surface, borderColor: outline }, disabled && styles.faded]}
+    >
+      <View style={styles.content}>
+        <Icon source="camera-outline" size={36} color={liveText} />
+        <Text style={[type.bodyStrong, styles.label, { color: ink }]}>{label}</Text>
+      </View>
+    </TouchableRipple>
+  );
+}
+
+const styles = StyleSheet.create({
+  tile: {
+    minHeight: 112,
+    justifyContent: "center",
+    borderWidth: 2,
+    borderStyle: "dashed",
+    borderRadius: radius.card,
+  },
+  faded: { opacity: 0.5 },
+  content: { alignItems: "center", gap: space.sm, padding: space.lg },
+  label: { textAlign: "center" },
+});

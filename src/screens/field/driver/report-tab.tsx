@@ -1,0 +1,78 @@
+import { Text, View } from "react-native";
+import type { DriverFinancialOutcomes } from "../../../field-protocol/outcomes";
+import type { FieldQueueRecord } from "../../../field-protocol/queue";
+import { officeStyles } from "../../../ui/frames/office-styles";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { SectionLabel } from "../../../ui/kit/section-label";
+import { Stamp } from "../../../ui/kit/stamp";
+import { tripNo } from "../../../ui/kit/trip-words";
+import { useRoles } from "../../../ui/theme/scheme";
+import { type } from "../../../ui/theme/tokens";
+import { useSnapshot } from "../../../ui/use-snapshot";
+import type { DriverTabProps } from "./driver-tab";
+import { claimOf, moneyOf, queueLabel, queueStamp } from "./saved-reports";
+
+/** What is still to be reported, and how far the saved reports have come. */
+export function ReportTab({ runtime, grant, work, isReported }: DriverTabProps) {
+  const { field, financialStatus } = runtime;
+  const { downloads, queue, busy } = work;
+  const { value: outcomes } = useSnapshot(financialStatus);
+  const open = downloads.filter((download) => !isReported(download));
+  return (
+    <>
+      {open.map((download) => (
+        <ReceiptAction
+          key={download.tripId}
+          primary
+          disabled={busy}
+          onPress={() => field.begin(download, "delivery", grant)}
+        >
+          {`Report delivery · ${tripNo(download.tripId)}`}
+        </ReceiptAction>
+      ))}
+      {queue.length === 0 && downloads.length === 0 && (
+        <Text style={officeStyles.body}>
+          Nothing to report yet. Each trip on this phone gets a Report delivery button here.
+        </Text>
+      )}
+      <ReceiptAction disabled={busy} onPress={() => void field.refresh()}>
+        Refresh saved reports
+      </ReceiptAction>
+      <SectionLabel>{`Saved reports · ${queue.length}`}</SectionLabel>
+      {queue.map((record) => (
+        <SavedReport key={record.wire.sha256} record={record} outcomes={outcomes} />
+      ))}
+    </>
+  );
+}
+
+interface SavedReportProps {
+  record: FieldQueueRecord;
+  outcomes: DriverFinancialOutcomes | null;
+}
+
+function SavedReport({ record, outcomes }: SavedReportProps) {
+  const { ink, muted } = useRoles();
+  const money = moneyOf(record, outcomes);
+  const claim = claimOf(record);
+  const { tone, word } = queueStamp(record);
+  const small = [type.small, { color: muted }];
+  return (
+    <View style={officeStyles.card}>
+      <View style={officeStyles.between}>
+        <Text role="heading" style={officeStyles.section}>
+          {claim ? `Trip ${tripNo(record.download.tripId)}` : "Report kept on phone"}
+        </Text>
+        <Stamp tone={tone}>{word}</Stamp>
+      </View>
+      <Text style={[type.bodyStrong, { color: ink }]}>{queueLabel(record, money)}</Text>
+      {money && <Text style={small}>{`Money review: ${money.status.replaceAll("_", " ")}`}</Text>}
+      {claim && (
+        <>
+          <Text style={small}>{claim.kind}</Text>
+          <Text selectable style={small}>{`Original: ${claim.requestId}`}</Text>
+        </>
+      )}
+    </View>
+  );
+}

@@ -1,0 +1,74 @@
+import { expect, test } from "vitest";
+import { deliveryClaim, expenseClaim, queued } from "../../../../test-support/field";
+import { downloaded } from "../../../../test-support/field-phone";
+import type { FinancialOutcome } from "../../../field-protocol/outcomes";
+import type { FieldQueueRecord } from "../../../field-protocol/queue";
+import type { ReviewState } from "../../../field-protocol/receipt";
+import { queueLabel, queueStamp, reportedDeliveries } from "./saved-reports";
+
+const trip = downloaded(1);
+const delivery = (transfer: FieldQueueRecord["transfer"]) => queued(deliveryClaim(trip), trip, transfer);
+const expense = queued(expenseClaim(trip, 1), trip, "uploaded");
+const reviewed = (record: FieldQueueRecord, review: ReviewState): FieldQueueRecord => ({
+  ...record,
+  receipt: { ...record.receipt!, review },
+});
+const unread: FieldQueueRecord = { ...delivery("blocked"), blockedReason: "unsupported" };
+
+test.each<[FieldQueueRecord, stamp: string, label: string]>([
+  [unread, "due Needs attention", "Blocked · Unsupported version · Original kept"],
+  [delivery("blocked"), "due Needs attention", "Needs attention · conflict · Original kept"],
+  [delivery("saved"), "wait On phone", "Saved on phone · Not uploaded"],
+  [delivery("uncertain"), "due Check", "Upload uncertain · Original result check required"],
+  [delivery("uploaded"), "info Sent", "Uploaded · Needs review"],
+  [reviewed(delivery("uploaded"), "approved"), "ok Approved", "Uploaded · Office approved"],
+  [
+    reviewed(delivery("uploaded"), "assignment_changed"),
+    "info Sent",
+    "Uploaded · Assignment changed · Needs Office attention",
+  ],
+  [
+    reviewed(expense, "assignment_changed"),
+    "info Sent",
+    "Uploaded · Assignment changed · Needs Office attention",
+  ],
+  [expense, "info Sent", "Uploaded · Financial review not checked"],
+])("report %# is stamped %s and reads %s", (record, stamp, label) => {
+  const { tone, word } = queueStamp(record);
+  expect([`${tone} ${word}`, queueLabel(record)]).toEqual([stamp, label]);
+});
+
+test("the office's answer to the money counts for its own report alone", () => {
+  const { sha256, requestId, sourceId } = expense.receipt!;
+  const answer: FinancialOutcome = {
+    sha256,
+    requestId,
+    sourceId,
+    kind: "expense",
+    bookId: null,
+    status: "needs_review",
+    version: 0,
+    at: null,
+  };
+  expect(queueLabel(expense, answer)).toBe("Uploaded");
+  expect(queueLabel(expense, { ...answer, sourceId: "report-2" })).toBe(
+    "Uploaded · Financial review not checked",
+  );
+});
+
+test("a delivery stays reported under every new receipt of the same assignment", () => {
+  const isReported = reportedDeliveries([
+    delivery("uncertain"),
+    queued(expenseClaim(downloaded(2), 2), downloaded(2)),
+    queued(deliveryClaim(downloaded(3), 3), downloaded(3), "blocked"),
+  ]);
+  const again = { ...trip, receiptId: "receipt-again" };
+  const assignedAnew = { ...again, assignmentVersion: 2 };
+  expect([trip, again, assignedAnew, downloaded(2), downloaded(3)].map(isReported)).toEqual([
+    true,
+    true,
+    false,
+    false,
+    false,
+  ]);
+});

@@ -1,0 +1,63 @@
+import type { FieldClaim } from "../../../field-protocol/claim";
+import type { FieldDownload } from "../../../field-protocol/download";
+import type { DriverFinancialOutcomes, FinancialOutcome } from "../../../field-protocol/outcomes";
+import type { FieldQueueRecord } from "../../../field-protocol/queue";
+import type { Tone } from "../../../ui/kit/tone";
+
+/** How a saved report stands, in one line. `money` is the office's answer to this very report. */
+export function queueLabel(record: FieldQueueRecord, money?: FinancialOutcome): string {
+  const { transfer, blockedReason, receipt } = record;
+  if (transfer === "blocked") {
+    return blockedReason === "unsupported"
+      ? "Blocked · Unsupported version · Original kept"
+      : `Needs attention · ${blockedReason ?? "Blocked"} · Original kept`;
+  }
+  if (transfer === "saved") return "Saved on phone · Not uploaded";
+  if (transfer === "uncertain" || !receipt) return "Upload uncertain · Original result check required";
+  if (money && isAnswerTo(record, money)) return "Uploaded";
+  if (receipt.review === "assignment_changed")
+    return "Uploaded · Assignment changed · Needs Office attention";
+  if (receipt.kind !== "delivery") return "Uploaded · Financial review not checked";
+  return receipt.review === "approved" ? "Uploaded · Office approved" : "Uploaded · Needs review";
+}
+
+export function queueStamp({ transfer, receipt }: FieldQueueRecord): { tone: Tone; word: string } {
+  if (transfer !== "uploaded") return STAMPS[transfer];
+  return receipt?.review === "approved" ? { tone: "ok", word: "Approved" } : { tone: "info", word: "Sent" };
+}
+
+const STAMPS = {
+  blocked: { tone: "due", word: "Needs attention" },
+  saved: { tone: "wait", word: "On phone" },
+  uncertain: { tone: "due", word: "Check" },
+} as const;
+
+/** What the office made of the money in a report that has arrived. */
+export function moneyOf(
+  record: FieldQueueRecord,
+  outcomes: DriverFinancialOutcomes | null,
+): FinancialOutcome | undefined {
+  return outcomes?.rows.find((row) => isAnswerTo(record, row));
+}
+
+function isAnswerTo({ wire, receipt }: FieldQueueRecord, { sha256, requestId, sourceId }: FinancialOutcome) {
+  return sha256 === wire.sha256 && requestId === receipt?.requestId && sourceId === receipt.sourceId;
+}
+
+/** The report itself. One that is blocked may be of a version that this app can't read. */
+export const claimOf = ({ wire, transfer }: FieldQueueRecord): FieldClaim | undefined =>
+  transfer === "blocked" ? undefined : (JSON.parse(wire.bytes) as FieldClaim);
+
+/**
+ * Tells the trips whose delivery is reported. Every download of a trip has a new receipt: what a report
+ * answers is the trip as it was assigned.
+ */
+export function reportedDeliveries(queue: readonly FieldQueueRecord[]): (download: FieldDownload) => boolean {
+  const assignmentOf = ({ tripId, assignmentVersion }: FieldDownload) => `${tripId}/${assignmentVersion}`;
+  const reported = new Set(
+    queue
+      .filter((record) => claimOf(record)?.kind === "delivery")
+      .map(({ download }) => assignmentOf(download)),
+  );
+  return (download) => reported.has(assignmentOf(download));
+}

@@ -1,0 +1,65 @@
+import { Text, View } from "react-native";
+import type { FieldClaimKind } from "../../../field-protocol/claim";
+import type { FieldDownload } from "../../../field-protocol/download";
+import { quantityLabel } from "../../../trips/quantity-label";
+import { officeStyles } from "../../../ui/frames/office-styles";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { manilaTime } from "../../../ui/kit/manila-time";
+import { Stamp } from "../../../ui/kit/stamp";
+import { tripNo } from "../../../ui/kit/trip-words";
+import { useRoles } from "../../../ui/theme/scheme";
+import { type } from "../../../ui/theme/tokens";
+
+export interface TripCardProps {
+  download: FieldDownload;
+  isReported: boolean;
+  disabled: boolean;
+  /** Begins a report of this kind. */
+  report(kind: FieldClaimKind): void;
+}
+
+const KINDS: readonly FieldClaimKind[] = ["delivery", "expense", "collection"];
+
+/** One trip as it was downloaded, and what can be reported of it. */
+export function TripCard({ download, isReported, disabled, report }: TripCardProps) {
+  const { ink } = useRoles();
+  const { tripId, customerName, siteName, truckName, lines } = download;
+  const number = tripNo(tripId);
+  return (
+    <View style={officeStyles.card}>
+      <View style={officeStyles.between}>
+        <Text role="heading" style={officeStyles.section}>{`Trip ${number}`}</Text>
+        {isReported && <Stamp tone="ok">Reported</Stamp>}
+      </View>
+      <Text style={[type.bodyStrong, { color: ink }]}>{`${customerName} · ${siteName}`}</Text>
+      <Text style={officeStyles.body}>{truckName}</Text>
+      <Text style={officeStyles.body}>{workDateLine(download)}</Text>
+      {lines.map(({ id, label, quantityMilli, unit }) => (
+        <Text key={id} style={[type.body, { color: ink }]}>
+          {`${label} · `}
+          <Text style={type.figure}>{`${quantityLabel(quantityMilli)} ${unit}`}</Text>
+        </Text>
+      ))}
+      {KINDS.map((kind) => {
+        // The company takes one delivery report of an assignment: a second one would be blocked for good.
+        const isDone = kind === "delivery" && isReported;
+        return (
+          <ReceiptAction
+            key={kind}
+            primary={kind === "delivery" && !isReported}
+            disabled={disabled || isDone}
+            onPress={() => report(kind)}
+          >
+            {`Report ${kind} · ${number}`}
+          </ReceiptAction>
+        );
+      })}
+    </View>
+  );
+}
+
+function workDateLine({ protocol, workDate, downloadedAt }: FieldDownload): string {
+  return protocol === 1
+    ? "Work date: Unscheduled · downloaded before work dates"
+    : `Work date: ${workDate ?? "Unscheduled"} · as of ${manilaTime(downloadedAt)}`;
+}

@@ -1,0 +1,53 @@
+import { Text } from "react-native";
+import { officeStyles } from "../../../ui/frames/office-styles";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { SectionLabel } from "../../../ui/kit/section-label";
+import { driverGroupLabel, groupWork, uiManilaToday } from "../../../ui/kit/work-dates";
+import { useSnapshot } from "../../../ui/use-snapshot";
+import type { DriverTabProps } from "./driver-tab";
+import { PhoneControls } from "./phone-controls";
+import { TripCard } from "./trip-card";
+
+/** Read whenever the tab is drawn: a phone may lie open at midnight. */
+const TODAY = { getSnapshot: () => uiManilaToday(Date.now()), subscribe: () => () => {} };
+
+/** What the driver is to deliver, day by day. */
+export function TripsTab({ runtime, grant, work, isOnline, isReported }: DriverTabProps) {
+  const { field, sync } = runtime;
+  const { downloads, busy } = work;
+  const groups = groupWork(
+    downloads,
+    ({ workDate }) => workDate,
+    (download) => !isReported(download),
+    useSnapshot(TODAY),
+  );
+  return (
+    <>
+      <ReceiptAction primary disabled={busy || !isOnline} onPress={() => void sync.syncNow()}>
+        Sync saved reports and review results
+      </ReceiptAction>
+      <ReceiptAction disabled={busy || !isOnline} onPress={() => void field.download()}>
+        Download current assignments
+      </ReceiptAction>
+      {groups.map(({ group, rows }) => [
+        <SectionLabel key={group}>{`${driverGroupLabel[group]} · ${rows.length}`}</SectionLabel>,
+        rows.map((download) => (
+          <TripCard
+            key={download.tripId}
+            download={download}
+            isReported={isReported(download)}
+            disabled={busy}
+            report={(kind) => field.begin(download, kind, grant)}
+          />
+        )),
+      ])}
+      {downloads.length === 0 && (
+        <Text style={officeStyles.body}>
+          No trips on this phone yet. Trips appear after the Office assigns them: download current assignments
+          when you have signal.
+        </Text>
+      )}
+      <PhoneControls runtime={runtime} userId={grant.userId} isBusy={busy} isOnline={isOnline} />
+    </>
+  );
+}
