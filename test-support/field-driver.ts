@@ -5,26 +5,41 @@ import type { FieldDraft } from "../src/field/draft";
 import type { ActorFacts } from "../src/money-book/model/snapshots";
 import type { CompanySessionLease } from "../src/session/company-session";
 import { assign, draft } from "../src/trips/rules";
-import { createMemoryFieldServer, digest, driverLease, fieldState, memoryIntake } from "./field";
+import { digest, driverLease, fieldState, memoryIntake } from "./field";
 import { openFieldPhone } from "./field-phone";
+import { createFieldDatabase, createFieldStore } from "./field-server";
 import { at, driver, office } from "./money";
 import { createMemoryPhone } from "./phone";
+import { createMemoryStorage, type MemoryStorage } from "./storage";
 import { draftInput } from "./trips";
 
 export const EIGHT_HOURS_MS = 28_800_000;
 export const driver2: ActorFacts = { ...driver, userId: "driver-2" };
 
-/** A company's server with two trips for each of two drivers. */
-export function startCompany() {
+/** Databases as they are after a first start, which takes longer than a copy. */
+const started: { company?: MemoryStorage; phone?: MemoryStorage } = {};
+
+/** A company's server, on its real store, with two trips for each of two drivers. */
+export async function startCompany() {
   const trips = [driver, driver2].flatMap(({ userId, companyId }) =>
     ["a", "b"].map((name) => {
       const planned = draft(office, draftInput({ id: `trip-${name}-${userId}` }));
       return assign(planned, office, 1, { userId, companyId, active: true, role: "driver" });
     }),
   );
-  const server = createMemoryFieldServer(fieldState(trips), [driver, driver2]);
-  return { server, intake: memoryIntake(server) };
+  const storage = (await started.company?.afterKill()) ?? createMemoryStorage();
+  const database = createFieldDatabase(storage);
+  const { server, members } = await createFieldStore({ state: fieldState(trips), database });
+  started.company ??= await storage.afterKill();
+  members.set(driver2.userId, driver2);
+  return {
+    intake: memoryIntake(server),
+    /** The reports that have arrived. */
+    claims: () => server.transaction(driver.companyId, driver.userId, async ({ state }) => state.claims),
+  };
 }
+
+type Company = Awaited<ReturnType<typeof startCompany>>;
 
 /**
  * A moment in a call of the phone's storage, its camera or the network: "before queue.insert", "after
@@ -34,13 +49,13 @@ export function startCompany() {
 export type Happening = (moment: string) => void | Promise<void>;
 
 /** A phone with the company's server behind it. Each `start` is a run of the app on what the last one left. */
-export async function createDriverPhone({ intake } = startCompany(), happening: Happening = () => {}) {
+export async function createDriverPhone({ intake }: Pick<Company, "intake">) {
   const phone = createMemoryPhone();
   phone.clock.advance(Date.parse(at(60)) - phone.clock.now());
   await phone.files.createFile("file:///camera/taken.jpg", Uint8Array.of(0xff, 0xd8, 0xff, 0xe0));
   phone.camera.pictures = ["file:///camera/taken.jpg"];
   const { acquireFieldPhoto, verifyFieldEvidence } = createFieldEvidence(phone);
-  let app = openFieldPhone();
+  let app = openFieldPhone(await started.phone?.afterKill());
   let leases = 0;
 
   /** The same port, with a moment before and after each of its calls. */
@@ -63,7 +78,7 @@ export async function createDriverPhone({ intake } = startCompany(), happening: 
 
   const world = {
     ...phone,
-    happening,
+    happening: (() => {}) as Happening,
     /** Who is signed in at the company's server; null without signal. */
     lease: null as CompanySessionLease | null,
     signIn({ userId }: Pick<ActorFacts, "userId"> = driver) {
@@ -79,6 +94,7 @@ export async function createDriverPhone({ intake } = startCompany(), happening: 
     async start() {
       const { store } = app;
       await store.initialize();
+      started.phone ??= await app.storage.afterKill();
       const network = eventful({
         download: (companyId: string, token: string) => intake.download(companyId, token),
         send: intake.intake,

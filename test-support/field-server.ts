@@ -16,7 +16,7 @@ import { createMemoryStorage } from "./storage";
 export type FieldDatabase = ReturnType<typeof createFieldDatabase>;
 
 /** The field server's tables in the phone's engine, with those of hosted photos. */
-export function createFieldDatabase() {
+export function createFieldDatabase(storage = createMemoryStorage()) {
   const schema = [...Object.values(FIELD_SERVER_SCHEMA), FIELD_EVIDENCE_SCHEMA].join("");
   const { transaction } = createEncryptedDatabase(
     {
@@ -27,7 +27,7 @@ export function createFieldDatabase() {
         if (isNew) await connection.exec(`BEGIN IMMEDIATE; ${schema} COMMIT;`);
       },
     },
-    createMemoryStorage(),
+    storage,
   );
   return {
     transaction,

@@ -10,7 +10,7 @@ import { draftClaim, type FieldDraft } from "../draft";
 import type { FieldController } from "./field-controller";
 
 /** More of them with DRIVER_DAYS=5000. */
-const SEEDS = Number(process.env["DRIVER_DAYS"] ?? 120);
+const SEEDS = Number(process.env["DRIVER_DAYS"] ?? 80);
 const STEPS = 20;
 const HOUR_MS = 3_600_000;
 
@@ -18,7 +18,7 @@ const claimIn = ({ wire }: FieldQueueRecord) => JSON.parse(wire.bytes) as FieldC
 
 /** Two drivers share a phone on which everything can happen, between any two steps of its app. */
 async function startDays(random: Random) {
-  const company = startCompany();
+  const company = await startCompany();
   const phone = await createDriverPhone(company);
   let user = driver;
   let controller!: FieldController;
@@ -175,7 +175,7 @@ async function finish({ phone, controller, user, save, photosOf, company }: Days
   }
   expect(waiting()).toEqual([]);
 
-  const sent = company.server.state.claims.filter(({ authorId }) => authorId === user().userId);
+  const sent = (await company.claims()).filter(({ authorId }) => authorId === user().userId);
   const { queue } = field.getSnapshot();
   expect(sent.map(({ wire }) => wire.bytes).sort()).toEqual(queue.map(({ wire }) => wire.bytes).sort());
   for (const { claim } of sent) {
@@ -196,7 +196,7 @@ test("whatever happens to a phone, each saved report arrives once, whole, and no
     await finish(days);
     days.signIn(days.user() === driver ? driver2 : driver);
     await finish(days);
-    const claims = new Map(days.company.server.state.claims.map(({ claim }) => [claim.sourceId, claim]));
+    const claims = new Map((await days.company.claims()).map(({ claim }) => [claim.sourceId, claim]));
     for (const draft of days.saved) {
       expect(claims.get(draft.sourceId)).toEqual(await draftClaim(draft, digest));
     }

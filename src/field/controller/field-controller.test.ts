@@ -19,7 +19,8 @@ const NOT_VERIFIED =
   "Local records could not be verified. The workspace is locked. Preserve your original reports and reopen to check their state.";
 
 /** A driver at work: signed in, with today's trips on the phone. */
-async function driverAtWork(company = startCompany()) {
+async function driverAtWork() {
+  const company = await startCompany();
   const phone = await createDriverPhone(company);
   phone.signIn();
   const { controller, store } = await phone.start();
@@ -250,7 +251,7 @@ test("a report is checked, saved and sent, each once", async () => {
     queue: [{ transfer: "uploaded" }],
     message: "Queue checked. Each report shows its upload and Office review status.",
   });
-  expect(company.server.state.claims).toMatchObject([
+  expect(await company.claims()).toMatchObject([
     {
       claim: { sourceId: draft.sourceId, evidence: draft.photos, payload: { reason: "The gate was closed" } },
     },
