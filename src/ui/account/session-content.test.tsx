@@ -185,3 +185,9 @@ test("Google signs in, or the user is told that it can't", async () => {
   await press("Continue with Google");
   await button("Verify code");
 });
+
+test("a sample authenticator shows the code of the session that it belongs to", async () => {
+  const { controller } = await show("challenge", { preview: true, sampleCode: CODE });
+  await press("Use sample code");
+  await waitFor(() => expect(controller.getSnapshot().kind).toBe("ready"));
+});
