@@ -8,6 +8,7 @@ import {
 } from "../money-book/messages/financial-request";
 import type { CommandTypes } from "../money-book/model/commands";
 import type { BillingContext } from "./billing-context";
+import { editEntries, isTextOf } from "./entries";
 
 interface ChargeFields {
   /** By the id of the delivered line. */
@@ -174,12 +175,8 @@ const FORMS: { readonly [Kind in FinancialKind]: BillingForm<Kind> } = {
   },
 };
 
-const LONGEST_TEXT = 240;
-const LONGEST_CHOICE = 40;
 const LONGEST_RATE = 18;
 const MOST_RATES = 50;
-/** The office's word that it has checked what it entered. */
-const MARKS = ["verified", "reviewed"] as const;
 
 /** A new form of this kind; nothing for a kind that is no billing. */
 export function emptyBillingDraft<Kind extends FinancialKind>(kind: Kind): DraftOf<Kind>;
@@ -189,18 +186,8 @@ export function emptyBillingDraft(kind: string): BillingDraft | undefined {
   return frozenCopy({ kind, ...FORMS[kind as FinancialKind].empty }) as BillingDraft;
 }
 
-/** The draft after an edit. A mark holds only for what stood there when it was set: any other edit clears it. */
 export function changeBillingDraft<Draft extends BillingDraft>(draft: Draft, patch: BillingPatch): Draft {
-  const empty = emptyBillingDraft(draft.kind as string);
-  requireFinancial(empty && isRecord(patch), "invalid_request");
-  for (const [name, value] of Object.entries(patch)) {
-    requireFinancial(name !== "kind" && Object.hasOwn(empty, name), "invalid_request");
-    requireField(value, empty[name as keyof typeof empty]);
-  }
-  const cleared = MARKS.filter(
-    (mark) => Object.hasOwn(empty, mark) && Object.keys(patch).some((name) => name !== mark),
-  );
-  return frozenCopy({ ...draft, ...patch, ...Object.fromEntries(cleared.map((mark) => [mark, false])) });
+  return editEntries(draft, patch, emptyBillingDraft(draft.kind as string), requireRates);
 }
 
 /** Makes the request that the office confirms: what it entered, about the records that the server showed it. */
@@ -220,30 +207,12 @@ export function buildBillingRequest(
   });
 }
 
-/** A field takes what its empty value is like: a text, a mark, a choice (null) or the rates. */
-function requireField(value: unknown, empty: unknown): void {
-  if (isRecord(empty)) {
-    requireRates(value);
-  } else if (empty === null) {
-    requireFinancial(value === null || isTextOf(LONGEST_CHOICE, value), "invalid_request");
-  } else {
-    requireFinancial(
-      typeof empty === "boolean" ? typeof value === "boolean" : isTextOf(LONGEST_TEXT, value),
-      "invalid_request",
-    );
-  }
-}
-
 function requireRates(rates: unknown): void {
   requireFinancial(isRecord(rates) && Object.keys(rates).length <= MOST_RATES, "invalid_request");
   for (const [lineId, rate] of Object.entries(rates)) {
     financialId(lineId);
     requireFinancial(isTextOf(LONGEST_RATE, rate), "invalid_request");
   }
-}
-
-function isTextOf(longest: number, value: unknown): boolean {
-  return typeof value === "string" && value.length <= longest;
 }
 
 /** One rate for each delivered line, in the order of the delivery. */

@@ -64,6 +64,12 @@ export function parsePesos(text: unknown): Centavos {
   return safeMoney(Number(whole) * 100 + Number(decimals.padEnd(2, "0")));
 }
 
+/** The text that `parsePesos` reads as this amount, with both decimals. */
+export function plainPesos(amount: Centavos): string {
+  centavos(amount);
+  return `${Math.floor(amount / 100)}.${String(amount % 100).padStart(2, "0")}`;
+}
+
 /** The text for people, such as "-₱1,234.56". */
 export function formatPesos(amount: Centavos): string {
   centavos(amount, true);

@@ -6,7 +6,7 @@ import type { CompanySessionLease } from "../session/company-session";
 import { createFinancialController, createOperationController } from "./money-controllers";
 import type { RetainedController } from "./retained-controller";
 import type { RetainedJournalStore, RetainedScope, RetainedSender } from "./retained-journal";
-import type { SessionSource } from "./session-boundary";
+import type { SessionBoundary, SessionSource } from "./session-boundary";
 
 /**
  * Settles a kept request, and can start none. It locks on every change of the session, at its end, and
@@ -73,6 +73,14 @@ export function createRetainedRecoveryView<Receipt>(
       unsubscribe();
       lock();
     },
+  };
+}
+
+/** The session of a piece of work, for as long as the user settles a request within it. */
+export function recoverySession(boundary: SessionBoundary, isRecovering: () => boolean): SessionSource {
+  return {
+    getSnapshot: () => (isRecovering() ? boundary.session() : null),
+    subscribe: boundary.subscribe,
   };
 }
 

@@ -11,7 +11,7 @@ import {
   type SourceSelection,
 } from "../money-book/messages/source-actions";
 import { emptyOperationJournal } from "./operation-journal";
-import { createOperationRecoveryView, type RetainedRecoveryView } from "./recovery-view";
+import { createOperationRecoveryView, recoverySession, type RetainedRecoveryView } from "./recovery-view";
 import type { RetainedScope } from "./retained-journal";
 import { createOfficeSessionBoundary, type WorkLease } from "./session-boundary";
 import { createSourceReads, PendingOperation, type SourcePorts } from "./source-reads";
@@ -75,10 +75,7 @@ export function createSourceNavigation(scope: RetainedScope, ports: SourcePorts)
     member,
     ports.journal,
     ports.sender,
-    {
-      getSnapshot: () => (state.get().phase === "recovery" ? boundary.session() : null),
-      subscribe: boundary.subscribe,
-    },
+    recoverySession(boundary, () => state.get().phase === "recovery"),
     clock,
   );
   recovery.suspend();

@@ -14,6 +14,7 @@ import {
 import type { OperationReceipt } from "../money-book/messages/operation-request";
 import {
   sourceRequest,
+  type ActionIntent,
   type SourceDetail,
   type SourceSelection,
 } from "../money-book/messages/source-actions";
@@ -82,7 +83,9 @@ export function createSourceReads(
     cost: (view: CostSourceView, sourceId: string, lease: WorkLease) =>
       cost({ protocol: 1, companyId, view, sourceId }, lease),
 
-    async context(request: ActionContextRequest, lease: WorkLease): Promise<unknown> {
+    /** What the form of the action needs; not checked yet. */
+    async context(intent: ActionIntent, lease: WorkLease): Promise<unknown> {
+      const request: ActionContextRequest = { protocol: 1, companyId, ...intent };
       return (await ask(readers.context, request, lease)).reply;
     },
 

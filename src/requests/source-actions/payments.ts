@@ -1,0 +1,139 @@
+import { expenseDate, expenseText } from "../../money-book/checks";
+import { cashDelta } from "../../money-book/folds/cash-movements";
+import type { CostSourceExpense } from "../../money-book/messages/cost-source";
+import type { CashAction, PaymentMethod } from "../../money-book/model/commands";
+import { parsePesos, plainPesos, subtractCentavos, sumSignedCentavos } from "../../money-book/money";
+import { isReference } from "../../money-book/receipts/references";
+import { actionCheck, previewLine, sourceOf, type ActionFacts, type ActionForm } from "./action-form";
+
+interface PaymentFields {
+  date: string;
+  reference: string;
+  note: string;
+  /** The user's word that they examined the evidence of the payment. */
+  verified: boolean;
+}
+
+export interface DriverCashFields extends PaymentFields {
+  action: CashAction | null;
+  amount: string;
+  /** The expense that was paid, for the action "expense" alone. */
+  expenseId: string;
+}
+
+export interface ReimbursementFields extends PaymentFields {
+  /** All that was paid back for the expense by now, this payment included. */
+  total: string;
+  method: PaymentMethod | null;
+}
+
+const PAYMENT: PaymentFields = { date: "", reference: "", note: "", verified: false };
+
+export const recordDriverCash: ActionForm<"record-driver-cash", DriverCashFields> = {
+  empty: { action: null, amount: "", ...PAYMENT, expenseId: "" },
+
+  related({ action, expenseId }, { context }) {
+    if (action !== "expense") return [];
+    const isOffered = context.cashExpenses.some(({ id }) => id === expenseId);
+    actionCheck(isOffered, "Choose a current approved company-cash expense.");
+    return [{ view: "expense", sourceId: expenseId }];
+  },
+
+  build(entered, facts) {
+    const { source, driver, revision } = sourceOf(facts, "cash", "driver-cash");
+    const { action, date, reference, note, verified } = entered;
+    actionCheck(action, "Choose the cash record.");
+    requirePayment(entered, facts.today);
+    const expense = action === "expense" ? paidExpense(entered, facts, driver.id) : null;
+    const amount = expense ? expense.amountCentavos : parsePesos(entered.amount);
+    actionCheck(action === "count" || amount > 0, "Cash movement must be greater than zero.");
+    actionCheck(action !== "count" || date === facts.today, "Cash counts must be observed today.");
+
+    const tracked = source.currentBalanceCentavos;
+    const preview = [
+      previewLine("Current tracked cash", tracked),
+      previewLine("Tracked cash after this record", sumSignedCentavos(tracked, cashDelta(action, amount))),
+    ];
+    if (action === "count") preview.push(previewLine("Observed difference", amount - tracked));
+    const command = {
+      driverId: driver.id,
+      expectedRevision: revision,
+      action,
+      amountPesos: expense ? plainPesos(amount) : entered.amount,
+      occurredDate: date,
+      reference,
+      note,
+      verified,
+    };
+    return {
+      command: expense
+        ? { ...command, expenseId: expense.id, expectedExpenseVersion: expense.version }
+        : command,
+      preview,
+    };
+  },
+};
+
+export const recordReimbursement: ActionForm<"record-reimbursement", ReimbursementFields> = {
+  empty: { total: "", method: null, ...PAYMENT },
+
+  build(entered, facts) {
+    const { source, driver, revision } = sourceOf(facts, "reimbursement");
+    const { method, date, reference, note, verified } = entered;
+    requirePayment(entered, facts.today);
+    const total = parsePesos(entered.total);
+    actionCheck(method, "Choose the payment method.");
+    actionCheck(date >= source.incurredDate, "Payment cannot precede the expense date.");
+    actionCheck(
+      total > source.reimbursedCentavos && total <= source.amountCentavos,
+      "The total must increase and stay within the approved expense.",
+    );
+    return {
+      command: {
+        driverId: driver.id,
+        expenseId: source.id,
+        expectedExpenseVersion: source.version,
+        expectedRevision: revision,
+        totalReimbursedPesos: entered.total,
+        paidDate: date,
+        method,
+        reference,
+        note,
+        verified,
+      },
+      preview: [
+        previewLine("New payment in this record", subtractCentavos(total, source.reimbursedCentavos)),
+        previewLine("Remaining payable after this record", subtractCentavos(source.amountCentavos, total)),
+      ],
+    };
+  },
+};
+
+function requirePayment({ date, reference, note, verified }: PaymentFields, today: string): void {
+  expenseDate(date);
+  actionCheck(date <= today, "The date cannot be in the future.");
+  actionCheck(isReference(reference), "Use a reference of 1–60 letters, numbers, spaces, /, _ or -.");
+  expenseText(note, "Verification note");
+  actionCheck(verified, "Verify the actual payment or cash evidence first.");
+}
+
+/** What the driver bought with the company's cash, as it stands now. */
+function paidExpense(
+  { expenseId, date }: DriverCashFields,
+  { context, related }: ActionFacts,
+  driverId: string,
+): CostSourceExpense {
+  const expense = related.find((detail) => detail.expense?.id === expenseId)?.expense;
+  const offered = context.cashExpenses.find(({ id }) => id === expenseId);
+  actionCheck(
+    expense &&
+      offered?.version === expense.version &&
+      offered.amountCentavos === expense.amountCentavos &&
+      expense.authorId === driverId &&
+      expense.status === "approved" &&
+      expense.paymentClaim === "company_funds",
+    "Choose a current approved company-cash expense for this driver.",
+  );
+  actionCheck(expense.incurredDate <= date, "Cash payment cannot precede the expense date.");
+  return expense;
+}
