@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { around } from "../../test-support/around";
 import { at, office, owner } from "../../test-support/money";
 import {
   createBillingServer,
@@ -31,19 +32,6 @@ function createLossyLine(server: RetainedSender, random: Random) {
       if (random.chance(0.2)) throw new Error("The answer is lost");
       return reply;
     },
-  };
-}
-
-/** Work around which anything may happen. */
-function around<Given extends unknown[], Answer>(
-  happen: () => void,
-  work: (...given: Given) => Promise<Answer>,
-) {
-  return async (...given: Given) => {
-    happen();
-    const answer = await work(...given);
-    happen();
-    return answer;
   };
 }
 

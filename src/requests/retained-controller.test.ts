@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { around } from "../../test-support/around";
 import {
   at,
   COMPANY,
@@ -207,16 +208,8 @@ test.each(OPERATIONS)("a session that ends anywhere in %s stops it, and loses no
   for (const { place, change } of ends) {
     const { line, seat, scope, journal, server, colleaguePosts } = await openBilling();
     let momentsLeft = Infinity;
-    const around =
-      <Given extends unknown[], Answer>(work: (...given: Given) => Promise<Answer>) =>
-      async (...given: Given) => {
-        pass();
-        const answer = await work(...given);
-        pass();
-        return answer;
-      };
-    const store = { read: around(journal.read), compareAndSet: around(journal.compareAndSet) };
-    const sender = { send: around(line.send) };
+    const store = { read: around(pass, journal.read), compareAndSet: around(pass, journal.compareAndSet) };
+    const sender = { send: around(pass, line.send) };
     const controller = createFinancialController(scope, store, sender, seat.getSnapshot, now);
     function pass() {
       momentsLeft -= 1;
@@ -243,7 +236,6 @@ test.each(OPERATIONS)("a session that ends anywhere in %s stops it, and loses no
     if (place <= 2) expect(line.sent).toHaveLength(sentBefore);
 
     await settle(controller);
-    if (operation === "read") await controller.submit(request);
     const posted = server.book.filter(({ bytes }) => bytes === prepareFinancialRequest(request));
     expect(posted).toHaveLength(operation === "discard" ? 0 : 1);
   }

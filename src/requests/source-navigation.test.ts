@@ -38,7 +38,7 @@ function openNavigation(member = office) {
 }
 
 test("shows a record with what it allows, and opens an action that it still allows", async () => {
-  const { navigation, shown, desk } = openNavigation();
+  const { navigation, shown, desk, clock, seat } = openNavigation();
   expect(shown()).toEqual(["idle", "Select a source record."]);
   expect(await navigation.refresh()).toBe(false);
   expect(await navigation.select(CLAIM)).toBe(true);
@@ -60,6 +60,12 @@ test("shows a record with what it allows, and opens an action that it still allo
   expect(await navigation.open("review", (intent) => opened.push(intent))).toBe(false);
   expect(shown()).toEqual(["ready", "The source changed. Review its current details before continuing."]);
   expect([navigation.getSnapshot().actions, opened.length]).toEqual([["allocate-fuel"], 1]);
+
+  // The phone slept past the session's end, and its timers with it.
+  clock.now = () => seat.getSnapshot()!.expiresAt;
+  const locked = navigation.getSnapshot();
+  expect(locked).toMatchObject({ phase: "locked", selection: CLAIM, detail: null, actions: [] });
+  expect(navigation.getSnapshot()).toBe(locked);
 });
 
 test("a kept request comes first, also one that was kept while the record was read", async () => {

@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { around } from "../../test-support/around";
 import { forSeeds } from "../../test-support/random";
 import { createMemoryJournal } from "../../test-support/save-journal";
 import { createMemoryStorage } from "../../test-support/storage";
@@ -235,16 +236,3 @@ test("however the line and the phone fail, no write is sent twice and none that 
     expect(new Set(sent).size).toBe(sent.length);
   });
 });
-
-/** Work that may fail before it is done, and after. */
-function around<Given extends unknown[], Result>(
-  fail: () => void,
-  work: (...given: Given) => Promise<Result>,
-) {
-  return async (...given: Given) => {
-    fail();
-    const answer = await work(...given);
-    fail();
-    return answer;
-  };
-}

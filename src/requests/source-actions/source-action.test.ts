@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { around } from "../../../test-support/around";
 import { createBookServer } from "../../../test-support/book-server";
 import { createClock } from "../../../test-support/clock";
 import {
@@ -62,24 +63,20 @@ function openAction(
   const seat = createSeat(member);
   const { scope, operations: journal } = openRequestJournals(member);
   let requests = 0;
-  let waitsLeft = Infinity;
-  const waited =
-    <Given extends unknown[], Answer>(work: (...given: Given) => Promise<Answer>) =>
-    async (...given: Given) => {
-      const answer = await work(...given);
-      waitsLeft -= 1;
-      if (waitsLeft === 0) seat.signIn();
-      return answer;
-    };
+  let momentsLeft = Infinity;
+  const pass = () => {
+    momentsLeft -= 1;
+    if (momentsLeft === 0) seat.signIn();
+  };
   const { cost, money, context } = server.readers;
   const action = createSourceAction(scope, intent, {
     readers: {
-      cost: { read: waited(cost.read) },
-      money: { read: waited(money.read) },
-      context: { read: waited(context.read) },
+      cost: { read: around(pass, cost.read) },
+      money: { read: around(pass, money.read) },
+      context: { read: around(pass, context.read) },
     },
-    journal: { read: waited(journal.read), compareAndSet: waited(journal.compareAndSet) },
-    sender: { send: waited(line.send) },
+    journal: { read: around(pass, journal.read), compareAndSet: around(pass, journal.compareAndSet) },
+    sender: { send: around(pass, line.send) },
     session: seat,
     clock,
     newRequestId: () => `request-${(requests += 1)}`,
@@ -96,16 +93,16 @@ function openAction(
     if (isVerified) action.change({ verified: true });
     return action.review();
   }
-  /** The member signs in anew after so many waits of the work. Tells whether that came before its end. */
-  async function renewAfter(waits: number, work: () => Promise<boolean>) {
-    waitsLeft = waits;
+  /** The member signs in anew at this moment of the work. Tells whether that came before its end. */
+  async function renewAt(moment: number, work: () => Promise<boolean>) {
+    momentsLeft = moment;
     const isDone = await work();
-    const isHit = waitsLeft <= 0;
-    waitsLeft = Infinity;
+    const isHit = momentsLeft <= 0;
+    momentsLeft = Infinity;
     expect(isDone).toBe(!isHit);
     return isHit;
   }
-  return { ...server, renewAfter, line, seat, clock, journal, scope, action, shown, enter };
+  return { ...server, renewAt, line, seat, clock, journal, scope, action, shown, enter };
 }
 
 const payment = { date: "2027-03-01", reference: "N 1", note: "Counted" };
@@ -464,15 +461,15 @@ test("fuel can be split to as many trips as the server offers", async () => {
 test.each(["open", "review", "confirm"] as const)(
   "a session that ends anywhere in %s locks the action, and its answers are nobody's",
   async (step) => {
-    for (let waits = 1; ; waits += 1) {
-      const { action, journal, desk, renewAfter } = openAction(INTENTS.review, [claim()]);
+    for (let moment = 1; ; moment += 1) {
+      const { action, journal, desk, renewAt } = openAction(INTENTS.review, [claim()]);
       if (step !== "open") {
         await action.open();
         action.change({ decision: "approved", note: "Seen" });
       }
       if (step === "confirm") await action.review();
       const { confirmation } = action.getSnapshot();
-      const isHit = await renewAfter(waits, () => action[step](confirmation!));
+      const isHit = await renewAt(moment, () => action[step](confirmation!));
       if (!isHit) break;
       expect(action.getSnapshot()).toMatchObject({ phase: "locked", bundle: null, draft: null });
 
