@@ -1,4 +1,5 @@
-import type { AcquirePhoto } from "../src/field/controller/capture-steps";
+import type { AcquirePhoto, DraftEntries } from "../src/field/controller/capture-steps";
+import type { FieldClaimKind } from "../src/field-protocol/claim";
 import { createFieldEvidence } from "../src/field/create-field-evidence";
 import { createFieldStorage } from "../src/field/local-store/create-field-storage";
 import { FIELD_DATABASE } from "../src/field/local-store/schema";
@@ -29,6 +30,12 @@ export const [owner, office, secondOwner, driver, revoked, secondDriver] =
     WorkspaceAccount,
     WorkspaceAccount,
   ];
+
+/** What the driver enters, with the words of the form's own draft. */
+export interface SampleReport extends Partial<DraftEntries> {
+  kind?: FieldClaimKind;
+  photos?: number;
+}
 
 export type PreviewWorkspace = ReturnType<typeof createPreviewWorkspace>;
 
@@ -96,13 +103,15 @@ export function createPreviewWorkspace({ phone = createMemoryPhone(), files = cr
       const [factor] = await port.inspect(signedIn);
       return (await port.verify(signedIn, factor!.id, factor!.id, code)).token;
     },
-    /** Has the driver enter a delivery with one photo, and save it. */
-    async report(tripPlace = 0) {
+    /** Has the driver enter a report, and save it: a delivery with one photo, unless it is told otherwise. */
+    async report(tripPlace = 0, { kind = "delivery", photos = 1, ...entries }: SampleReport = {}) {
       await workspace.idle();
       const { grant, downloads } = field.getSnapshot();
-      field.begin(downloads[tripPlace]!, "delivery", grant!);
-      field.edit(field.getSnapshot().draft!, { receiver: "J. Santos" });
-      await field.photo(field.getSnapshot().draft!, takeSample);
+      field.begin(downloads[tripPlace]!, kind, grant!);
+      field.edit(field.getSnapshot().draft!, { receiver: "J. Santos", ...entries });
+      for (let taken = 0; taken < photos; taken += 1) {
+        await field.photo(field.getSnapshot().draft!, takeSample);
+      }
       if (!(await field.save(field.getSnapshot().draft!))) throw new Error(field.getSnapshot().message);
     },
     /** The next run of the app, after this one was ended at this very moment. */

@@ -2,7 +2,11 @@ import type { TimerPorts } from "../../basics/expiry-timer";
 import type { Digest, SendMode } from "../../field-protocol/checks";
 import type { FieldInboxRow, FieldIntake } from "../../field-protocol/intake";
 import type { FieldTransport } from "../../field-protocol/synchronizer";
+import type { CompanyMoneyReply } from "../../field-server/company-money";
+import type { FieldFinancialService } from "../../field-server/financial-service";
 import type { SyntheticFault } from "../../field-server/ports";
+import type { ActionIntent } from "../../money-book/messages/source-actions";
+import type { RetainedSender } from "../../requests/retained-journal";
 import type {
   CompanySessionBridge,
   CompanySessionLease,
@@ -34,6 +38,8 @@ export interface FieldRuntime {
   /** How the office approves drivers' reports. */
   review: FieldReviewController;
   service: FieldIntake;
+  /** What the office decides on the money that drivers report. */
+  finance: RuntimeFinance;
   /** What became of the money that the driver reported. */
   financialStatus: FieldFinancialStatus;
   /** Sends the driver's saved reports by itself. */
@@ -54,6 +60,8 @@ export interface FieldRuntime {
   today: {
     directory(): Promise<OfficeDirectory>;
     inbox(companyId: string, token: string): Promise<readonly FieldInboxRow[]>;
+    /** Nothing is told while a money request of the reader's own is open: it may change every balance. */
+    money(): Promise<CompanyMoneyReply | { pending: true }>;
   };
   /**
    * Ends the driver's leave to work offline on this phone, and hides the sign-in. Rejects when the phone
@@ -69,6 +77,16 @@ export interface RuntimeDispatchService extends OfficeDispatchService {
   arm?(fault: SyntheticFault): void;
 }
 
+export interface RuntimeFinance
+  extends
+    Pick<FieldFinancialService, "clearProofReads" | "openProof" | "outcomes" | "decisions">,
+    RetainedSender {
+  /** Takes a report into the company's book, once, and names the decision that it waits for. */
+  prepare(sourceId: string): Promise<ActionIntent>;
+  /** Only in preview builds: the next decision that is posted meets this fault. */
+  arm?(fault: SyntheticFault): void;
+}
+
 /** Every call of the company's services goes through one of these. */
 export type FieldCall = <Answer>(mode: SendMode, work: () => Promise<Answer>) => Promise<Answer>;
 
@@ -79,8 +97,8 @@ export interface FieldRuntimeParts extends Pick<
 > {
   store: FieldControllerPorts["store"] & Parameters<typeof createFieldReviewController>[0];
   service: FieldIntake;
-  /** What the company's books say of the signed-in driver's money. */
-  outcomes(): Promise<unknown>;
+  finance: RuntimeFinance;
+  companyMoney: FieldRuntime["today"]["money"];
   dispatchService: RuntimeDispatchService;
   call: FieldCall;
   /** Carries a driver's report, within one call. */
@@ -122,12 +140,13 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
     newFieldId,
     now,
   );
-  /** The screens open photos by themselves. */
-  const openProof: FieldIntake["openProof"] = (...photo) =>
-    call("result", async () => {
-      const { uri, loaded } = await service.openProof(...photo);
-      return { uri, loaded: () => call("result", loaded) };
-    });
+  const { arm: armFinance, clearProofReads: clearMoneyProof, ...financeCalls } = parts.finance;
+  const finance: RuntimeFinance = {
+    ...throughCalls(financeCalls, call),
+    openProof: openingProof(parts.finance, call),
+    clearProofReads: clearMoneyProof,
+    ...(armFinance && { arm: armFinance }),
+  };
   const { arm: armDispatch, ...dispatchCalls } = parts.dispatchService;
   const dispatchService = { ...throughCalls(dispatchCalls, call), ...(armDispatch && { arm: armDispatch }) };
   const dispatch = createFieldDispatchController(dispatchService, session, newFieldId, now, isConnected);
@@ -137,6 +156,7 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
     review.clear();
     dispatch.clear();
     service.clearProofReads();
+    finance.clearProofReads();
   }
 
   const unsubscribes = [
@@ -149,7 +169,7 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
     }),
     session.subscribe(clearOffice),
   ];
-  const financialStatus = createFieldFinancialStatus(field, session, () => call("result", parts.outcomes));
+  const financialStatus = createFieldFinancialStatus(field, session, finance.outcomes);
   const sync = createFieldSyncCoordinator(field, session, financialStatus.refresh, now);
 
   function hide() {
@@ -164,7 +184,8 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
     field,
     evidence: parts.evidence,
     review,
-    service: { ...service, openProof },
+    service: { ...service, openProof: openingProof(service, call) },
+    finance,
     financialStatus,
     sync,
     dispatch,
@@ -182,7 +203,11 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
       hide();
       if (!isOffice) account.lock();
     },
-    today: { directory: dispatchService.directory, inbox },
+    today: {
+      directory: dispatchService.directory,
+      inbox,
+      money: () => call("result", parts.companyMoney),
+    },
     async signoutOffline(userId) {
       await field.signout(userId);
       account.lock();
@@ -207,6 +232,18 @@ function throughCalls<Service extends object>(service: Service, call: FieldCall)
     (...values: unknown[]) => call("result", () => operation(...values)),
   ]);
   return Object.fromEntries(operations) as Service;
+}
+
+/** The screens open photos by themselves, and tell later that one was shown. */
+function openingProof(
+  { openProof }: Pick<FieldIntake, "openProof">,
+  call: FieldCall,
+): FieldIntake["openProof"] {
+  return (...photo) =>
+    call("result", async () => {
+      const { uri, loaded } = await openProof(...photo);
+      return { uri, loaded: () => call("result", loaded) };
+    });
 }
 
 function isOfficeLease(lease: CompanySessionLease | null): boolean {

@@ -79,6 +79,26 @@ test("a driver's report reaches the office by itself, and is approved by who has
   expect(review.getSnapshot()).toMatchObject({ original: null, rows: [{ receipt: { review: "approved" } }] });
 });
 
+test("money that a driver reported waits in the company's book for the office", async () => {
+  const workspace = await driverAtWork();
+  const { account, finance, review, today } = workspace.runtime;
+  await workspace.report(0, { kind: "expense", amount: "250", description: "Skyway" });
+  await sent(workspace);
+  await account.signout();
+
+  const { token } = await workspace.enter(owner);
+  await review.refresh();
+  const { sourceId, evidence } = review.getSnapshot().rows[0]!.claim;
+  expect(await finance.decisions()).toEqual([]);
+  expect(await finance.prepare(sourceId)).toMatchObject({ view: "expense", action: "review" });
+  expect(await finance.decisions()).toMatchObject([{ sourceId, status: "pending" }]);
+  expect(await today.money()).toMatchObject({ pending: false, companyId: north });
+
+  const proof = await finance.openProof(north, token, sourceId, evidence[0]!.id);
+  account.lock();
+  await expect(proof.loaded()).rejects.toThrow("forbidden");
+});
+
 test("what the office plans, its drivers find at their next download", async () => {
   const workspace = await createPreviewWorkspace().open();
   const { account, dispatch, dispatchService, field, today } = workspace.runtime;

@@ -4,7 +4,6 @@ import { FieldError } from "../../field-protocol/field-error";
 import { createFieldIntake } from "../../field-protocol/intake";
 import type { ReadProof, VerifyEvidence } from "../../field-protocol/server-ports";
 import { UnreadableEvidence } from "../../field-protocol/synchronizer";
-import { createFieldFinancialService } from "../../field-server/financial-service";
 import type { AuthorizeMember } from "../../field-server/ports";
 import { createCompanySessionBridge, createWorkspaceAvailability } from "../../session/company-session";
 import { createSessionController } from "../../session/session-controller";
@@ -21,6 +20,10 @@ import type { LocalCompanyAuthority } from "../../workspaces/sample-company/loca
 import type { FieldEvidence } from "../create-field-evidence";
 import type { FieldStorage } from "../local-store/create-field-storage";
 import { createPreviewDispatchService } from "../services/preview-dispatch-service";
+import {
+  createPreviewFinancialReaders,
+  createPreviewFinancialService,
+} from "../services/preview-money-services";
 import { createFieldRuntime, type FieldRuntime } from "./field-runtime";
 import { createLocalCalls } from "./local-calls";
 
@@ -69,7 +72,7 @@ export function createLocalFieldWorkspace(options: LocalFieldWorkspaceOptions): 
       // When the phone can't store the end of offline work, field work says so and stays locked. The
       // sign-in still ends: its record would wait for this answer in every later run of the app.
       await runtime.field.signout(session.userId).catch(() => {});
-      intake.clearProofReads();
+      clearProofReads();
       await port.logout(session);
     },
   };
@@ -123,7 +126,14 @@ export function createLocalFieldWorkspace(options: LocalFieldWorkspaceOptions): 
     authorize,
     now,
   };
-  const finance = createFieldFinancialService({ ...deps, store: store.financial });
+  const moneyDeps = { ...deps, store: store.financial };
+  const finance = createPreviewFinancialService(moneyDeps);
+
+  /** What somebody saw counts for nobody else. */
+  function clearProofReads() {
+    intake.clearProofReads();
+    finance.clearProofReads();
+  }
 
   const { call, arm } = createLocalCalls({
     session,
@@ -131,7 +141,7 @@ export function createLocalFieldWorkspace(options: LocalFieldWorkspaceOptions): 
     async onRevoked({ userId }) {
       await runtime.field.signout(userId);
       account.lock();
-      intake.clearProofReads();
+      clearProofReads();
     },
   });
 
@@ -142,7 +152,8 @@ export function createLocalFieldWorkspace(options: LocalFieldWorkspaceOptions): 
     store,
     evidence,
     service: intake,
-    outcomes: finance.outcomes,
+    finance,
+    companyMoney: createPreviewFinancialReaders(moneyDeps).companyMoney,
     dispatchService: createPreviewDispatchService(deps),
     call,
     arm,
