@@ -1,0 +1,213 @@
+import type { TimerPorts } from "../../basics/expiry-timer";
+import {
+  parseBillingIntent,
+  type BillingContext,
+  type BillingIntent,
+} from "../../field-protocol/billing-context";
+import {
+  buildBillingRequest,
+  changeBillingDraft,
+  emptyBillingDraft,
+  type BillingDraft,
+  type BillingPatch,
+} from "../../field-protocol/billing-draft";
+import type { BillingPreview } from "../../field-protocol/billing-reads";
+import { json } from "../../field-protocol/checks";
+import { CostError } from "../../money-book/cost-error";
+import { FinancialError, requireFinancial } from "../../money-book/financial-error";
+import {
+  parseFinancialRequest,
+  type FinancialReceipt,
+  type FinancialRequest,
+} from "../../money-book/messages/financial-request";
+import {
+  createActionWorkflow,
+  type ActionControls,
+  type ActionSnapshot,
+} from "../../requests/action-workflow";
+import { emptyFinancialJournal } from "../../requests/financial-journal";
+import { createFinancialController } from "../../requests/money-controllers";
+import { createFinancialRecoveryView } from "../../requests/recovery-view";
+import type { RetainedJournalStore, RetainedScope, RetainedSender } from "../../requests/retained-journal";
+import { createOfficeSessionBoundary, type SessionSource } from "../../requests/session-boundary";
+import { PendingFieldFinancialRequest, type OfficeBillingReads } from "../services/billing-service";
+
+export interface BillingActionPorts {
+  reads: Pick<OfficeBillingReads, "context" | "preview">;
+  /** The member's own. */
+  journal: RetainedJournalStore<FinancialReceipt>;
+  sender: RetainedSender;
+  session: SessionSource;
+  newRequestId(): string;
+  clock?: TimerPorts;
+}
+
+interface BillingFields {
+  /** Whose request must be settled before anything new, in phase "pending" alone. */
+  pendingProtocol: "operation" | "billing" | null;
+  context: BillingContext | null;
+  draft: BillingDraft | null;
+  confirmation: { readonly preview: BillingPreview } | null;
+  /** Of the request, once it is confirmed. */
+  receipt: FinancialReceipt | null;
+}
+export type BillingActionSnapshot = ActionSnapshot<BillingFields>;
+
+/**
+ * One billing action of the office, from its entries to the server's receipt. What the user confirms is sent
+ * only if nothing has changed since they saw it, and only once: while its outcome is open, it is settled in
+ * `recovery`. Operations answer whether they were done; the snapshot says why not.
+ */
+export interface FieldBillingAction extends ActionControls<BillingFields, FinancialReceipt> {
+  readonly intent: BillingIntent;
+  /** Reads what the action is about, and starts from an empty form. */
+  open(): Promise<boolean>;
+  /** Builds the request that the entries come to, and shows what it would change. */
+  review(): Promise<boolean>;
+  /** Sends what is on the screen: the snapshot's own confirmation. */
+  confirm(confirmation: BillingFields["confirmation"]): Promise<boolean>;
+  change(patch: BillingPatch): boolean;
+}
+
+export function createFieldBillingAction(
+  scope: RetainedScope,
+  given: BillingIntent,
+  { reads, journal, sender, session, newRequestId, clock }: BillingActionPorts,
+): FieldBillingAction {
+  const member = emptyFinancialJournal(scope).scope;
+  const intent = parseBillingIntent(given);
+  const boundary = createOfficeSessionBoundary(member, session, clock);
+  const controller = createFinancialController(member, journal, sender, boundary.session, clock?.now);
+  const action = createActionWorkflow<BillingFields, FinancialReceipt>({
+    boundary,
+    controller,
+    createRecovery: (source) => createFinancialRecoveryView(member, journal, sender, source, clock),
+    empty: { pendingProtocol: null, context: null, draft: null, confirmation: null, receipt: null },
+    messages: {
+      idle: "Read current billing records before entering an action.",
+      loading: "Reading current billing sources and retained originals.",
+      changed: "Review the changed details before saving.",
+      backToEdit: "Review again after changes.",
+      recovery: "Check the original billing request.",
+      leftRecovery: "Read current billing records to continue.",
+      resumed: "Read current billing records to continue.",
+      locked: "Billing view locked. Retained originals are preserved.",
+      sessionEnded: "Current authorized account and connection required.",
+    },
+    explain: (failure) =>
+      failure instanceof PendingFieldFinancialRequest
+        ? { phase: "pending", message: failure.message, fields: { pendingProtocol: failure.protocol } }
+        : {
+            phase: "error",
+            message: "Current billing source could not be checked. Read it again before continuing.",
+          },
+  });
+  const { controls, idleIn, replace, update, editAgain } = action;
+
+  function complete(receipt: FinancialReceipt, message: string): true {
+    replace("completed", message, { receipt });
+    return true;
+  }
+
+  /** For a request that was not confirmed at once: the journal says whether it was kept, and what became of it. */
+  async function showOutcome(bytes: string, current: () => unknown): Promise<boolean> {
+    const kept = await journal.read();
+    current();
+    if (kept?.completed?.bytes === bytes) {
+      return complete(kept.completed.receipt, "Original billing action confirmed.");
+    }
+    if (kept?.pending) {
+      const message = "Original save outcome needs checking. Recover it without creating another copy.";
+      replace("pending", message, { pendingProtocol: "billing" });
+      return false;
+    }
+    // It was not kept. When another request is in its way, this reading fails with it.
+    await reads.context(intent);
+    throw new FinancialError("unavailable");
+  }
+
+  return {
+    ...controls,
+    intent,
+
+    open: () =>
+      action.open(async (current) => {
+        const context = await reads.context(intent);
+        current();
+        const draft = emptyBillingDraft(intent.kind);
+        replace("editing", "Enter the verified details, then review.", { context, draft });
+        return true;
+      }),
+
+    change: (patch) => action.edit((draft) => changeBillingDraft(draft, patch)),
+
+    async review() {
+      const draft = idleIn("editing")?.draft;
+      if (!draft) return false;
+      return action.operate(async (current) => {
+        update({ phase: "reviewing", message: "Checking current records and calculating this action." });
+        const context = await reads.context(intent);
+        current();
+        const preview = await previewOrRefusal(async () =>
+          reads.preview(buildBillingRequest(member.companyId, context, draft, newRequestId())),
+        );
+        current();
+        if (typeof preview === "string") return editAgain(preview, { context });
+        update({
+          phase: "confirmation",
+          context,
+          confirmation: { preview },
+          message: "Review this exact original before saving.",
+        });
+        return true;
+      });
+    },
+
+    async confirm(confirmation) {
+      const shown = idleIn("confirmation");
+      if (!shown || !confirmation || shown.confirmation !== confirmation) return false;
+      const { bytes } = confirmation.preview;
+      return action.operate(async (current) => {
+        update({
+          phase: "reviewing",
+          message: "Checking the confirmed source before retaining this original.",
+        });
+        const context = await reads.context(intent);
+        current();
+        const request = parseFinancialRequest(JSON.parse(bytes));
+        const preview = await previewOrRefusal(() => reads.preview(request));
+        current();
+        if (typeof preview === "string") return editAgain(preview, { context });
+        if (json([context, preview]) !== json([shown.context, confirmation.preview])) {
+          return editAgain("Records changed. Review the current amounts before saving.", { context });
+        }
+
+        requireFinancial(await controller.read(), "unavailable");
+        current();
+        replace("saving", "Retaining and sending this original once.");
+        current();
+        const isConfirmed = await controller.submit(request);
+        current();
+        const completed = controller.getSnapshot().journal?.completed;
+        if (isConfirmed && completed) {
+          return complete(
+            completed.receipt,
+            "Original billing action confirmed. Read current statements for balances.",
+          );
+        }
+        return showOutcome(bytes, current);
+      });
+    },
+  };
+}
+
+/** The preview, or the sentence that leads the user back to their entries. */
+async function previewOrRefusal(preview: () => Promise<BillingPreview>): Promise<BillingPreview | string> {
+  try {
+    return await preview();
+  } catch (failure) {
+    if (failure instanceof CostError) return failure.message;
+    if (!(failure instanceof FinancialError) || failure.reason !== "invalid_request") throw failure;
+    return "Check every required field and review the current amounts again.";
+  }
+}

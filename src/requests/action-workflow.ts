@@ -1,0 +1,221 @@
+import { createObservable } from "../basics/observable";
+import { deepFreeze } from "../basics/records";
+import { requireFinancial } from "../money-book/financial-error";
+import type { RetainedRecoveryView } from "./recovery-view";
+import type { RetainedController } from "./retained-controller";
+import type { SessionBoundary, SessionSource, WorkLease } from "./session-boundary";
+
+export type ActionPhase =
+  | "idle"
+  | "loading"
+  | "editing"
+  | "reviewing"
+  | "confirmation"
+  | "saving"
+  | "completed"
+  | "pending"
+  | "recovery"
+  | "error"
+  | "locked";
+
+/** What screens are shown of an action. What only its kind has stands in `Own`. */
+export type ActionSnapshot<Own> = Readonly<Own> & {
+  readonly phase: ActionPhase;
+  /** The sentence that the screen shows. */
+  readonly message: string;
+};
+
+/** What screens do with every action, whatever is entered in it. */
+export interface ActionControls<Own, Receipt> {
+  /** Settles the kept request, in phase "recovery" alone. */
+  readonly recovery: RetainedRecoveryView<Receipt>;
+  getSnapshot(): ActionSnapshot<Own>;
+  subscribe(listener: () => void): () => void;
+  /** From the confirmation to the form, with all that was entered. */
+  backToEdit(): void;
+  openRecovery(): boolean;
+  leaveRecovery(): void;
+  suspend(): void;
+  resume(): void;
+  dispose(): void;
+}
+
+/** What every kind of action has of its own. */
+interface Entries {
+  draft: unknown;
+  /** Compared as an object: the user confirms what they see, and nothing equal to it. */
+  confirmation: unknown;
+}
+
+interface WorkflowParts<Own, Receipt> {
+  boundary: SessionBoundary;
+  /** Keeps and sends the request, under the boundary's session. */
+  controller: Pick<RetainedController<never, Receipt>, "suspend">;
+  createRecovery(session: SessionSource): RetainedRecoveryView<Receipt>;
+  /** What is shown of an action before anything is read. */
+  empty: Own;
+  messages: Readonly<
+    Record<
+      | "idle"
+      | "loading"
+      | "changed"
+      | "backToEdit"
+      | "recovery"
+      | "leftRecovery"
+      | "resumed"
+      | "locked"
+      | "sessionEnded",
+      string
+    >
+  >;
+  /** How a failure is shown. One that leads to no kept request is shown only while the session lasts. */
+  explain(failure: unknown): { phase: "pending" | "error"; message: string; fields?: Partial<Own> };
+}
+
+/** Asked after every wait. Refuses once the session has ended, or the work was overtaken. */
+type RequireCurrent = () => WorkLease;
+
+/**
+ * The way of an action that the office enters, confirms, and has sent once: one operation at a time, all of
+ * it under one session. Whatever ends that session hides what was entered, and leaves what was kept.
+ */
+export function createActionWorkflow<Own extends Entries, Receipt>({
+  boundary,
+  controller,
+  createRecovery,
+  empty,
+  messages,
+  explain,
+}: WorkflowParts<Own, Receipt>) {
+  type Snapshot = ActionSnapshot<Own>;
+
+  const locked: Snapshot = deepFreeze({ ...empty, phase: "locked", message: messages.locked });
+  const state = createObservable<Snapshot>({ ...empty, phase: "idle", message: messages.idle });
+  const recovery = createRecovery({
+    getSnapshot: () => (state.get().phase === "recovery" ? boundary.session() : null),
+    subscribe: boundary.subscribe,
+  });
+  recovery.suspend();
+  let lease: WorkLease | null = null;
+  /** The operation under way. After a lock it may still run, and is nobody's any more. */
+  let running: object | null = null;
+
+  /** Shows nothing but this. */
+  function replace(phase: ActionPhase, message: string, fields?: Partial<Own>) {
+    state.set(deepFreeze({ ...empty, phase, message, ...fields }));
+  }
+
+  function update(changes: Partial<Snapshot>) {
+    state.set(deepFreeze({ ...state.get(), ...changes }));
+  }
+
+  /** Back to the form, with the sentence that says why. */
+  function editAgain(message: string, changes?: Partial<Own>): false {
+    update({ phase: "editing", confirmation: null, message, ...changes } as Partial<Snapshot>);
+    return false;
+  }
+
+  function suspendRequests() {
+    controller.suspend();
+    recovery.suspend();
+  }
+
+  boundary.subscribe(() => {
+    running = null;
+    lease = null;
+    suspendRequests();
+    state.set(locked);
+  });
+
+  async function operate(work: (current: RequireCurrent) => Promise<boolean>): Promise<boolean> {
+    const own = (running = {});
+    try {
+      return await work(() => {
+        requireFinancial(running === own && lease, "forbidden");
+        return boundary.current(lease);
+      });
+    } catch (failure) {
+      if (running === own) showFailure(failure);
+      return false;
+    } finally {
+      if (running === own) running = null;
+    }
+  }
+
+  function showFailure(failure: unknown) {
+    const { phase, message, fields } = explain(failure);
+    if (phase === "pending" || boundary.session()) replace(phase, message, fields);
+    else replace("locked", messages.sessionEnded);
+  }
+
+  /** A session can end without a word: a phone's timers stand still while it sleeps. */
+  const getSnapshot = () => (lease && !boundary.session() ? locked : state.get());
+
+  /** What is shown, if it is in this phase and nothing is under way. */
+  function idleIn(...phases: readonly ActionPhase[]): Snapshot | null {
+    const snapshot = getSnapshot();
+    return !running && lease && phases.includes(snapshot.phase) ? snapshot : null;
+  }
+
+  const controls: ActionControls<Own, Receipt> = {
+    recovery,
+    getSnapshot,
+    subscribe: state.subscribe,
+    backToEdit() {
+      if (idleIn("confirmation")) editAgain(messages.backToEdit);
+    },
+    openRecovery() {
+      if (!idleIn("pending", "completed")) return false;
+      replace("recovery", messages.recovery);
+      recovery.resume();
+      return true;
+    },
+    leaveRecovery() {
+      if (state.get().phase !== "recovery") return;
+      replace("idle", messages.leftRecovery);
+      recovery.suspend();
+    },
+    suspend: boundary.suspend,
+    resume() {
+      if (boundary.isDisposed()) return;
+      boundary.resume();
+      replace("idle", messages.resumed);
+    },
+    dispose() {
+      boundary.dispose();
+      recovery.dispose();
+    },
+  };
+
+  return {
+    controls,
+    idleIn,
+    replace,
+    update,
+    editAgain,
+    operate,
+
+    /** Starts anew, under the session of now. What was entered is gone. */
+    async open(work: (current: RequireCurrent) => Promise<boolean>): Promise<boolean> {
+      if (running || boundary.isDisposed()) return false;
+      return operate(async (current) => {
+        replace("loading", messages.loading);
+        suspendRequests();
+        lease = boundary.start();
+        return work(current);
+      });
+    },
+
+    /** Takes an edit, unless `change` refuses it: then everything stays as it was. */
+    edit(change: (draft: NonNullable<Own["draft"]>) => Own["draft"]): boolean {
+      const draft = idleIn("editing", "confirmation")?.draft;
+      if (!draft) return false;
+      try {
+        editAgain(messages.changed, { draft: change(draft) } as Partial<Own>);
+        return true;
+      } catch {
+        return false;
+      }
+    },
+  };
+}
