@@ -1,3 +1,4 @@
+import { createObservable } from "../src/basics/observable";
 import {
   createPreviewBillingReads,
   createPreviewBillingService,
@@ -6,6 +7,7 @@ import {
 } from "../src/field/services/preview-money-services";
 import { emptyFinancialJournal } from "../src/requests/financial-journal";
 import type { RetainedJournalStore } from "../src/requests/retained-journal";
+import type { SessionSource } from "../src/requests/session-boundary";
 import { createBillingDesk } from "./billing-desk";
 import { openFieldPhone } from "./field-phone";
 import { COMPANY, owner } from "./money";
@@ -13,6 +15,9 @@ import { COMPANY, owner } from "./money";
 /** The company of the billing desk, with the owner's phone, through which its services are asked. */
 export async function openBillingOffice() {
   const company = await createBillingDesk();
+  const { desk, seat } = company;
+  const changes = createObservable(null);
+  const session: SessionSource = { getSnapshot: () => desk.lease, subscribe: changes.subscribe };
   const { store } = openFieldPhone();
   await store.initialize();
   const { pending, admit } = store;
@@ -23,6 +28,12 @@ export async function openBillingOffice() {
     company,
     deps,
     member,
+    session,
+    /** Signs the member in anew, and tells whoever works under the session before. */
+    signIn(as = owner) {
+      seat(as);
+      changes.set(null);
+    },
     journals,
     finance: createPreviewFinancialService(deps),
     readers: createPreviewFinancialReaders(deps),

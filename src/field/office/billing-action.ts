@@ -15,11 +15,7 @@ import type { BillingPreview } from "../../field-protocol/billing-reads";
 import { json } from "../../field-protocol/checks";
 import { CostError } from "../../money-book/cost-error";
 import { FinancialError, requireFinancial } from "../../money-book/financial-error";
-import {
-  parseFinancialRequest,
-  type FinancialReceipt,
-  type FinancialRequest,
-} from "../../money-book/messages/financial-request";
+import { parseFinancialRequest, type FinancialReceipt } from "../../money-book/messages/financial-request";
 import {
   createActionWorkflow,
   type ActionControls,
@@ -129,6 +125,7 @@ export function createFieldBillingAction(
   return {
     ...controls,
     intent,
+    openRecovery: () => controls.getSnapshot().pendingProtocol !== "operation" && controls.openRecovery(),
 
     open: () =>
       action.open(async (current) => {
@@ -174,13 +171,14 @@ export function createFieldBillingAction(
         });
         const context = await reads.context(intent);
         current();
+        // Compared first: of a request for an older book, the server gives no preview.
+        const changed = "Records changed. Review the current amounts before saving.";
+        if (json(context) !== json(shown.context)) return editAgain(changed, { context });
         const request = parseFinancialRequest(JSON.parse(bytes));
         const preview = await previewOrRefusal(() => reads.preview(request));
         current();
-        if (typeof preview === "string") return editAgain(preview, { context });
-        if (json([context, preview]) !== json([shown.context, confirmation.preview])) {
-          return editAgain("Records changed. Review the current amounts before saving.", { context });
-        }
+        if (typeof preview === "string") return editAgain(preview);
+        if (json(preview) !== json(confirmation.preview)) return editAgain(changed);
 
         requireFinancial(await controller.read(), "unavailable");
         current();

@@ -1,0 +1,224 @@
+import { expect, test } from "vitest";
+import { ENTRIES, type EntryName } from "../../../test-support/billing-desk";
+import { openBillingOffice } from "../../../test-support/billing-office";
+import { withMoments } from "../../../test-support/moments";
+import { COMPANY, office, setCoverage } from "../../../test-support/money";
+import { createLine, settle, type Mishap } from "../../../test-support/money-requests";
+import type { BillingPatch } from "../../field-protocol/billing-draft";
+import { json } from "../../field-protocol/checks";
+import { FinancialError } from "../../money-book/financial-error";
+import { createFieldBillingAction } from "./billing-action";
+
+/** An action at the phone of an owner, and what happens there between any two steps. */
+async function openAction(name: EntryName = "receipt", moment = () => {}) {
+  const opened = await openBillingOffice();
+  const { reads, billing, journals, member, session } = opened;
+  const line = createLine(billing);
+  const phone = { keeps: async () => {} };
+  const journal: typeof journals.billing = {
+    read: journals.billing.read,
+    async compareAndSet(...write) {
+      await phone.keeps();
+      return journals.billing.compareAndSet(...write);
+    },
+  };
+  let requests = 0;
+  const action = createFieldBillingAction(member, ENTRIES[name].intent, {
+    reads: withMoments(reads, moment),
+    journal: withMoments(journal, moment),
+    sender: withMoments(line, moment),
+    session,
+    newRequestId: () => `request-${(requests += 1)}`,
+  });
+  const shown = () => {
+    const { phase, message } = action.getSnapshot();
+    return [phase, message];
+  };
+  return {
+    ...opened,
+    line,
+    phone,
+    action,
+    shown,
+    /** Fills in the form, and asks for the confirmation. */
+    async enter(changes: BillingPatch = {}) {
+      await action.open();
+      action.change({ ...ENTRIES[name].entered, ...changes });
+      action.change(name === "application" || name === "charge" ? { reviewed: true } : { verified: true });
+      return action.review();
+    },
+    confirm: () => action.confirm(action.getSnapshot().confirmation),
+  };
+}
+
+test("an action is entered, shown with what it changes, and sent once", async () => {
+  const { action, enter, confirm, company, journals, shown } = await openAction();
+  expect(shown()).toEqual(["idle", "Read current billing records before entering an action."]);
+  expect(await enter()).toBe(true);
+  const { confirmation } = action.getSnapshot();
+  expect(confirmation?.preview).toMatchObject({ before: { received: 0 }, after: { received: 90_000 } });
+  expect(await action.confirm({ ...confirmation! })).toBe(false);
+
+  const [first, second] = await Promise.all([confirm(), confirm()]);
+  expect([first, second]).toEqual([true, false]);
+  expect(action.getSnapshot()).toEqual({
+    phase: "completed",
+    message: "Original billing action confirmed. Read current statements for balances.",
+    pendingProtocol: null,
+    context: null,
+    draft: null,
+    confirmation: null,
+    receipt: expect.objectContaining({ requestId: "request-1", revision: 1 }),
+  });
+  expect((await journals.billing.read())?.completed?.bytes).toBe(confirmation?.preview.bytes);
+  expect(await company.revision()).toBe(1);
+});
+
+test("edits, and what can't be taken, lead back to the form with all that was entered", async () => {
+  const { action, enter, shown } = await openAction();
+  await enter();
+  const { draft } = action.getSnapshot();
+  action.backToEdit();
+  expect(shown()).toEqual(["editing", "Review again after changes."]);
+  expect(action.change({ note: "x".repeat(241) })).toBe(false);
+  expect(action.getSnapshot()).toMatchObject({ draft, confirmation: null });
+
+  await action.review();
+  expect(action.change({ amount: "" })).toBe(true);
+  expect(shown()).toEqual(["editing", "Review the changed details before saving."]);
+  expect(await action.review()).toBe(false);
+  expect(shown()).toEqual(["editing", "Check every required field and review the current amounts again."]);
+  expect(action.getSnapshot()).toMatchObject({
+    draft: { amount: "", reference: "OR 1" },
+    confirmation: null,
+  });
+});
+
+test("nothing is sent once the records are others than the user has seen", async () => {
+  const { company, action, enter, confirm, shown, line } = await openAction();
+  for (const happens of [
+    () => company.enter("charge"),
+    () => company.changeCustomer({ label: "Santos & Sons" }),
+  ]) {
+    await enter();
+    await happens();
+    expect(await confirm()).toBe(false);
+    expect(shown()).toEqual(["editing", "Records changed. Review the current amounts before saving."]);
+  }
+  expect(action.getSnapshot()).toMatchObject({
+    context: { revision: 1, customer: { label: "Santos & Sons" } },
+  });
+  expect(line.sent).toEqual([]);
+  await action.review();
+  expect(await confirm()).toBe(true);
+});
+
+test.each<[string, Mishap[], "completed" | "discarded"]>([
+  ["a request that never arrived", ["lost"], "completed"],
+  ["an answer that was lost", ["lost answer"], "completed"],
+  ["a request that a colleague forestalled", [{ answer: new FinancialError("conflict") }], "discarded"],
+])("%s is settled in the recovery, and never made anew", async (_name, mishaps, outcome) => {
+  const { action, enter, confirm, shown, line, journals, company } = await openAction();
+  await enter();
+  line.fail(...mishaps);
+  expect(await confirm()).toBe(false);
+  const pending = "Original save outcome needs checking. Recover it without creating another copy.";
+  expect(shown()).toEqual(["pending", pending]);
+  expect(await action.open()).toBe(false);
+  expect(action.getSnapshot()).toMatchObject({ phase: "pending", pendingProtocol: "billing" });
+
+  expect(await action.recovery.read()).toBe(false);
+  expect(action.openRecovery()).toBe(true);
+  await settle(action.recovery);
+  expect((await journals.billing.read())?.[outcome]).toBeTruthy();
+  action.leaveRecovery();
+  expect(shown()).toEqual(["idle", "Read current billing records to continue."]);
+  expect(await action.open()).toBe(true);
+  expect(await company.revision()).toBe(outcome === "completed" ? 1 : 0);
+});
+
+test("a request of the other journal comes first, and is settled elsewhere", async () => {
+  const { action, enter, confirm, phone, keep, shown, line } = await openAction();
+  await enter();
+  phone.keeps = async () => {
+    phone.keeps = async () => {};
+    await keep("operation", json({ protocol: 1, companyId: COMPANY, command: setCoverage() }));
+  };
+  for (const attempt of [confirm, action.open]) {
+    expect(await attempt()).toBe(false);
+    expect(shown()).toEqual([
+      "pending",
+      "Recover the retained original before starting another financial action.",
+    ]);
+    expect(action.getSnapshot().pendingProtocol).toBe("operation");
+    expect(action.openRecovery()).toBe(false);
+  }
+  expect(line.sent).toEqual([]);
+});
+
+test("what could not be kept is not sent", async () => {
+  const { action, enter, confirm, phone, shown, line } = await openAction();
+  await enter();
+  phone.keeps = () => Promise.reject(new Error("The disk is full"));
+  expect(await confirm()).toBe(false);
+  expect(shown()).toEqual([
+    "error",
+    "Current billing source could not be checked. Read it again before continuing.",
+  ]);
+  expect(line.sent).toEqual([]);
+  expect(await action.open()).toBe(true);
+});
+
+test("office staff read what only the owner may do as an error", async () => {
+  const { action, signIn, member, shown } = await openAction("opening");
+  signIn({ ...office, userId: member.userId });
+  expect(await action.open()).toBe(false);
+  expect(shown()[0]).toBe("error");
+});
+
+test("whatever ends the session hides the action at once, and it is sent once in the end", async () => {
+  let moment = 1;
+  for (let isOver = false; !isOver; moment += 1) {
+    let left = Infinity;
+    const { action, enter, confirm, signIn, shown, company } = await openAction("receipt", () => {
+      left -= 1;
+      if (left === 0) signIn();
+    });
+    left = moment;
+    const isDone = (await enter()) && (await confirm());
+    isOver = left > 0;
+    expect(isDone).toBe(isOver);
+    if (isOver) break;
+    expect(shown()).toEqual(["locked", "Billing view locked. Retained originals are preserved."]);
+    expect(action.getSnapshot()).toMatchObject({ context: null, draft: null, confirmation: null });
+
+    if (!(await action.open())) {
+      action.openRecovery();
+      await settle(action.recovery);
+    } else if ((await company.revision()) === 0) {
+      expect((await enter()) && (await confirm())).toBe(true);
+    }
+    expect(await company.revision()).toBe(1);
+  }
+  expect(moment).toBeGreaterThan(15);
+});
+
+test("a workspace that is left while a request is on its way finds it again", async () => {
+  const { action, enter, confirm, shown, line } = await openAction();
+  await enter();
+  line.fail("lost answer");
+  const saving = confirm();
+  while (action.getSnapshot().phase !== "saving") await Promise.resolve();
+  action.suspend();
+  expect(shown()[0]).toBe("locked");
+  expect(await action.open()).toBe(false);
+  expect(await saving).toBe(false);
+  action.resume();
+  expect(shown()).toEqual(["idle", "Read current billing records to continue."]);
+  expect(await action.open()).toBe(false);
+  expect(shown()[0]).toBe("pending");
+  action.dispose();
+  action.resume();
+  expect(await action.open()).toBe(false);
+  expect(shown()[0]).toBe("locked");
+});
