@@ -1,11 +1,11 @@
 import { createObservable } from "../basics/observable";
 import { deepFreeze } from "../basics/records";
 import { requireFinancial } from "../money-book/financial-error";
-import type { RetainedRecoveryView } from "./recovery-view";
+import { recoverySession, type RetainedRecoveryView } from "./recovery-view";
 import type { RetainedController } from "./retained-controller";
 import type { SessionBoundary, SessionSource, WorkLease } from "./session-boundary";
 
-export type ActionPhase =
+type ActionPhase =
   | "idle"
   | "loading"
   | "editing"
@@ -25,20 +25,34 @@ export type ActionSnapshot<Own> = Readonly<Own> & {
   readonly message: string;
 };
 
-/** What screens do with every action, whatever is entered in it. */
-export interface ActionControls<Own, Receipt> {
+/**
+ * One action of the office, from its entries to the server's receipt. What the user confirms is sent only if
+ * nothing has changed since they saw it, and only once: while its outcome is open, it is settled in
+ * `recovery`. Operations answer whether they were done; the snapshot says why not.
+ */
+export interface OfficeAction<Own extends Entries, Patch, Receipt> {
   /** Settles the kept request, in phase "recovery" alone. */
   readonly recovery: RetainedRecoveryView<Receipt>;
   getSnapshot(): ActionSnapshot<Own>;
   subscribe(listener: () => void): () => void;
+  /** Reads what the action is about, and starts from an empty form. */
+  open(): Promise<boolean>;
+  change(patch: Patch): boolean;
+  /** Builds the request that the entries come to, for the user to confirm. */
+  review(): Promise<boolean>;
   /** From the confirmation to the form, with all that was entered. */
   backToEdit(): void;
+  /** Sends what is on the screen: the snapshot's own confirmation. */
+  confirm(confirmation: NonNullable<Own["confirmation"]>): Promise<boolean>;
   openRecovery(): boolean;
   leaveRecovery(): void;
   suspend(): void;
   resume(): void;
   dispose(): void;
 }
+
+/** What every kind of action goes through by itself. */
+type Steps = "open" | "change" | "review" | "confirm";
 
 /** What every kind of action has of its own. */
 interface Entries {
@@ -47,27 +61,28 @@ interface Entries {
   confirmation: unknown;
 }
 
-interface WorkflowParts<Own, Receipt> {
+/** What is said at each turn that all actions have in common. */
+interface ActionMessages {
+  idle: string;
+  loading: string;
+  changed: string;
+  backToEdit: string;
+  recovery: string;
+  leftRecovery: string;
+  resumed: string;
+  locked: string;
+  /** Something failed, and the session had ended by then. */
+  sessionEnded: string;
+}
+
+interface WorkflowParts<Own, Request, Receipt> {
   boundary: SessionBoundary;
-  /** Keeps and sends the request, under the boundary's session. */
-  controller: Pick<RetainedController<never, Receipt>, "suspend">;
+  /** Works under the boundary's session. */
+  controller: RetainedController<Request, Receipt>;
   createRecovery(session: SessionSource): RetainedRecoveryView<Receipt>;
   /** What is shown of an action before anything is read. */
   empty: Own;
-  messages: Readonly<
-    Record<
-      | "idle"
-      | "loading"
-      | "changed"
-      | "backToEdit"
-      | "recovery"
-      | "leftRecovery"
-      | "resumed"
-      | "locked"
-      | "sessionEnded",
-      string
-    >
-  >;
+  messages: ActionMessages;
   /** How a failure is shown. One that leads to no kept request is shown only while the session lasts. */
   explain(failure: unknown): { phase: "pending" | "error"; message: string; fields?: Partial<Own> };
 }
@@ -79,22 +94,19 @@ type RequireCurrent = () => WorkLease;
  * The way of an action that the office enters, confirms, and has sent once: one operation at a time, all of
  * it under one session. Whatever ends that session hides what was entered, and leaves what was kept.
  */
-export function createActionWorkflow<Own extends Entries, Receipt>({
+export function createActionWorkflow<Own extends Entries, Request, Receipt>({
   boundary,
   controller,
   createRecovery,
   empty,
   messages,
   explain,
-}: WorkflowParts<Own, Receipt>) {
+}: WorkflowParts<Own, Request, Receipt>) {
   type Snapshot = ActionSnapshot<Own>;
 
   const locked: Snapshot = deepFreeze({ ...empty, phase: "locked", message: messages.locked });
   const state = createObservable<Snapshot>({ ...empty, phase: "idle", message: messages.idle });
-  const recovery = createRecovery({
-    getSnapshot: () => (state.get().phase === "recovery" ? boundary.session() : null),
-    subscribe: boundary.subscribe,
-  });
+  const recovery = createRecovery(recoverySession(boundary, () => state.get().phase === "recovery"));
   recovery.suspend();
   let lease: WorkLease | null = null;
   /** The operation under way. After a lock it may still run, and is nobody's any more. */
@@ -157,7 +169,7 @@ export function createActionWorkflow<Own extends Entries, Receipt>({
     return !running && lease && phases.includes(snapshot.phase) ? snapshot : null;
   }
 
-  const controls: ActionControls<Own, Receipt> = {
+  const controls: Omit<OfficeAction<Own, never, Receipt>, Steps> = {
     recovery,
     getSnapshot,
     subscribe: state.subscribe,
@@ -204,6 +216,15 @@ export function createActionWorkflow<Own extends Entries, Receipt>({
         lease = boundary.start();
         return work(current);
       });
+    },
+
+    /** Has the request kept, and sent once. Gives its receipt, or nothing while its outcome is open. */
+    async send(request: Request, message: string, current: RequireCurrent): Promise<Receipt | undefined> {
+      replace("saving", message);
+      current();
+      const isConfirmed = await controller.submit(request);
+      current();
+      return isConfirmed ? controller.getSnapshot().journal?.completed?.receipt : undefined;
     },
 
     /** Takes an edit, unless `change` refuses it: then everything stays as it was. */

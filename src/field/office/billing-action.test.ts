@@ -47,7 +47,7 @@ async function openAction(name: EntryName = "receipt", moment = () => {}) {
       action.change(name === "application" || name === "charge" ? { reviewed: true } : { verified: true });
       return action.review();
     },
-    confirm: () => action.confirm(action.getSnapshot().confirmation),
+    confirm: () => action.confirm(action.getSnapshot().confirmation!),
   };
 }
 

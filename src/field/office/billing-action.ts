@@ -15,12 +15,12 @@ import type { BillingPreview } from "../../field-protocol/billing-reads";
 import { json } from "../../field-protocol/checks";
 import { CostError } from "../../money-book/cost-error";
 import { FinancialError, requireFinancial } from "../../money-book/financial-error";
-import { parseFinancialRequest, type FinancialReceipt } from "../../money-book/messages/financial-request";
 import {
-  createActionWorkflow,
-  type ActionControls,
-  type ActionSnapshot,
-} from "../../requests/action-workflow";
+  parseFinancialRequest,
+  type FinancialReceipt,
+  type FinancialRequest,
+} from "../../money-book/messages/financial-request";
+import { createActionWorkflow, type ActionSnapshot, type OfficeAction } from "../../requests/action-workflow";
 import { emptyFinancialJournal } from "../../requests/financial-journal";
 import { createFinancialController } from "../../requests/money-controllers";
 import { createFinancialRecoveryView } from "../../requests/recovery-view";
@@ -49,20 +49,9 @@ interface BillingFields {
 }
 export type BillingActionSnapshot = ActionSnapshot<BillingFields>;
 
-/**
- * One billing action of the office, from its entries to the server's receipt. What the user confirms is sent
- * only if nothing has changed since they saw it, and only once: while its outcome is open, it is settled in
- * `recovery`. Operations answer whether they were done; the snapshot says why not.
- */
-export interface FieldBillingAction extends ActionControls<BillingFields, FinancialReceipt> {
+/** Charges a customer, records what they paid, or settles either. */
+export interface FieldBillingAction extends OfficeAction<BillingFields, BillingPatch, FinancialReceipt> {
   readonly intent: BillingIntent;
-  /** Reads what the action is about, and starts from an empty form. */
-  open(): Promise<boolean>;
-  /** Builds the request that the entries come to, and shows what it would change. */
-  review(): Promise<boolean>;
-  /** Sends what is on the screen: the snapshot's own confirmation. */
-  confirm(confirmation: BillingFields["confirmation"]): Promise<boolean>;
-  change(patch: BillingPatch): boolean;
 }
 
 export function createFieldBillingAction(
@@ -74,7 +63,7 @@ export function createFieldBillingAction(
   const intent = parseBillingIntent(given);
   const boundary = createOfficeSessionBoundary(member, session, clock);
   const controller = createFinancialController(member, journal, sender, boundary.session, clock?.now);
-  const action = createActionWorkflow<BillingFields, FinancialReceipt>({
+  const action = createActionWorkflow<BillingFields, FinancialRequest, FinancialReceipt>({
     boundary,
     controller,
     createRecovery: (source) => createFinancialRecoveryView(member, journal, sender, source, clock),
@@ -162,7 +151,7 @@ export function createFieldBillingAction(
 
     async confirm(confirmation) {
       const shown = idleIn("confirmation");
-      if (!shown || !confirmation || shown.confirmation !== confirmation) return false;
+      if (!shown || shown.confirmation !== confirmation) return false;
       const { bytes } = confirmation.preview;
       return action.operate(async (current) => {
         update({
@@ -182,17 +171,9 @@ export function createFieldBillingAction(
 
         requireFinancial(await controller.read(), "unavailable");
         current();
-        replace("saving", "Retaining and sending this original once.");
-        current();
-        const isConfirmed = await controller.submit(request);
-        current();
-        const completed = controller.getSnapshot().journal?.completed;
-        if (isConfirmed && completed) {
-          return complete(
-            completed.receipt,
-            "Original billing action confirmed. Read current statements for balances.",
-          );
-        }
+        const receipt = await action.send(request, "Retaining and sending this original once.", current);
+        const message = "Original billing action confirmed. Read current statements for balances.";
+        if (receipt) return complete(receipt, message);
         return showOutcome(bytes, current);
       });
     },

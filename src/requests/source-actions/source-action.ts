@@ -1,15 +1,19 @@
 import { manilaDate } from "../../basics/dates";
-import { createObservable } from "../../basics/observable";
 import { deepFreeze } from "../../basics/records";
 import { financialJson } from "../../money-book/canonical-json";
 import { requireFinancial } from "../../money-book/financial-error";
 import type { ActionContext } from "../../money-book/messages/action-context";
 import type { CostSourceDetail } from "../../money-book/messages/cost-source";
-import { parseOperationRequest, type OperationReceipt } from "../../money-book/messages/operation-request";
+import {
+  parseOperationRequest,
+  type OperationReceipt,
+  type OperationRequest,
+} from "../../money-book/messages/operation-request";
 import { parseActionIntent, type ActionIntent } from "../../money-book/messages/source-actions";
+import { createActionWorkflow, type ActionSnapshot, type OfficeAction } from "../action-workflow";
 import { createOperationController } from "../money-controllers";
 import { emptyOperationJournal, prepareOperationRequest } from "../operation-journal";
-import { createOperationRecoveryView, recoverySession, type RetainedRecoveryView } from "../recovery-view";
+import { createOperationRecoveryView } from "../recovery-view";
 import type { RetainedScope } from "../retained-journal";
 import { createOfficeSessionBoundary, type WorkLease } from "../session-boundary";
 import { createSourceReads, PendingOperation, type SourcePorts } from "../source-reads";
@@ -30,64 +34,27 @@ export interface ActionConfirmation {
   readonly preview: readonly PreviewLine[];
 }
 
-export interface SourceActionSnapshot {
-  readonly phase:
-    | "idle"
-    | "loading"
-    | "editing"
-    | "reviewing"
-    | "confirmation"
-    | "saving"
-    | "completed"
-    | "pending"
-    | "recovery"
-    | "error"
-    | "locked";
-  /** The sentence that the screen shows. */
-  readonly message: string;
-  readonly bundle: ActionBundle | null;
-  readonly draft: ActionDraft | null;
-  readonly confirmation: ActionConfirmation | null;
+interface SourceActionFields {
+  bundle: ActionBundle | null;
+  draft: ActionDraft | null;
+  confirmation: ActionConfirmation | null;
   /** Of the action, once it is completed. */
-  readonly receipt: OperationReceipt | null;
+  receipt: OperationReceipt | null;
   /** The photos that the user opened, in order. */
-  readonly viewedIds: readonly string[];
+  viewedIds: readonly string[];
 }
+export type SourceActionSnapshot = ActionSnapshot<SourceActionFields>;
 
-/**
- * One action on one record, from its entries to the server's receipt. What the user confirms is sent only if
- * nothing has changed since they saw it, and only once: any other outcome than its receipt is settled in
- * `recovery`. Operations answer whether they were done; the snapshot says why not.
- */
-export interface SourceActionWorkflow {
+/** An action on one record of the company's money. */
+export interface SourceActionWorkflow extends OfficeAction<
+  SourceActionFields,
+  ActionPatch,
+  OperationReceipt
+> {
   readonly intent: ActionIntent;
-  /** Settles the kept request, in phase "recovery" alone. */
-  readonly recovery: RetainedRecoveryView<OperationReceipt>;
-  /** Reads the record, and starts from an empty form. */
-  open(): Promise<boolean>;
-  /** Builds the request that the entries come to, for the user to confirm. */
-  review(): Promise<boolean>;
-  /** Sends what is on the screen: the snapshot's own confirmation. */
-  confirm(confirmation: ActionConfirmation): Promise<boolean>;
-  getSnapshot(): SourceActionSnapshot;
-  subscribe(listener: () => void): () => void;
-  change(patch: ActionPatch): boolean;
   /** Notes that a photo of this context was opened, or could not be proven after all. */
   viewed(photoId: string, context: ActionContext, isSeen?: boolean): boolean;
-  backToEdit(): void;
-  openRecovery(): boolean;
-  leaveRecovery(): void;
-  suspend(): void;
-  resume(): void;
-  dispose(): void;
 }
-
-const EMPTY = { bundle: null, draft: null, confirmation: null, receipt: null, viewedIds: [] };
-const LOCKED: SourceActionSnapshot = deepFreeze({
-  ...EMPTY,
-  phase: "locked",
-  message: "Action locked. Confirm your current account, connection and verification, then read again.",
-});
 
 export function createSourceAction(
   scope: RetainedScope,
@@ -101,82 +68,36 @@ export function createSourceAction(
   const boundary = createOfficeSessionBoundary(member, session, clock);
   const reads = createActionReads(intent, createSourceReads(member.companyId, ports, boundary), mostTrips);
   const controller = createOperationController(member, journal, sender, boundary.session, now);
-  const state = createObservable<SourceActionSnapshot>({
-    ...EMPTY,
-    phase: "idle",
-    message: "Read the current source before entering an action.",
+  const action = createActionWorkflow<SourceActionFields, OperationRequest, OperationReceipt>({
+    boundary,
+    controller,
+    createRecovery: (source) => createOperationRecoveryView(member, journal, sender, source, clock),
+    empty: { bundle: null, draft: null, confirmation: null, receipt: null, viewedIds: [] },
+    messages: {
+      idle: "Read the current source before entering an action.",
+      loading: "Reading the current source and retained work.",
+      changed: "Review the updated details before saving.",
+      backToEdit: "Review again after any changes.",
+      recovery: "Check the original request.",
+      leftRecovery: "Read the source again before entering another action.",
+      resumed: "Read the current source to continue.",
+      locked: "Action locked. Confirm your current account, connection and verification, then read again.",
+      sessionEnded: "Action locked. Confirm current access and connection, then read again.",
+    },
+    explain(failure) {
+      if (failure instanceof PendingOperation) {
+        const message = "An original request needs recovery. Do not make another copy.";
+        return { phase: "pending", message };
+      }
+      return {
+        phase: "error",
+        message: failure instanceof SourceActionError ? failure.message : UNAVAILABLE,
+      };
+    },
   });
-  const recovery = createOperationRecoveryView(
-    member,
-    journal,
-    sender,
-    recoverySession(boundary, () => state.get().phase === "recovery"),
-    clock,
-  );
-  recovery.suspend();
-  let lease: WorkLease | null = null;
-  /** The operation under way. After a lock it may still run, and is nobody's any more. */
-  let running: object | null = null;
+  const { controls, idleIn, replace, update, editAgain } = action;
   /** What the shown confirmation was made of. */
   let basis: ConfirmedBasis | null = null;
-
-  function replace(
-    phase: SourceActionSnapshot["phase"],
-    message: string,
-    fields: Partial<SourceActionSnapshot> = {},
-  ) {
-    state.set({ ...EMPTY, phase, message, ...fields });
-  }
-
-  function update(changes: Partial<SourceActionSnapshot>) {
-    state.set({ ...state.get(), ...changes });
-  }
-
-  boundary.subscribe(() => {
-    running = null;
-    lease = null;
-    controller.suspend();
-    recovery.suspend();
-    state.set(LOCKED);
-  });
-
-  /** Runs the work, which asks after every wait whether it is still wanted, and under which lease. */
-  async function operate(work: (current: () => WorkLease) => Promise<boolean>): Promise<boolean> {
-    const own = (running = {});
-    try {
-      return await work(() => {
-        requireFinancial(running === own && lease, "forbidden");
-        return boundary.current(lease);
-      });
-    } catch (failure) {
-      if (running === own) showFailure(failure);
-      return false;
-    } finally {
-      if (running === own) running = null;
-    }
-  }
-
-  function showFailure(failure: unknown) {
-    if (failure instanceof PendingOperation) {
-      replace("pending", "An original request needs recovery. Do not make another copy.");
-    } else if (!boundary.session()) {
-      replace("locked", "Action locked. Confirm current access and connection, then read again.");
-    } else {
-      const isForUser = failure instanceof SourceActionError;
-      replace(
-        "error",
-        isForUser
-          ? failure.message
-          : "Current source or supporting details are unavailable. Read again before continuing.",
-      );
-    }
-  }
-
-  /** Back to the form, with the sentence that says why. */
-  function editAgain(message: string, changes: Partial<SourceActionSnapshot> = {}): false {
-    update({ phase: "editing", confirmation: null, message, ...changes });
-    return false;
-  }
 
   /** Once for the user to see, and once more before it is sent: both must be the same. */
   function build(
@@ -198,32 +119,24 @@ export function createSourceAction(
     return financialJson(await reads.related(draft, fresh, own)) === financialJson(related);
   }
 
-  /** A session can end without a word: a phone's timers stand still while it sleeps. */
-  const getSnapshot = () => (lease && !boundary.session() ? LOCKED : state.get());
-
   return {
+    ...controls,
     intent,
-    recovery,
 
-    async open() {
-      if (running || boundary.isDisposed()) return false;
-      return operate(async (current) => {
-        replace("loading", "Reading the current source and retained work.");
-        controller.suspend();
-        recovery.suspend();
-        lease = boundary.start();
+    open: () =>
+      action.open(async (current) => {
         const { bundle } = await reads.load(current());
         current();
         const draft = emptyActionDraft(intent.action);
         replace("editing", "Enter the action details, then review.", { bundle, draft });
         return true;
-      });
-    },
+      }),
 
     async review() {
-      const { phase, draft, bundle, viewedIds } = getSnapshot();
-      if (running || phase !== "editing" || !draft || !bundle) return false;
-      return operate(async (current) => {
+      const shown = idleIn("editing");
+      if (!shown?.draft || !shown.bundle) return false;
+      const { draft, bundle, viewedIds } = shown;
+      return action.operate(async (current) => {
         update({ phase: "reviewing", message: "Checking the current sources before confirmation." });
         const loaded = await reads.load(current());
         const seen = {
@@ -253,11 +166,11 @@ export function createSourceAction(
     },
 
     async confirm(confirmation) {
-      const { phase, confirmation: shown, viewedIds } = getSnapshot();
-      if (running || phase !== "confirmation" || confirmation !== shown || !basis) return false;
+      const shown = idleIn("confirmation");
+      if (!shown || confirmation !== shown.confirmation || !basis) return false;
       const confirmed = basis;
       const { bytes } = confirmation;
-      return operate(async (current) => {
+      return action.operate(async (current) => {
         update({ phase: "reviewing", message: "Checking that the confirmed sources are still current." });
         const loaded = await reads.load(current());
         const isSame = await isUnchanged(confirmed, loaded, current());
@@ -271,7 +184,7 @@ export function createSourceAction(
         await reads.requireJournalAt(loaded.journalRevision, current());
         const request = parseOperationRequest(JSON.parse(bytes));
         try {
-          const rebuilt = build(confirmed, request.command.requestId, viewedIds);
+          const rebuilt = build(confirmed, request.command.requestId, shown.viewedIds);
           requireFinancial(rebuilt.bytes === bytes, "conflict");
         } catch (failure) {
           // What was right when it was confirmed can be wrong by now: a cash count is of its own day alone.
@@ -279,42 +192,28 @@ export function createSourceAction(
           throw failure;
         }
 
-        replace("saving", "Retaining and sending this original action once.");
-        current();
-        const isSent = await controller.submit(request);
-        current();
-        const completed = controller.getSnapshot().journal?.completed;
-        if (!isSent || completed?.bytes !== bytes) {
+        const receipt = await action.send(
+          request,
+          "Retaining and sending this original action once.",
+          current,
+        );
+        if (!receipt) {
           replace(
             "pending",
             "Save outcome needs checking. Open the original request recovery; do not create another copy.",
           );
           return false;
         }
-        const { receipt } = completed;
         const message = "Original action confirmed. Return to source records for current totals.";
         replace("completed", message, { receipt });
         return true;
       });
     },
 
-    getSnapshot,
-    subscribe: state.subscribe,
-
-    change(patch) {
-      const { phase, draft } = getSnapshot();
-      if (running || !draft || (phase !== "editing" && phase !== "confirmation")) return false;
-      try {
-        const changed = changeActionDraft(draft, patch);
-        editAgain("Review the updated details before saving.", { draft: changed });
-        return true;
-      } catch {
-        return false;
-      }
-    },
+    change: (patch) => action.edit((draft) => changeActionDraft(draft, patch)),
 
     viewed(photoId, context, isSeen = true) {
-      const { phase, bundle, viewedIds } = getSnapshot();
+      const { phase, bundle, viewedIds } = controls.getSnapshot();
       const isCurrent = phase === "editing" && context === bundle?.context;
       if (!isCurrent || !context.attachments.some(({ id }) => id === photoId)) return false;
       const others = viewedIds.filter((id) => id !== photoId);
@@ -322,37 +221,10 @@ export function createSourceAction(
       else if (!viewedIds.includes(photoId)) update({ viewedIds: [...viewedIds, photoId] });
       return true;
     },
-
-    backToEdit() {
-      if (!running && getSnapshot().phase === "confirmation") editAgain("Review again after any changes.");
-    },
-
-    openRecovery() {
-      const { phase } = getSnapshot();
-      if (running || !lease || (phase !== "pending" && phase !== "completed")) return false;
-      replace("recovery", "Check the original request.");
-      recovery.resume();
-      return true;
-    },
-
-    leaveRecovery() {
-      if (state.get().phase !== "recovery") return;
-      replace("idle", "Read the source again before entering another action.");
-      recovery.suspend();
-    },
-
-    suspend: boundary.suspend,
-    resume() {
-      if (boundary.isDisposed()) return;
-      boundary.resume();
-      replace("idle", "Read the current source to continue.");
-    },
-    dispose() {
-      boundary.dispose();
-      recovery.dispose();
-    },
   };
 }
+
+const UNAVAILABLE = "Current source or supporting details are unavailable. Read again before continuing.";
 
 interface ConfirmedBasis {
   readonly loaded: LoadedAction;
