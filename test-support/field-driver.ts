@@ -116,7 +116,10 @@ export async function createDriverPhone({ intake }: Pick<Company, "intake">) {
     },
     /** Ends the app where it is; the next run finds what was stored. */
     async kill() {
-      app = openFieldPhone(await app.storage.afterKill());
+      const left = await app.storage.afterKill();
+      // Thousands of open databases are more than one engine holds.
+      await (await app.open()).close();
+      app = openFieldPhone(left);
     },
   };
   return world;

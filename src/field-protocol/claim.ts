@@ -144,7 +144,7 @@ export function requirePhotos(
   photos: unknown,
   reason: FieldErrorReason = "invalid",
 ): asserts photos is readonly ExpenseAttachment[] {
-  const most = new Map<unknown, number>(Object.entries(MOST_PHOTOS_BY_KIND)).get(kind) ?? 0;
+  const most = kind === "delivery" || kind === "expense" ? MOST_PHOTOS_BY_KIND[kind] : 0;
   ensure(Array.isArray(photos) && photos.length <= most, reason);
   const photoIds = new Set<string>();
   for (const photo of photos as readonly ExpenseAttachment[]) {

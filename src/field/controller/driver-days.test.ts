@@ -200,5 +200,6 @@ test("whatever happens to a phone, each saved report arrives once, whole, and no
     for (const draft of days.saved) {
       expect(claims.get(draft.sourceId)).toEqual(await draftClaim(draft, digest));
     }
+    await days.phone.kill();
   });
 });
