@@ -3,7 +3,10 @@ import userEvent from "@testing-library/user-event";
 import { Stack } from "expo-router";
 import { PaperProvider } from "react-native-paper";
 import { DialogHost } from "../src/platform/dialogs";
-import { DriverFieldWorkspace } from "../src/screens/field/driver/driver-field-workspace";
+import {
+  DriverFieldWorkspace,
+  type DriverFieldWorkspaceProps,
+} from "../src/screens/field/driver/driver-field-workspace";
 import { resetGuide } from "../src/ui/guide/guide";
 import { HomeBackProvider } from "../src/ui/home-back";
 import { createPreviewWorkspace, driver } from "./field-workspace";
@@ -19,8 +22,8 @@ export const isEnabled = (name: string | RegExp) =>
  * The workspace of the sample driver, who has just downloaded the day's trips and seen the tour.
  * `iconsDrawn` counts on with every icon that is drawn anew.
  */
-export async function openDriverWorkspace(options: Parameters<typeof createPreviewWorkspace>[0] = {}) {
-  const workspace = await createPreviewWorkspace(options).open();
+export async function openDriverWorkspace({ history }: Pick<DriverFieldWorkspaceProps, "history"> = {}) {
+  const workspace = await createPreviewWorkspace().open();
   const { runtime } = workspace;
   const { companyId } = await workspace.enter(driver);
   await runtime.field.download();
@@ -34,7 +37,11 @@ export async function openDriverWorkspace(options: Parameters<typeof createPrevi
   }
   const Home = () => (
     <HomeBackProvider>
-      <DriverFieldWorkspace runtime={runtime} onAccount={() => runtime.field.lock()} />
+      <DriverFieldWorkspace
+        runtime={runtime}
+        onAccount={() => runtime.field.lock()}
+        {...(history && { history })}
+      />
     </HomeBackProvider>
   );
   const Layout = () => (

@@ -26,7 +26,6 @@ export type DraftEntries = Pick<
   | "reference"
 >;
 
-/** For what the money book has no sentence of its own. */
 const CHECK_ENTRIES = "Check required fields, amounts, date and actual quantities before saving.";
 
 /** Opens the camera or the picker, and keeps the photo in the report's folder; null when cancelled. */
@@ -157,7 +156,8 @@ export function createCaptureSteps(core: ControllerCore) {
         grantOf(draft);
         parseNewClaim(await draftClaim(draft, digest), draft.download, now());
       } catch (failure) {
-        message = failure instanceof CostError ? failure.message : CHECK_ENTRIES;
+        // The money book says which entry it would not take.
+        message = failure instanceof CostError ? `${CHECK_ENTRIES} ${failure.message}` : CHECK_ENTRIES;
       }
       if (locks === memory.locks) publish({ message });
       return message === "";

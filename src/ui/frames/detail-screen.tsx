@@ -4,12 +4,12 @@ import { isSessionPreview } from "../../session/settings";
 import { fieldCopy } from "../../session/wording";
 import { space, type } from "../theme/tokens";
 import { officeColors, officeStyles } from "./office-styles";
-import { ScrollingPage } from "./scrolling-page";
+import { ScrollingPage, type ScrollingPageProps } from "./scrolling-page";
 
 /** What a workspace gives every detail screen beneath it: its account button and its tab bar. */
 export const HomeChrome = createContext<{ action?: ReactNode; footer?: ReactNode }>({});
 
-export interface DetailScreenProps {
+export interface DetailScreenProps extends Pick<ScrollingPageProps, "rows"> {
   title: string;
   subtitle?: string | undefined;
   /** Beside the title, in place of the workspace's own. */
@@ -20,11 +20,12 @@ export interface DetailScreenProps {
 }
 
 /** The frame of every workspace, field and walkthrough screen. */
-export function DetailScreen({ title, subtitle, action, footer, children }: DetailScreenProps) {
+export function DetailScreen(props: DetailScreenProps) {
+  const { title, subtitle, action, footer, children, rows } = props;
   const chrome = use(HomeChrome);
   const { banner } = fieldCopy(!isSessionPreview);
   return (
-    <ScrollingPage padding={styles.scroll} footer={footer ?? chrome.footer}>
+    <ScrollingPage padding={styles.scroll} footer={footer ?? chrome.footer} rows={rows}>
       <View style={styles.head}>
         <View style={styles.words}>
           {banner !== "" && <Text style={[type.label, { color: officeColors.amberInk }]}>{banner}</Text>}

@@ -56,6 +56,18 @@ test("a detail screen has the workspace's chrome, unless it brings its own", () 
   expect(show({ subtitle: "Trip 7" }, false)).toBe("LOCAL PREVIEW · SAMPLE DATATrip 7Trip detailscontent");
 });
 
+test("of a list that has grown for months, only the rows near the screen are drawn", () => {
+  const rows = Array.from({ length: 900 }, (_, row) => <Text key={row}>{`report ${row}`}</Text>);
+  render(
+    <DetailScreen title="Report" rows={rows}>
+      <Text>content</Text>
+    </DetailScreen>,
+  );
+  screen.getByText("content");
+  screen.getByText("report 0");
+  expect(screen.getAllByText(/^report/).length).toBeLessThan(50);
+});
+
 test.for([
   ["plain", {}, roles.dark.surface, "1px"],
   ["primary", { primary: true }, roles.dark.live, "0px"],

@@ -1,5 +1,5 @@
-import { createContext, use, useCallback, useRef, type ReactNode } from "react";
-import { KeyboardAvoidingView, ScrollView, StyleSheet, View, type ViewStyle } from "react-native";
+import { createContext, use, useCallback, useRef, type ReactElement, type ReactNode } from "react";
+import { FlatList, KeyboardAvoidingView, ScrollView, StyleSheet, View, type ViewStyle } from "react-native";
 import { officeColors } from "./office-styles";
 
 export interface ScrollingPageProps {
@@ -8,28 +8,51 @@ export interface ScrollingPageProps {
   /** Stays below the content and does not scroll with it. */
   footer?: ReactNode;
   children: ReactNode;
+  /**
+   * A list below the children that can grow for months. Only the rows near the screen are drawn: they
+   * need keys, and hold no state of their own.
+   */
+  rows?: readonly ReactElement[] | undefined;
 }
 
 /** The whole screen in the background colour, its content in one column that stays readable on a tablet. */
-export function ScrollingPage({ padding, footer, children }: ScrollingPageProps) {
+export function ScrollingPage({ padding, footer, children, rows }: ScrollingPageProps) {
   const page = useRef<ScrollView>(null);
-  const scrollToTop = useCallback(() => page.current?.scrollTo({ y: 0 }), []);
+  const list = useRef<FlatList>(null);
+  const scrollToTop = useCallback(() => {
+    page.current?.scrollTo({ y: 0 });
+    list.current?.scrollToOffset({ offset: 0 });
+  }, []);
+  const scrolling = {
+    style: pageStyles.page,
+    contentContainerStyle: padding,
+    // A button pressed while the keyboard is open acts at once, not at the second press.
+    keyboardShouldPersistTaps: "handled",
+  } as const;
+  const content = (
+    <ScrollToTop value={scrollToTop}>
+      <View style={pageStyles.column}>{children}</View>
+    </ScrollToTop>
+  );
   return (
     <KeyboardAvoidingView
       behavior="height"
       style={[pageStyles.page, { backgroundColor: officeColors.background }]}
     >
-      {/* "handled": a button pressed while the keyboard is open acts at once, not at the second press. */}
-      <ScrollView
-        ref={page}
-        style={pageStyles.page}
-        contentContainerStyle={padding}
-        keyboardShouldPersistTaps="handled"
-      >
-        <ScrollToTop value={scrollToTop}>
-          <View style={pageStyles.column}>{children}</View>
-        </ScrollToTop>
-      </ScrollView>
+      {rows ? (
+        <FlatList
+          ref={list}
+          {...scrolling}
+          ListHeaderComponent={content}
+          data={rows}
+          keyExtractor={({ key }) => String(key)}
+          renderItem={({ item }) => <View style={[pageStyles.column, styles.row]}>{item}</View>}
+        />
+      ) : (
+        <ScrollView ref={page} {...scrolling}>
+          {content}
+        </ScrollView>
+      )}
       {footer}
     </KeyboardAvoidingView>
   );
@@ -44,3 +67,5 @@ export const pageStyles = StyleSheet.create({
   page: { flex: 1 },
   column: { width: "100%", maxWidth: 680, alignSelf: "center", gap: 16 },
 });
+
+const styles = StyleSheet.create({ row: { marginTop: pageStyles.column.gap } });

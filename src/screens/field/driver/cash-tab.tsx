@@ -9,14 +9,15 @@ import { MoneyFigure } from "../../../ui/kit/money-figure";
 import { useRoles } from "../../../ui/theme/scheme";
 import { type } from "../../../ui/theme/tokens";
 import { useSnapshot } from "../../../ui/use-snapshot";
-import type { DriverTabProps } from "./driver-tab";
+import { DriverTabScreen, type DriverTabProps } from "./driver-tab";
 
 /** Where the driver stands with the company. */
-export function CashTab({ runtime, work, isOnline, openHistory }: DriverTabProps) {
+export function CashTab(tab: DriverTabProps) {
+  const { runtime, work, isOnline, openHistory } = tab;
   const { ink } = useRoles();
   const { value, message } = useSnapshot(runtime.financialStatus);
   return (
-    <>
+    <DriverTabScreen tab={tab}>
       {value ? (
         <View style={officeStyles.card}>
           <Text role="heading" style={officeStyles.section}>
@@ -41,6 +42,6 @@ export function CashTab({ runtime, work, isOnline, openHistory }: DriverTabProps
           Your financial history
         </ReceiptAction>
       )}
-    </>
+    </DriverTabScreen>
   );
 }

@@ -1,4 +1,5 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
+import { Text } from "react-native";
 import { afterEach, expect, test } from "vitest";
 import { isEnabled, openDriverWorkspace, openTab, press } from "../../../../test-support/driver-screens";
 import { createFieldFinancialStatus } from "../../../field/financial-status";
@@ -92,8 +93,23 @@ test("cash that the driver is short of has its minus before the peso sign", asyn
   }));
   await financialStatus.refresh();
   const work = runtime.field.getSnapshot();
-  const rest = { grant: work.grant!, work, isOnline: true, isReported: () => false, openHistory: undefined };
-  render(<CashTab runtime={{ ...runtime, financialStatus }} {...rest} />);
+  const tab = { title: "My cash", work, grant: work.grant!, isOnline: true, isReported: () => false };
+  render(<CashTab {...tab} runtime={{ ...runtime, financialStatus }} openHistory={undefined} />);
   screen.getByText("-₱1,234.56");
   screen.getByText("Personal expenses still payable: ₱450.00");
+});
+
+test("the driver's money records open from My cash, with signal, and Back leads there again", async () => {
+  await openDriverWorkspace({ history: () => <Text>records</Text> });
+  await openTab("My cash");
+  await press("Your financial history");
+  screen.getByText("records");
+  expect(screen.queryByRole("tab")).toBeNull();
+  fireEvent.keyUp(document.body, { key: "Escape" });
+  await screen.findByRole("heading", { name: "My cash" });
+  await openTab("My trips");
+  await press("Simulate offline");
+  await openTab("My cash");
+  screen.getByText("Your cash shows after the next sync with signal.");
+  expect(isEnabled("Your financial history")).toBe(false);
 });

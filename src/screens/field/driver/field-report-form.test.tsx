@@ -57,15 +57,15 @@ test("a delivery is entered, looked at once more, and sent by itself", async () 
   });
 });
 
-test("what the money book would never take is refused beside the form, in its own words", async () => {
+test("what the money book would never take is refused beside the form, which says why", async () => {
   await openDriverWorkspace();
   await press("Report expense · FIELD-001");
   for (const [entries, refusal] of [
-    [{ "Amount (PHP)": "1,250" }, "Use plain nonnegative pesos with at most two decimals"],
-    [{ "Amount (PHP)": "1250.50" }, "Description is required (up to 240 characters)."],
+    [{ "Amount (PHP)": "1,250" }, /two decimals$/],
+    [{ "Amount (PHP)": "1250.50" }, /Description is required \(up to 240 characters\)\.$/],
     [
       { "Expense description": "Toll", "Business date (YYYY-MM-DD)": "2999-01-01" },
-      "Incurred date cannot be in the future.",
+      / before saving\. Incurred date cannot be in the future\.$/,
     ],
   ] as const) {
     await fill(entries);
@@ -78,7 +78,7 @@ test("what the money book would never take is refused beside the form, in its ow
   await press("Report collection · FIELD-001");
   await fill({ "Amount (PHP)": "500", "Collection note": "Gate", "Collection reference": "OR#7" });
   await press("Send report");
-  await screen.findByText("Use a receipt reference of 1–60 letters, numbers, spaces, /, _ or -.");
+  await screen.findByText(/Use a receipt reference of 1–60 letters/);
   expect(screen.queryByText(/^Private supporting photos/)).toBeNull();
   await fill({ "Collection reference": "OR 7" });
   await press("Send report");

@@ -9,17 +9,21 @@ import { tripNo } from "../../../ui/kit/trip-words";
 import { useRoles } from "../../../ui/theme/scheme";
 import { type } from "../../../ui/theme/tokens";
 import { useSnapshot } from "../../../ui/use-snapshot";
-import type { DriverTabProps } from "./driver-tab";
+import { DriverTabScreen, type DriverTabProps } from "./driver-tab";
 import { claimOf, moneyOf, queueLabel, queueStamp } from "./saved-reports";
 
 /** What is still to be reported, and how far the saved reports have come. */
-export function ReportTab({ runtime, grant, work, isReported }: DriverTabProps) {
+export function ReportTab(tab: DriverTabProps) {
+  const { runtime, grant, work, isReported } = tab;
   const { field, financialStatus } = runtime;
   const { downloads, queue, busy } = work;
   const { value: outcomes } = useSnapshot(financialStatus);
   const open = downloads.filter((download) => !isReported(download));
+  const reports = queue.map((record) => (
+    <SavedReport key={record.wire.sha256} record={record} outcomes={outcomes} />
+  ));
   return (
-    <>
+    <DriverTabScreen tab={tab} rows={reports}>
       {open.map((download) => (
         <ReceiptAction
           key={download.tripId}
@@ -39,10 +43,7 @@ export function ReportTab({ runtime, grant, work, isReported }: DriverTabProps) 
         Refresh saved reports
       </ReceiptAction>
       <SectionLabel>{`Saved reports · ${queue.length}`}</SectionLabel>
-      {queue.map((record) => (
-        <SavedReport key={record.wire.sha256} record={record} outcomes={outcomes} />
-      ))}
-    </>
+    </DriverTabScreen>
   );
 }
 

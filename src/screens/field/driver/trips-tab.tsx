@@ -4,7 +4,7 @@ import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { SectionLabel } from "../../../ui/kit/section-label";
 import { driverGroupLabel, groupWork, uiManilaToday } from "../../../ui/kit/work-dates";
 import { useSnapshot } from "../../../ui/use-snapshot";
-import type { DriverTabProps } from "./driver-tab";
+import { DriverTabScreen, type DriverTabProps } from "./driver-tab";
 import { PhoneControls } from "./phone-controls";
 import { TripCard } from "./trip-card";
 
@@ -12,7 +12,8 @@ import { TripCard } from "./trip-card";
 const TODAY = { getSnapshot: () => uiManilaToday(Date.now()), subscribe: () => () => {} };
 
 /** What the driver is to deliver, day by day. */
-export function TripsTab({ runtime, grant, work, isOnline, isReported }: DriverTabProps) {
+export function TripsTab(tab: DriverTabProps) {
+  const { runtime, grant, work, isOnline, isReported } = tab;
   const { field, sync } = runtime;
   const { downloads, busy } = work;
   const groups = groupWork(
@@ -21,33 +22,41 @@ export function TripsTab({ runtime, grant, work, isOnline, isReported }: DriverT
     (download) => !isReported(download),
     useSnapshot(TODAY),
   );
+  const trips = groups.flatMap(({ group, rows }) => [
+    <SectionLabel key={group}>{`${driverGroupLabel[group]} · ${rows.length}`}</SectionLabel>,
+    ...rows.map((download) => (
+      <TripCard
+        key={download.tripId}
+        download={download}
+        isReported={isReported(download)}
+        disabled={busy}
+        report={(kind) => field.begin(download, kind, grant)}
+      />
+    )),
+  ]);
+  const phone = (
+    <PhoneControls
+      key="this phone"
+      runtime={runtime}
+      userId={grant.userId}
+      isBusy={busy}
+      isOnline={isOnline}
+    />
+  );
   return (
-    <>
+    <DriverTabScreen tab={tab} rows={[...trips, phone]}>
       <ReceiptAction primary disabled={busy || !isOnline} onPress={() => void sync.syncNow()}>
         Sync saved reports and review results
       </ReceiptAction>
       <ReceiptAction disabled={busy || !isOnline} onPress={() => void field.download()}>
         Download current assignments
       </ReceiptAction>
-      {groups.map(({ group, rows }) => [
-        <SectionLabel key={group}>{`${driverGroupLabel[group]} · ${rows.length}`}</SectionLabel>,
-        rows.map((download) => (
-          <TripCard
-            key={download.tripId}
-            download={download}
-            isReported={isReported(download)}
-            disabled={busy}
-            report={(kind) => field.begin(download, kind, grant)}
-          />
-        )),
-      ])}
       {downloads.length === 0 && (
         <Text style={officeStyles.body}>
           No trips on this phone yet. Trips appear after the Office assigns them: download current assignments
           when you have signal.
         </Text>
       )}
-      <PhoneControls runtime={runtime} userId={grant.userId} isBusy={busy} isOnline={isOnline} />
-    </>
+    </DriverTabScreen>
   );
 }

@@ -1,0 +1,73 @@
+import type { ReactElement, ReactNode } from "react";
+import { Text, View } from "react-native";
+import type { FieldDownload } from "../../../field-protocol/download";
+import type { FieldGrant, FieldQueueRecord } from "../../../field-protocol/queue";
+import type { FieldControllerSnapshot } from "../../../field/controller/controller-core";
+import { companyLabel } from "../../../field/runtime/company-label";
+import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import { isSessionPreview } from "../../../session/settings";
+import { fieldCopy } from "../../../session/wording";
+import { DetailScreen } from "../../../ui/frames/detail-screen";
+import { LiveText } from "../../../ui/frames/live-text";
+import { officeStyles } from "../../../ui/frames/office-styles";
+import { useRoles } from "../../../ui/theme/scheme";
+import { type } from "../../../ui/theme/tokens";
+import { UpdateBanner } from "../../../ui/updates/update-banner";
+import { OfflineBanner } from "./driver-status";
+
+/** What each tab of the driver's workspace is given. */
+export interface DriverTabProps {
+  title: string;
+  runtime: FieldRuntime;
+  grant: FieldGrant;
+  /** What the phone holds of the driver's work. */
+  work: FieldControllerSnapshot;
+  isOnline: boolean;
+  /** Whether the phone holds a report of this trip's delivery. */
+  isReported(download: FieldDownload): boolean;
+  /** Leads to the driver's money records, where they are offered. */
+  openHistory: (() => void) | undefined;
+}
+
+export interface DriverTabScreenProps {
+  tab: DriverTabProps;
+  children: ReactNode;
+  /** After the children: a phone gathers hundreds of trips and reports. */
+  rows?: readonly ReactElement[];
+}
+
+/** One tab, under what concerns them all. */
+export function DriverTabScreen({ tab, children, rows }: DriverTabScreenProps) {
+  const { title, runtime, grant, work, isOnline } = tab;
+  return (
+    <DetailScreen title={title} subtitle={companyLabel(runtime, grant.companyId, "Driver")} rows={rows}>
+      <UpdateBanner />
+      {!isOnline && <OfflineBanner />}
+      <QueueCard queue={work.queue} isOnline={isOnline} />
+      <LiveText>{work.message}</LiveText>
+      {children}
+    </DetailScreen>
+  );
+}
+
+export const countOf = (queue: readonly FieldQueueRecord[], ...states: FieldQueueRecord["transfer"][]) =>
+  queue.filter(({ transfer }) => states.includes(transfer)).length;
+
+/** Whether the company has all that the driver reported. */
+function QueueCard({ queue, isOnline }: { queue: readonly FieldQueueRecord[]; isOnline: boolean }) {
+  const { ink, line, liveText, due } = useRoles();
+  const waiting = countOf(queue, "saved", "uncertain");
+  const attention = countOf(queue, "blocked");
+  const isOpen = waiting > 0 || attention > 0;
+  return (
+    <View style={[officeStyles.card, { borderColor: isOpen ? liveText : line }]}>
+      <Text style={[type.bodyStrong, { color: ink }]}>
+        {isOpen ? `Waiting to upload: ${waiting}` : "All reports uploaded"}
+      </Text>
+      {attention > 0 && (
+        <Text style={[type.bodyStrong, { color: due }]}>{`Needs attention: ${attention}`}</Text>
+      )}
+      {isOnline && <Text style={officeStyles.body}>{fieldCopy(!isSessionPreview).driverOnline}</Text>}
+    </View>
+  );
+}
