@@ -18,10 +18,7 @@ import { createFieldBillingReads, createFieldBillingService } from "./billing-se
 import { createFieldFinancialReaders, createFieldFinancialService } from "./financial-service";
 import type { MoneyPorts } from "./money-work";
 
-/**
- * The money services of preview builds: the company's server is on this phone, in the same store. Those that
- * send can be armed with a fault for their next post.
- */
+/** In preview builds the company's server is on this phone, and its money in the store of the phone's own requests. */
 type Shared<Deps> = Deps & Pick<MoneyPorts<unknown>, "store">;
 
 export function createPreviewFinancialService(deps: Shared<FinancialServiceDeps>) {
