@@ -17,11 +17,13 @@ import { leaseOf } from "./field-server";
 import { at, COMPANY, office, recordReceipt } from "./money";
 import { createMemoryStorage } from "./storage";
 
+const NAME = "requests.db";
+
 /** The journals of a member's money requests on the real engine, as one run of the app opens them. */
 export function openRequestJournals(member: ActorFacts = office, storage = createMemoryStorage()) {
   const { open } = createEncryptedDatabase(
     {
-      name: "requests.db",
+      name: NAME,
       key: "requests.key",
       label: "Money requests",
       async initialize(connection, isNew) {
@@ -37,6 +39,12 @@ export function openRequestJournals(member: ActorFacts = office, storage = creat
     storage,
     operations: sqlOperationJournal(open, scope),
     financials: sqlFinancialJournal(open, scope),
+    /** Lets go of the engine's memory: a run of many phones would fill it. */
+    async remove() {
+      if (!(await storage.files.exists(NAME))) return;
+      await (await open()).close();
+      await storage.files.remove(NAME);
+    },
   };
 }
 

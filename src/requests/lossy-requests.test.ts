@@ -45,7 +45,7 @@ test("however line, phone and session fail, each request is posted once or never
     let phone = start();
 
     function start(happen = disturb, sender: RetainedSender = line) {
-      const { scope, financials: journal } = openRequestJournals(office, storage);
+      const { scope, financials: journal, remove } = openRequestJournals(office, storage);
       const controller = createFinancialController(
         scope,
         { read: around(happen, journal.read), compareAndSet: around(happen, journal.compareAndSet) },
@@ -53,7 +53,7 @@ test("however line, phone and session fail, each request is posted once or never
         seat.getSnapshot,
         () => Date.parse(at(0)),
       );
-      return { journal, controller };
+      return { journal, controller, remove };
     }
     function disturb() {
       if (random.chance(0.03)) throw new Error("The database failed");
@@ -82,6 +82,7 @@ test("however line, phone and session fail, each request is posted once or never
       }
       if (random.chance(0.1)) {
         storage = await storage.afterKill();
+        await phone.remove();
         phone = start();
       } else if (phase === "ready") {
         submitted.push(prepareFinancialRequest(request));
@@ -95,10 +96,13 @@ test("however line, phone and session fail, each request is posted once or never
     }
 
     // At last there is signal, and nobody interrupts.
+    storage = await storage.afterKill();
+    await phone.remove();
     phone = start(() => {}, server);
     await settle(phone.controller);
     await line.deliverLate();
     await look();
+    await phone.remove();
     for (const bytes of submitted) {
       const times = server.book.filter((entry) => entry.bytes === bytes).length;
       const outcome = settled.get(bytes) ?? (kept.has(bytes) ? "lost" : "never kept");
