@@ -1,1 +1,1 @@
-export { FieldWorkspace as default } from "../src/screens/field/field-workspace";
+export { FieldWorkspace as default } from "../src/screens/field/entry/field-workspace";

@@ -28,3 +28,18 @@ export function startExpiryTimer(expiresAt: number, onExpiry: () => void, ports:
   wait();
   return () => ports.clearTimer(timer);
 }
+
+/** Calls `work` again and again, after each such period. Returns what ends it. */
+export function startInterval(work: () => void, periodMs: number, ports: TimerPorts = systemTimers) {
+  let timer: unknown;
+
+  function wait() {
+    timer = ports.setTimer(() => {
+      wait();
+      work();
+    }, periodMs);
+  }
+
+  wait();
+  return () => ports.clearTimer(timer);
+}

@@ -1,4 +1,4 @@
-import type { TimerPorts } from "../../basics/expiry-timer";
+import { startInterval, type TimerPorts } from "../../basics/expiry-timer";
 import type { Digest, SendMode } from "../../field-protocol/checks";
 import type { FieldInboxRow, FieldIntake } from "../../field-protocol/intake";
 import type { FieldTransport } from "../../field-protocol/synchronizer";
@@ -110,7 +110,7 @@ export interface FieldRuntimeParts extends Pick<
 }
 
 /** How long a driver may work offline after each download. */
-const GRANT_LIFETIME_MS = 8 * 60 * 60 * 1000;
+export const GRANT_LIFETIME_MS = 8 * 60 * 60 * 1000;
 
 export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
   const { account, session, availability, store, service, call, clock, newFieldId, isConnected } = parts;
@@ -130,7 +130,7 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
     GRANT_LIFETIME_MS,
     isConnected,
   );
-  const stopExpiring = everySecond(field.expire, clock);
+  const stopExpiring = startInterval(field.expire, 1000, clock);
 
   const inbox: FieldIntake["inbox"] = (...company) => call("result", () => service.inbox(...company));
   const review = createFieldReviewController(
@@ -163,8 +163,9 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
     account.access.subscribe(() => {
       const access = account.access.getSnapshot();
       const { grant } = field.getSnapshot();
-      // Every unlock of the phone leads through the choice: the report being entered must outlast it.
-      if (access.kind === "choose_company") field.lock();
+      // Every unlock of the phone leads through the choice: the report being entered must outlast it. What
+      // the phone's lock has opened meanwhile stays open.
+      if (access.kind === "choose_company" && account.openedUserId() === null) field.lock();
       if (access.kind === "ready" && grant && grant.companyId !== access.company.companyId) field.lock(true);
     }),
     session.subscribe(clearOffice),
@@ -248,16 +249,4 @@ function openingProof(
 
 function isOfficeLease(lease: CompanySessionLease | null): boolean {
   return lease?.role === "owner" || lease?.role === "office";
-}
-
-function everySecond(work: () => void, { setTimer, clearTimer }: TimerPorts): () => void {
-  let timer: unknown;
-  const wait = () => {
-    timer = setTimer(() => {
-      wait();
-      work();
-    }, 1000);
-  };
-  wait();
-  return () => clearTimer(timer);
 }

@@ -1,0 +1,80 @@
+import { StyleSheet, View } from "react-native";
+import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import { companyLabel } from "../../../field/runtime/company-label";
+import { HelpPanel } from "../../../ui/account/help-panel";
+import { SchemeChoice } from "../../../ui/account/scheme-choice";
+import { SessionContent, type SessionContentProps } from "../../../ui/account/session-content";
+import { DetailScreen } from "../../../ui/frames/detail-screen";
+import { LiveText } from "../../../ui/frames/live-text";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { ScrollingPage } from "../../../ui/frames/scrolling-page";
+import { space } from "../../../ui/theme/tokens";
+import { useSnapshot } from "../../../ui/use-snapshot";
+import type { FieldEntry } from "./field-entry";
+
+export interface AccountScreenProps {
+  runtime: FieldRuntime;
+  entry: FieldEntry;
+}
+
+const OPEN_FIELD_WORK = "Open field work";
+
+/** The account panel as every screen of this entry has it: of a real account, unless it is told otherwise. */
+export function FieldAccountPanel({
+  runtime,
+  entry,
+  preview = false,
+  ...props
+}: AccountScreenProps & Pick<SessionContentProps, "preview" | "sampleCode" | "signIn">) {
+  return (
+    <SessionContent
+      {...props}
+      preview={preview}
+      controller={runtime.account}
+      workspaceRoles={["owner", "office", "driver"]}
+      workspaceLabel={OPEN_FIELD_WORK}
+      openWorkspace={() => void entry.open()}
+    />
+  );
+}
+
+/** What the driver's work has to say while it is closed. */
+export function FieldMessage({ runtime }: Pick<AccountScreenProps, "runtime">) {
+  return <LiveText>{useSnapshot(runtime.field).message}</LiveText>;
+}
+
+/** The first thing that a new user sees. */
+export function SignIn({ runtime, entry }: AccountScreenProps) {
+  return (
+    <ScrollingPage padding={styles.page}>
+      <View style={styles.column}>
+        <FieldAccountPanel runtime={runtime} entry={entry} />
+        <FieldMessage runtime={runtime} />
+        <HelpPanel />
+      </View>
+    </ScrollingPage>
+  );
+}
+
+export function YourAccount({ runtime, entry }: AccountScreenProps) {
+  const { hasChoice, hasSavedWork } = useSnapshot(entry);
+  const lease = useSnapshot(runtime.session);
+  return (
+    <DetailScreen title="Your account" subtitle={hasChoice ? "Choose a company" : "Pantrova"}>
+      {hasSavedWork && (
+        <ReceiptAction primary onPress={() => void entry.open()}>
+          {OPEN_FIELD_WORK}
+        </ReceiptAction>
+      )}
+      <FieldAccountPanel runtime={runtime} entry={entry} />
+      <FieldMessage runtime={runtime} />
+      <HelpPanel lease={lease} company={lease ? companyLabel(runtime, lease.companyId) : undefined} />
+      <SchemeChoice />
+    </DetailScreen>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flexGrow: 1, padding: space.lg, paddingBottom: 40 },
+  column: { width: "100%", maxWidth: 440, alignSelf: "center", gap: space.lg },
+});

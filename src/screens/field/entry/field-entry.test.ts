@@ -1,0 +1,227 @@
+import { expect, test } from "vitest";
+import { createKeptWorkspace } from "../../../../test-support/kept-workspace";
+import { CODE, membership, signin } from "../../../../test-support/sign-in";
+import { until } from "../../../../test-support/until";
+import { GRANT_LIFETIME_MS } from "../../../field/runtime/field-runtime";
+import type { CompanyMembershipRow } from "../../../session/access";
+import { createFieldEntry } from "./field-entry";
+import type { FieldScreen } from "./field-route";
+
+const HOUR_MS = 3_600_000;
+
+/** The connected home, with somebody signed in by password who has arrived at their workspace. */
+async function arrive(role: "driver" | "office" = "driver", workspace = createKeptWorkspace()) {
+  const { phone, service } = workspace;
+  service.memberships = [membership(role)];
+  const { runtime } = workspace.startField();
+  const { account, field, session } = runtime;
+  await runtime.initialize();
+  await account.restore();
+  const entry = createFieldEntry(runtime, { home: true, isPreview: false }, phone.clock);
+  const screens: FieldScreen[] = [];
+  entry.subscribe(() => {
+    const { screen } = entry.getSnapshot();
+    if (screen !== screens.at(-1)) screens.push(screen);
+  });
+
+  const home = {
+    workspace,
+    runtime,
+    entry,
+    /** Each screen that was shown, in order. */
+    screens,
+    shows: (screen: FieldScreen) => until(entry, () => entry.getSnapshot().screen === screen),
+    /** Until nothing goes on by itself any more. */
+    async rest() {
+      for (let quiet = 0; quiet < 5; quiet += 1) {
+        await new Promise((resolve) => setTimeout(resolve));
+        if (account.getSnapshot().busy || field.getSnapshot().busy) quiet = 0;
+      }
+    },
+    async pass(ms: number) {
+      for (let passed = 0; passed < ms; passed += HOUR_MS / 2) {
+        phone.clock.advance(HOUR_MS / 2);
+        await home.rest();
+      }
+    },
+    /** Another app was in front. The phone's lock is asked for at the return. */
+    async comeBack() {
+      phone.moveTo("background");
+      expect(entry.getSnapshot().screen).toBe("account");
+      screens.length = 0;
+      phone.moveTo("foreground");
+      await account.unlock();
+      await home.rest();
+    },
+  };
+  await signin(account, workspace);
+  await home.shows(role);
+  await until(session, session.getSnapshot);
+  await home.rest();
+  return home;
+}
+
+test("a driver who comes back is at work at once, and nothing is downloaded again", async () => {
+  const { workspace, runtime, screens, comeBack, rest } = await arrive();
+  const { field, session } = runtime;
+  expect(workspace.downloads).toBe(1);
+  await comeBack();
+  expect([screens, workspace.downloads]).toEqual([["driver"], 1]);
+  expect(session.getSnapshot()?.role).toBe("driver");
+
+  workspace.hasSignal = false;
+  await comeBack();
+  expect([screens, session.getSnapshot(), field.getSnapshot().downloads.length]).toEqual([
+    ["driver"],
+    null,
+    1,
+  ]);
+  // The signal returns while the driver works: saved reports need the lease to be sent.
+  workspace.hasSignal = true;
+  workspace.phone.clock.advance(60_000);
+  await rest();
+  expect([screens, session.getSnapshot()?.role, workspace.downloads]).toEqual([["driver"], "driver", 1]);
+});
+
+test("the trips are downloaded again when half of the time offline has passed, once", async () => {
+  const { workspace, runtime, screens, pass, comeBack, rest } = await arrive();
+  const { field } = runtime;
+  screens.length = 0;
+  await pass(GRANT_LIFETIME_MS / 2);
+  expect(workspace.downloads).toBe(1);
+  await pass(HOUR_MS / 2);
+  expect([workspace.downloads, screens]).toEqual([2, []]);
+
+  // Not while a report is being entered: what is typed meanwhile would be lost.
+  const { grant, downloads } = field.getSnapshot();
+  field.begin(downloads[0]!, "delivery", grant!);
+  await pass(GRANT_LIFETIME_MS / 2 + HOUR_MS / 2);
+  expect(workspace.downloads).toBe(2);
+  await field.discard(field.getSnapshot().draft!);
+  await rest();
+  expect(workspace.downloads).toBe(3);
+
+  workspace.hasSignal = false;
+  await pass(GRANT_LIFETIME_MS / 2 + HOUR_MS / 2);
+  const failed = workspace.downloads;
+  workspace.hasSignal = true;
+  await comeBack();
+  expect(workspace.downloads).toBe(failed + 1);
+});
+
+test("whoever left by the account button stays there until they open their work", async () => {
+  const { workspace, runtime, entry, pass, shows, comeBack, rest } = await arrive();
+  const { session } = runtime;
+  await comeBack();
+  entry.leave();
+  const left = session.getSnapshot();
+  await pass(HOUR_MS);
+  expect(session.getSnapshot()).not.toBe(left);
+  expect([entry.getSnapshot().screen, workspace.downloads]).toEqual(["account", 1]);
+  entry.back()!();
+  await shows("driver");
+  expect(workspace.downloads).toBe(1);
+
+  workspace.hasSignal = false;
+  await comeBack();
+  entry.leave();
+  await rest();
+  expect(entry.getSnapshot()).toMatchObject({ screen: "account", hasSavedWork: true });
+  await entry.open();
+  expect(entry.getSnapshot()).toMatchObject({ screen: "driver", hasSavedWork: false });
+});
+
+test("saved work is opened for its own driver, behind the phone's lock, and never after a refusal", async () => {
+  const { workspace, runtime, entry, screens, comeBack, rest, shows } = await arrive();
+  const { account, field } = runtime;
+  const { phone, service } = workspace;
+  phone.answerPrompt = () => false;
+  await comeBack();
+  expect([screens, account.getSnapshot().kind]).toEqual([[], "locked"]);
+
+  phone.answerPrompt = () => true;
+  service.endSessions();
+  // The phone is faster than the service.
+  const { onWay } = service;
+  service.onWay = async () => void (await until(field, () => field.getSnapshot().grant));
+  await comeBack();
+  service.onWay = onWay;
+  expect([screens, field.getSnapshot().grant]).toEqual([["driver", "sign_in"], null]);
+
+  const ana = service.userId;
+  service.userId = ana.replace(/aa$/, "bb");
+  service.memberships = [membership("office")];
+  await signin(account, workspace);
+  await shows("office");
+  await comeBack();
+  expect(screens).toEqual(["office"]);
+  await account.signout();
+
+  service.userId = ana;
+  service.memberships = [membership("driver")];
+  await signin(account, workspace);
+  await shows("driver");
+  await rest();
+  service.memberships = [membership("driver", 1)];
+  await comeBack();
+  expect(field.getSnapshot().grant?.companyId).toBe(service.memberships[0]?.company_id);
+  entry.leave();
+  expect(await field.reopen(ana, String(membership("driver").company_id))).toBe(false);
+});
+
+test.for<[what: string, target: string | null, prove: "verify" | "cancelStepUp"]>([
+  ["with the code, on the page that asked for it", "money", "verify"],
+  ["without it, on its first page", null, "cancelStepUp"],
+])("the office's workspace opens again %s", async ([, target, prove]) => {
+  const { runtime, entry, shows, screens } = await arrive("office");
+  const before = runtime.session.getSnapshot();
+  screens.length = 0;
+  entry.stepUp("money");
+  expect([entry.getSnapshot().screen, runtime.account.getSnapshot().kind]).toEqual(["account", "challenge"]);
+  await runtime.account[prove](CODE);
+  await shows("office");
+  expect(runtime.session.getSnapshot()).not.toBe(before);
+  expect([screens, entry.getSnapshot().target]).toEqual([["account", "office"], target]);
+});
+
+test("a sign-out on the way to the authenticator leaves nothing to the next person", async () => {
+  const { workspace, runtime, entry, shows } = await arrive("office");
+  entry.stepUp("money");
+  await runtime.account.signout();
+  await shows("sign_in");
+  await signin(runtime.account, workspace);
+  await shows("office");
+  expect(entry.getSnapshot().target).toBeNull();
+});
+
+test.for<[companies: CompanyMembershipRow[], hasChoice: boolean, chosen: string]>([
+  [[membership("office")], false, "ready"],
+  [[membership("office"), membership("driver", 1)], true, "choose_company"],
+])("of %j the only company is chosen by itself", async ([companies, hasChoice, chosen]) => {
+  const { workspace, runtime, entry, comeBack } = await arrive("office");
+  workspace.service.memberships = companies;
+  await comeBack();
+  expect(entry.getSnapshot().hasChoice).toBe(hasChoice);
+  expect(runtime.account.access.getSnapshot().kind).toBe(chosen);
+});
+
+test("open field work renews an ended lease, and locks a sign-in that can't be renewed", async () => {
+  const { workspace, runtime, entry, shows, rest } = await arrive("office");
+  const { account, session } = runtime;
+  entry.leave();
+  // A phone's timers stand still while it sleeps.
+  const { clock } = workspace.phone;
+  const { setTimer } = clock;
+  clock.setTimer = () => null;
+  await session.refresh();
+  clock.advance(HOUR_MS);
+  clock.setTimer = setTimer;
+  expect(session.getSnapshot()).toBeNull();
+  await entry.open();
+  await shows("office");
+
+  workspace.hasSignal = false;
+  clock.advance(HOUR_MS);
+  await rest();
+  expect(account.getSnapshot().kind).toBe("locked");
+});

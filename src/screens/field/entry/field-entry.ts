@@ -1,0 +1,222 @@
+import { startInterval, systemTimers, type TimerPorts } from "../../../basics/expiry-timer";
+import { createObservable } from "../../../basics/observable";
+import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import {
+  fieldRoute,
+  renewalOf,
+  type FieldEntrance,
+  type FieldMoment,
+  type FieldPast,
+  type FieldRoute,
+  type FieldStep,
+  type OfficeTarget,
+} from "./field-route";
+
+export interface FieldEntrySnapshot extends Pick<FieldRoute, "screen" | "hasSavedWork"> {
+  /** Where the office's workspace starts; null for its first page. */
+  readonly target: OfficeTarget | null;
+  /** The home has seen that the user may choose among companies. */
+  readonly hasChoice: boolean;
+}
+
+export interface FieldEntry {
+  getSnapshot(): FieldEntrySnapshot;
+  subscribe(listener: () => void): () => void;
+  /** Opens the workspace of the company that is chosen, or the work that the phone holds. */
+  open(): Promise<void>;
+  /** Leaves the workspace for the account. */
+  leave(): void;
+  /** To be called when the screen is looked at again: what the office had read was cleared meanwhile. */
+  comeBack(): void;
+  /** Asks the office's user for the authenticator; their workspace then starts at the target. */
+  stepUp(target: OfficeTarget): void;
+  /** What the phone's back button does on the account; null to leave it to the system. */
+  back(): (() => void) | null;
+  dispose(): void;
+}
+
+/** While a driver works without signal, the service is asked for so often. */
+const CHECK_AGAIN_MS = 60_000;
+
+const NOTHING: FieldPast = {
+  openedLeaseId: null,
+  automaticLeaseId: null,
+  stepUp: null,
+  hasLeft: false,
+  returned: null,
+  renewed: null,
+};
+
+/** Leads the user of field work to their workspace, and back to the account, as long as its screen is there. */
+export function createFieldEntry(
+  runtime: FieldRuntime,
+  entrance: FieldEntrance,
+  clock: TimerPorts = systemTimers,
+): FieldEntry {
+  const { account, session, field, review } = runtime;
+  let past = NOTHING;
+  let target: OfficeTarget | null = null;
+  let hasChoice = false;
+  let isScheduled = false;
+  let isDisposed = false;
+  const state = createObservable(snapshot());
+
+  function moment(): FieldMoment {
+    return {
+      account: account.getSnapshot(),
+      access: account.access.getSnapshot(),
+      lease: session.getSnapshot(),
+      field: field.getSnapshot(),
+      openedUserId: account.openedUserId(),
+      now: clock.now(),
+    };
+  }
+
+  function route(): FieldRoute {
+    return fieldRoute(moment(), past, entrance);
+  }
+
+  function snapshot(): FieldEntrySnapshot {
+    const { screen, hasSavedWork } = route();
+    return { screen, hasSavedWork, target, hasChoice };
+  }
+
+  function remember(changes: Partial<FieldPast>) {
+    past = { ...past, ...changes };
+  }
+
+  /** What is hidden disappears at once. The next step waits until the change has reached all who listen. */
+  function follow() {
+    notice(moment());
+    const next = snapshot();
+    const shown = state.get();
+    if (Object.entries(next).some(([key, value]) => shown[key as keyof typeof next] !== value))
+      state.set(next);
+    if (isScheduled) return;
+    isScheduled = true;
+    queueMicrotask(() => {
+      isScheduled = false;
+      const { step } = route();
+      if (isDisposed || !step) return;
+      take(step);
+      follow();
+    });
+  }
+
+  function notice({ account: { kind }, access, field: { grant } }: FieldMoment) {
+    if (kind === "locked") remember({ returned: null });
+    if (kind !== "ready" || access.kind !== "ready") remember({ hasLeft: false });
+    if (entrance.home && access.kind === "choose_company") hasChoice = access.companies.length > 1;
+    const { returned } = past;
+    if (returned?.hasWork === false && grant?.userId === returned.userId)
+      remember({ returned: { ...returned, hasWork: true } });
+  }
+
+  function take(step: FieldStep) {
+    switch (step.do) {
+      case "select":
+        void account.access.select(step.companyId);
+        break;
+      case "reopen":
+        remember({ returned: { userId: step.userId, hasWork: false } });
+        void field.reopen(step.userId);
+        break;
+      case "disable":
+        // A failure is told by the driver's work itself, which stays locked.
+        field.signout(step.userId).catch(() => {});
+        break;
+      case "hide":
+        remember({ returned: null });
+        field.lock();
+        break;
+      case "open":
+        remember({ automaticLeaseId: session.getSnapshot()?.leaseId ?? null });
+        void open();
+        break;
+      case "download":
+        remember({ renewed: renewalOf(session.getSnapshot(), field.getSnapshot().grant) });
+        void field.download();
+        break;
+      case "end_step_up":
+        openOffice(session.getSnapshot()?.aal === "aal2" ? (past.stepUp?.target ?? null) : null);
+        remember({ stepUp: null });
+        break;
+      case "forget_step_up":
+        remember({ stepUp: null });
+        break;
+    }
+  }
+
+  function openOffice(startsAt: OfficeTarget | null) {
+    target = startsAt;
+    remember({ openedLeaseId: session.getSnapshot()?.leaseId ?? null });
+    void review.refresh();
+  }
+
+  async function open(): Promise<void> {
+    remember({ hasLeft: false });
+    // Without a lease its token may have ended: this renews it, or locks the session.
+    if (!session.getSnapshot()) await session.refresh();
+    const lease = session.getSnapshot();
+    if (lease && lease.role !== "driver") {
+      openOffice(null);
+      follow();
+      return;
+    }
+    const { returned } = past;
+    const userId = account.openedUserId();
+    const mayReopen = userId !== null && (!lease || lease.userId === userId);
+    // The company's server keeps every download: what the phone still opens is not fetched again.
+    if (mayReopen && (await field.reopen(userId, lease?.companyId))) return;
+    if (lease && session.getSnapshot() === lease) await field.download();
+    else if (returned && returned === past.returned) remember({ returned: { ...returned, hasWork: false } });
+    follow();
+  }
+
+  function checkAgain() {
+    const { access, field: driver, openedUserId } = moment();
+    const isCutOff = account.getSnapshot().kind === "unavailable" || access.kind === "unavailable";
+    if (isCutOff && driver.grant && driver.grant.userId === openedUserId) void account.restore();
+  }
+
+  const ends = [
+    ...[account, account.access, session, field].map((source) => source.subscribe(follow)),
+    startInterval(
+      () => {
+        checkAgain();
+        follow();
+      },
+      CHECK_AGAIN_MS,
+      clock,
+    ),
+  ];
+  follow();
+
+  return {
+    getSnapshot: state.get,
+    subscribe: state.subscribe,
+    open,
+    leave() {
+      target = null;
+      remember({ hasLeft: true, openedLeaseId: null });
+      review.clear();
+      field.lock();
+      follow();
+    },
+    comeBack() {
+      if (route().screen === "office") void review.refresh();
+    },
+    stepUp(startsAt) {
+      const lease = session.getSnapshot();
+      if (!lease) return;
+      target = null;
+      remember({ stepUp: { companyId: lease.companyId, target: startsAt } });
+      account.stepUp();
+    },
+    back: () => (route().leadsBack ? () => void open() : null),
+    dispose() {
+      isDisposed = true;
+      for (const end of ends) end();
+    },
+  };
+}

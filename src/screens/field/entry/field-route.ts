@@ -1,0 +1,154 @@
+import { isDriverOnline } from "../../../field-protocol/driver-lease";
+import type { FieldGrant } from "../../../field-protocol/queue";
+import type { FieldControllerSnapshot } from "../../../field/controller/controller-core";
+import { GRANT_LIFETIME_MS } from "../../../field/runtime/field-runtime";
+import type { AccessSnapshot } from "../../../session/access";
+import type { CompanySessionLease } from "../../../session/company-session";
+import type { SessionSnapshot } from "../../../session/session-core";
+
+/** Where the office's workspace starts when its user had to prove more on the way there. */
+export type OfficeTarget = "money" | "recovery" | "history" | "billing";
+
+/** What the controllers of field work show at one moment. */
+export interface FieldMoment {
+  readonly account: Pick<SessionSnapshot, "kind">;
+  readonly access: AccessSnapshot;
+  readonly lease: CompanySessionLease | null;
+  readonly field: FieldControllerSnapshot;
+  /** Whose kept sign-in the phone's own lock has opened. */
+  readonly openedUserId: string | null;
+  readonly now: number;
+}
+
+/** What the entry remembers of the moments before. */
+export interface FieldPast {
+  /** The lease that the office's workspace was opened for. */
+  readonly openedLeaseId: string | null;
+  /** The last lease under which a workspace was opened by itself. */
+  readonly automaticLeaseId: string | null;
+  /** The authenticator was asked for on the way to a part of the office's workspace. */
+  readonly stepUp: { readonly companyId: string; readonly target: OfficeTarget } | null;
+  /** The user left a workspace by its account button, and has done nothing since that would open one. */
+  readonly hasLeft: boolean;
+  /** Who passed the phone's lock and was looked up at once, and whether the phone holds work of theirs. */
+  readonly returned: { readonly userId: string; readonly hasWork: boolean } | null;
+  /** The lease and the grant under which the driver's trips were last downloaded again in good time. */
+  readonly renewed: string | null;
+}
+
+/** Where this entry stands: on the home screen it takes the obvious next steps by itself. */
+export interface FieldEntrance {
+  readonly home: boolean;
+  readonly isPreview: boolean;
+}
+
+export type FieldScreen = "driver" | "office" | "sign_in" | "sample_account" | "account";
+
+export type FieldStep =
+  | { readonly do: "open" | "download" | "hide" | "forget_step_up" | "end_step_up" }
+  | { readonly do: "select"; readonly companyId: string }
+  | { readonly do: "reopen" | "disable"; readonly userId: string };
+
+export interface FieldRoute {
+  readonly screen: FieldScreen;
+  /** What comes next without the user; null while there is nothing, or something else must end first. */
+  readonly step: FieldStep | null;
+  /** Whether the phone's back button leads into the workspace again. */
+  readonly leadsBack: boolean;
+  /** Whether work that is saved on the phone can be opened although no company can be reached. */
+  readonly hasSavedWork: boolean;
+}
+
+/** Where the user of field work belongs now, and how they get on from there. */
+export function fieldRoute(moment: FieldMoment, past: FieldPast, entrance: FieldEntrance): FieldRoute {
+  const hasSavedWork = isCutOffFromWork(moment, past);
+  return {
+    screen: screenOf(moment, past, entrance),
+    step: nextStep(moment, past, entrance),
+    leadsBack: entrance.home && (hasSavedWork || isClosed(moment, past)),
+    hasSavedWork,
+  };
+}
+
+function screenOf(
+  { account, lease, field }: FieldMoment,
+  past: FieldPast,
+  entrance: FieldEntrance,
+): FieldScreen {
+  if (field.grant) return "driver";
+  if (lease?.online && isOfficeOpen(lease, past)) return "office";
+  if (entrance.isPreview) return "sample_account";
+  return entrance.home && account.kind === "signed_out" ? "sign_in" : "account";
+}
+
+function nextStep(moment: FieldMoment, past: FieldPast, { home }: FieldEntrance): FieldStep | null {
+  const { account, access, field, openedUserId } = moment;
+  const { grant, busy } = field;
+  const lease = account.kind === "ready" && access.kind === "ready" ? moment.lease : null;
+
+  if (past.stepUp && (lease || account.kind === "signed_out")) {
+    const isBack = lease && lease.companyId === past.stepUp.companyId && lease.role !== "driver";
+    return { do: isBack ? "end_step_up" : "forget_step_up" };
+  }
+  if (past.returned) {
+    // The service may refuse before the phone has opened what it holds.
+    if (account.kind === "signed_out") return { do: "hide" };
+    if (grant && account.kind === "ready" && hasLostCompany(grant, access))
+      return { do: "disable", userId: grant.userId };
+  }
+  if (!grant && !busy && openedUserId !== null && openedUserId !== past.returned?.userId)
+    return { do: "reopen", userId: openedUserId };
+
+  if (account.kind === "ready" && access.kind === "choose_company") {
+    const onlyCompany = home && access.companies.length === 1 ? access.companies[0] : undefined;
+    const companyId = grant?.companyId ?? onlyCompany?.companyId;
+    return companyId === undefined ? null : { do: "select", companyId };
+  }
+  if (!lease || past.stepUp) return null;
+  if (grant) return isRenewalDue(moment, past) ? { do: "download" } : null;
+
+  const isDone = past.automaticLeaseId === lease.leaseId || isOfficeOpen(lease, past);
+  const mustWait = lease.role === "driver" && busy;
+  return home && !isDone && !past.hasLeft && !mustWait ? { do: "open" } : null;
+}
+
+function isOfficeOpen({ role, leaseId }: CompanySessionLease, { openedLeaseId }: FieldPast): boolean {
+  return role !== "driver" && openedLeaseId === leaseId;
+}
+
+/** The phone's lock opens a driver's work before the service can say whose driver they still are. */
+function hasLostCompany({ companyId }: FieldGrant, access: AccessSnapshot): boolean {
+  const isIts = (company: { companyId: string; role: string }) =>
+    company.companyId === companyId && company.role === "driver";
+  if (access.kind === "choose_company") return !access.companies.some(isIts);
+  return access.kind === "no_access" || (access.kind === "ready" && !isIts(access.company));
+}
+
+/**
+ * Whether half of the driver's time offline has passed. The trips are downloaded again while that costs
+ * nobody anything: entries that come during a download are refused.
+ */
+function isRenewalDue({ lease, field, now }: FieldMoment, past: FieldPast): boolean {
+  const { grant, busy, draft, photoRecovery, checkpointRecovery } = field;
+  if (!grant || busy || draft || photoRecovery || checkpointRecovery) return false;
+  if (!isDriverOnline(lease, now, grant) || past.renewed === renewalOf(lease, grant)) return false;
+  return grant.expiresAt - now < GRANT_LIFETIME_MS / 2;
+}
+
+/** A download that failed is tried again under the next lease. */
+export const renewalOf = (lease: CompanySessionLease | null, grant: FieldGrant | null) =>
+  `${lease?.leaseId}/${grant?.leaseId}`;
+
+/** Whether the user stands outside of a workspace that was open, or could have been. */
+function isClosed({ account, access, lease, field }: FieldMoment, past: FieldPast): boolean {
+  if (account.kind !== "ready" || access.kind !== "ready" || !lease || field.grant) return false;
+  return !isOfficeOpen(lease, past) && (past.hasLeft || past.automaticLeaseId === lease.leaseId);
+}
+
+function isCutOffFromWork(
+  { account, access, field, openedUserId }: FieldMoment,
+  { returned }: FieldPast,
+): boolean {
+  const isCutOff = account.kind !== "ready" || access.kind === "unavailable";
+  return isCutOff && !field.grant && returned?.hasWork === true && returned.userId === openedUserId;
+}

@@ -1,0 +1,78 @@
+import { act, cleanup, screen } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { afterEach, expect, test } from "vitest";
+import { createPreviewWorkspace } from "../../../../test-support/field-workspace";
+import { createKeptWorkspace } from "../../../../test-support/kept-workspace";
+import { renderRoutes } from "../../../../test-support/router";
+import { membership, PASSWORD } from "../../../../test-support/sign-in";
+import type { FieldRuntimeOwner } from "../../../field/runtime/runtime-owner";
+import { OwnedFieldWorkspace } from "./field-workspace";
+
+afterEach(cleanup);
+
+const show = (owner: FieldRuntimeOwner, home: boolean) =>
+  renderRoutes({ index: () => <OwnedFieldWorkspace owner={owner} home={home} isPreview={!home} /> });
+const button = (name: string) => screen.findByRole<HTMLButtonElement>("button", { name });
+const press = async (name: string) => userEvent.click(await button(name));
+const buttons = (words: string) =>
+  screen.queryAllByRole<HTMLButtonElement>("button", { name: new RegExp(words) });
+const allDisabled = (words: string) => buttons(words).every(({ disabled }) => disabled);
+
+test("a preview offers its sample accounts, and without signal what their drivers have downloaded", async () => {
+  const { owners } = createPreviewWorkspace();
+  show(owners.fieldRuntimeOwner()!, false);
+  await press("Open local field workspace");
+  await button("Sample Owner");
+  const accounts = "^(Second |Revoked )?Sample (Owner|Office|Driver|Account)$";
+  expect(buttons(accounts).map(({ textContent }) => textContent)).toEqual([
+    "Sample Owner",
+    "Sample Office",
+    "Second Sample Owner",
+    "Sample Driver",
+    "Revoked Sample Account",
+    "Second Sample Driver",
+  ]);
+  const unlock = "Sample offline unlock";
+  expect(buttons(unlock).map(({ textContent }) => textContent)).toEqual([
+    `${unlock} · Zedur Ozadezu · Sample`,
+    `${unlock} · Second Sample Driver · Zedur Ozadezu · Sample`,
+    `${unlock} · Vuzeze Rerazuvi · Sample`,
+  ]);
+
+  await press("Simulate offline");
+  await screen.findByText("Offline simulation · Only previously downloaded work is available");
+  expect([allDisabled(accounts), allDisabled(unlock)]).toEqual([true, false]);
+  await press("Restore sample connection");
+  await press("Sample Office");
+  await press("Use sample code");
+  await press("Open Zedur Ozadezu · Sample");
+  await button("Open field work");
+  expect(allDisabled(unlock)).toBe(true);
+});
+
+test("the home leads a user of two companies from the sign-in to the choice", async () => {
+  const workspace = createKeptWorkspace();
+  workspace.service.memberships = [membership("driver"), membership("driver", 1)];
+  show(workspace.startField(), true);
+  screen.getByText("Opening Pantrova…");
+  await userEvent.type(await screen.findByLabelText("Email address"), "ana@office.ph");
+  await userEvent.type(screen.getByLabelText("Password"), PASSWORD);
+  await press("Sign in");
+  await screen.findByRole("heading", { name: "Choose your company" });
+  screen.getByText("Choose a company");
+});
+
+test("a driver who left the saved work without signal finds the way back to it", async () => {
+  const workspace = createKeptWorkspace();
+  const owner = workspace.startField();
+  const { account, field } = owner.runtime;
+  show(owner, true);
+  await button("Sign in");
+  await act(() => account.signin("email", "ana@office.ph", PASSWORD));
+  await expect.poll(() => field.getSnapshot().grant).not.toBeNull();
+
+  workspace.hasSignal = false;
+  act(() => workspace.phone.moveTo("background"));
+  act(() => workspace.phone.moveTo("foreground"));
+  await expect.poll(() => field.getSnapshot().grant).not.toBeNull();
+});

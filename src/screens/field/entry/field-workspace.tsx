@@ -1,0 +1,117 @@
+import { useFocusEffect } from "expo-router";
+import { useCallback, useState } from "react";
+import { ActivityIndicator, StyleSheet, Text, View } from "react-native";
+import { fieldRuntimeOwner } from "../../../field/runtime/app-field-runtime";
+import type { FieldRuntimeOwner } from "../../../field/runtime/runtime-owner";
+import { appEvents } from "../../../platform/app-events";
+import { isSessionPreview } from "../../../session/settings";
+import { DetailScreen } from "../../../ui/frames/detail-screen";
+import { LocalNotice } from "../../../ui/frames/local-notice";
+import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { HomeBackProvider } from "../../../ui/home-back";
+import { useScheme } from "../../../ui/theme/scheme";
+import { space } from "../../../ui/theme/tokens";
+import { useSnapshot } from "../../../ui/use-snapshot";
+import { FieldAccount } from "./field-account";
+import { createFieldOpening, type FieldOpening } from "./field-opening";
+
+/** The front door of field work. On the home screen it opens by itself. */
+export function FieldWorkspace({ home = false }: { home?: boolean }) {
+  useScheme();
+  const [owner] = useState(ownerOfThisBuild);
+  if (owner) return <OwnedFieldWorkspace owner={owner} home={home} />;
+  return (
+    <DetailScreen title={home ? "Pantrova" : "Field work"}>
+      <Text style={officeStyles.body}>
+        {home
+          ? "This build is missing its company settings. Install a current build."
+          : "Field work is unavailable in this build."}
+      </Text>
+    </DetailScreen>
+  );
+}
+
+function ownerOfThisBuild(): FieldRuntimeOwner | null {
+  try {
+    return fieldRuntimeOwner(true);
+  } catch {
+    return null;
+  }
+}
+
+export interface OwnedFieldWorkspaceProps {
+  owner: FieldRuntimeOwner;
+  home: boolean;
+  isPreview?: boolean;
+}
+
+export function OwnedFieldWorkspace({ owner, home, isPreview = isSessionPreview }: OwnedFieldWorkspaceProps) {
+  const [opening] = useState(() => createFieldOpening(owner, home, appEvents));
+  const { isOpened } = useSnapshot(opening);
+  useFocusEffect(useCallback(() => opening.visit(), [opening]));
+
+  if (isOpened)
+    return (
+      <HomeBackProvider>
+        <FieldAccount runtime={owner.runtime} home={home} isPreview={isPreview} />
+      </HomeBackProvider>
+    );
+  return home ? (
+    <OpeningHome opening={opening} />
+  ) : (
+    <ClosedFieldWork opening={opening} isPreview={isPreview} />
+  );
+}
+
+function OpeningHome({ opening }: { opening: FieldOpening }) {
+  const { failure } = useSnapshot(opening);
+  return (
+    <View style={[styles.home, { backgroundColor: officeColors.background }]}>
+      {failure ? (
+        <Failure>{failure}</Failure>
+      ) : (
+        <>
+          <ActivityIndicator size="large" color={officeColors.amberInk} />
+          <Text style={officeStyles.body}>Opening Pantrova…</Text>
+        </>
+      )}
+    </View>
+  );
+}
+
+function ClosedFieldWork({ opening, isPreview }: { opening: FieldOpening; isPreview: boolean }) {
+  const { isOpening, failure } = useSnapshot(opening);
+  return (
+    <DetailScreen title="Field work" subtitle="Trips, delivery reports and reviews">
+      {isPreview ? (
+        <LocalNotice title="Separate local samples">
+          Try sample Driver and Office accounts with two companies. Reports and photos stay in a separate
+          encrypted local workspace. No cloud service or real financial posting occurs.
+        </LocalNotice>
+      ) : (
+        <Text style={officeStyles.body}>
+          Reports and photos stay locked on this phone until the company confirms them.
+        </Text>
+      )}
+      {failure !== "" && <Failure>{failure}</Failure>}
+      <ReceiptAction primary disabled={isOpening || failure !== ""} onPress={() => void opening.start()}>
+        {isOpening
+          ? "Opening field storage…"
+          : isPreview
+            ? "Open local field workspace"
+            : "Open field workspace"}
+      </ReceiptAction>
+    </DetailScreen>
+  );
+}
+
+const Failure = ({ children }: { children: string }) => (
+  <Text role="alert" style={[officeStyles.body, { color: officeColors.redInk }]}>
+    {children}
+  </Text>
+);
+
+const styles = StyleSheet.create({
+  home: { flex: 1, alignItems: "center", justifyContent: "center", gap: space.lg, padding: space.xl },
+});

@@ -1,0 +1,103 @@
+import { Text } from "react-native";
+import { previewSettings } from "../../../session/settings";
+import { DetailScreen } from "../../../ui/frames/detail-screen";
+import { LocalNotice } from "../../../ui/frames/local-notice";
+import { officeStyles } from "../../../ui/frames/office-styles";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { TourAgain } from "../../../ui/account/help-panel";
+import { useSnapshot } from "../../../ui/use-snapshot";
+import {
+  driversOf,
+  sampleDriver,
+  workspaceAccounts,
+  workspaceCompanies,
+} from "../../../workspaces/sample-company/accounts";
+import { FieldAccountPanel, FieldMessage, type AccountScreenProps } from "./account-screens";
+
+type OfRuntime = Pick<AccountScreenProps, "runtime">;
+
+/** The account of a preview build: made-up people, who need neither a password nor a connection. */
+export function SampleAccount({ runtime, entry }: AccountScreenProps) {
+  const lease = useSnapshot(runtime.session);
+  return (
+    <DetailScreen title="Field account" subtitle="Sample accounts on this phone">
+      <LocalNotice title="Sample access only">
+        Sample sign-in and sample offline unlock do not authenticate a real user. An online download creates
+        an eight-hour sample local grant; signing out disables it and preserves original reports.
+      </LocalNotice>
+      <Connection runtime={runtime} />
+      <FieldAccountPanel
+        runtime={runtime}
+        entry={entry}
+        preview
+        sampleCode={previewSettings.workspaceAuthenticatorCode}
+        signIn={<SampleSignIn runtime={runtime} />}
+      />
+      <Text role="heading" style={officeStyles.section}>
+        Reopen downloaded sample work
+      </Text>
+      <Text style={officeStyles.body}>
+        Sample local unlock works without a connection only while a previous Driver download grant remains
+        valid. It does not bypass company sign-in for syncing.
+      </Text>
+      <OfflineUnlocks runtime={runtime} />
+      <FieldMessage runtime={runtime} />
+      <TourAgain lease={lease} />
+    </DetailScreen>
+  );
+}
+
+/** Tries out what happens without signal. */
+function Connection({ runtime: { availability } }: OfRuntime) {
+  const { foreground, online } = useSnapshot(availability);
+  return (
+    <>
+      <ReceiptAction onPress={() => availability.set({ foreground, online: !online })}>
+        {online ? "Simulate offline" : "Restore sample connection"}
+      </ReceiptAction>
+      <Text style={officeStyles.body}>
+        {online
+          ? "Local service available · No internet request"
+          : "Offline simulation · Only previously downloaded work is available"}
+      </Text>
+    </>
+  );
+}
+
+function SampleSignIn({ runtime: { account, availability } }: OfRuntime) {
+  const { busy } = useSnapshot(account);
+  const { online } = useSnapshot(availability);
+  return (
+    <>
+      <Text role="heading" style={officeStyles.section}>
+        Sign in as
+      </Text>
+      {workspaceAccounts.map(({ id, label, email }) => (
+        <ReceiptAction
+          key={id}
+          disabled={busy || !online}
+          onPress={() => void account.signin("email", email, previewSettings.workspacePassword)}
+        >
+          {label}
+        </ReceiptAction>
+      ))}
+    </>
+  );
+}
+
+function OfflineUnlocks({ runtime: { field, session } }: OfRuntime) {
+  const { busy } = useSnapshot(field);
+  const lease = useSnapshot(session);
+  const isOfficeAtWork = lease !== null && lease.role !== "driver";
+  return workspaceCompanies.flatMap(({ id: companyId, name }) =>
+    driversOf(companyId).map(({ id: userId, label }) => (
+      <ReceiptAction
+        key={`${companyId}/${userId}`}
+        disabled={busy || isOfficeAtWork}
+        onPress={() => void field.unlock({ companyId, userId })}
+      >
+        {["Sample offline unlock", userId !== sampleDriver.id && label, name].filter(Boolean).join(" · ")}
+      </ReceiptAction>
+    )),
+  );
+}
