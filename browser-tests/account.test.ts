@@ -1,8 +1,5 @@
-import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { openApp } from "../test-support/browser";
-
-const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
+import { openApp, press, show } from "../test-support/browser";
 
 test("every situation of company access can be seen without an account", async () => {
   const { page, consoleMessages } = await openApp("/");
@@ -50,14 +47,6 @@ test("a preview user signs in, steps up, and finds the company locked after bein
   await page.getByRole("button", { name: "Sign in with sample account" }).waitFor();
   expect(consoleMessages).toEqual([]);
 });
-
-/** A page that is driven is never hidden by itself. */
-async function show(page: Page, state: DocumentVisibilityState) {
-  await page.evaluate((visibilityState) => {
-    Object.defineProperty(document, "visibilityState", { value: visibilityState, configurable: true });
-    document.dispatchEvent(new Event("visibilitychange"));
-  }, state);
-}
 
 test("the chosen look is applied at once, and is there after a reload", async () => {
   const { page, consoleMessages } = await openApp("/account");

@@ -5,7 +5,7 @@ import { startBackend, type Backend } from "../backend/backend";
 import { openSetup } from "../backend/companies";
 import { addSampleCompany, SAMPLE_CONTACTS, SAMPLE_PASSWORD } from "../backend/sample-company";
 import session from "../backend/session.json";
-import { newContext, openApp } from "../test-support/browser";
+import { newContext, openApp, press } from "../test-support/browser";
 
 let backend: Backend;
 let sample: Awaited<ReturnType<typeof addSampleCompany>>;
@@ -27,7 +27,6 @@ async function openConnected(path: string) {
   });
   return openApp(path, context, "dist/connected");
 }
-const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
 const fill = (page: Page, label: string, text: string) => page.getByLabel(label, { exact: true }).fill(text);
 
 test("an owner signs in with the authenticator, opens the company, and signs out", async () => {

@@ -1,18 +1,8 @@
-import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { openApp } from "../test-support/browser";
-
-const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
+import { openMyTrips, press } from "../test-support/browser";
 
 test("a driver reports a delivery with its photo, and the company has it", async () => {
-  const { page, consoleMessages } = await openApp("/field-workspace-preview");
-  await press(page, "Open local field workspace");
-  await press(page, "Sample Driver");
-  await press(page, "Use sample code");
-  await press(page, "Open Zedur Ozadezu · Sample");
-  await press(page, "Open field work");
-  await press(page, "Skip");
-
+  const { page, consoleMessages } = await openMyTrips();
   await press(page, "Report delivery · FIELD-001");
   const receiver = page.getByLabel("Receiver name");
   await receiver.pressSequentially("J. Stos");

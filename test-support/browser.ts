@@ -57,6 +57,32 @@ export async function openApp(path: string, context?: BrowserContext, build = BU
   return { page, context: inContext, consoleMessages };
 }
 
+/** Opens the sample driver's work in a preview build, by the way that its user goes. */
+export async function openMyTrips(): Promise<OpenedApp> {
+  const opened = await openApp("/field-workspace-preview");
+  const road = [
+    "Open local field workspace",
+    "Sample Driver",
+    "Use sample code",
+    "Open Zedur Ozadezu · Sample",
+    "Open field work",
+    "Skip",
+  ];
+  for (const name of road) await press(opened.page, name);
+  await opened.page.getByRole("heading", { name: "My trips" }).waitFor();
+  return opened;
+}
+
+export const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
+
+/** Puts another page before this one, or takes it away: a page that is driven is never hidden by itself. */
+export async function show(page: Page, state: DocumentVisibilityState) {
+  await page.evaluate((visibilityState) => {
+    Object.defineProperty(document, "visibilityState", { value: visibilityState, configurable: true });
+    document.dispatchEvent(new Event("visibilitychange"));
+  }, state);
+}
+
 afterEach(async () => {
   await Promise.all(contexts.splice(0).map((context) => context.close()));
 });

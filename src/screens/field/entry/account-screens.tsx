@@ -1,3 +1,4 @@
+import { useEffect } from "react";
 import { StyleSheet, View } from "react-native";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { companyLabel } from "../../../field/runtime/company-label";
@@ -7,9 +8,9 @@ import { SessionContent, type SessionContentProps } from "../../../ui/account/se
 import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { LiveText } from "../../../ui/frames/live-text";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
-import { ScrollingPage } from "../../../ui/frames/scrolling-page";
+import { ScrollingPage, useScrollToTop } from "../../../ui/frames/scrolling-page";
 import { space } from "../../../ui/theme/tokens";
-import { useSnapshot } from "../../../ui/use-snapshot";
+import { useSnapshot, useSnapshotPart } from "../../../ui/use-snapshot";
 import type { FieldEntry } from "./field-entry";
 
 export interface AccountScreenProps {
@@ -19,7 +20,10 @@ export interface AccountScreenProps {
 
 const OPEN_FIELD_WORK = "Open field work";
 
-/** The account panel as every screen of this entry has it: of a real account, unless it is told otherwise. */
+/**
+ * The account panel as every screen of this entry has it, below what the driver's work has to say while it is
+ * closed. It is of a real account, unless it is told otherwise.
+ */
 export function FieldAccountPanel({
   runtime,
   entry,
@@ -27,20 +31,28 @@ export function FieldAccountPanel({
   ...props
 }: AccountScreenProps & Pick<SessionContentProps, "preview" | "sampleCode" | "signIn">) {
   return (
-    <SessionContent
-      {...props}
-      preview={preview}
-      controller={runtime.account}
-      workspaceRoles={["owner", "office", "driver"]}
-      workspaceLabel={OPEN_FIELD_WORK}
-      openWorkspace={() => void entry.open()}
-    />
+    <>
+      <FieldMessage runtime={runtime} />
+      <SessionContent
+        {...props}
+        preview={preview}
+        controller={runtime.account}
+        workspaceRoles={["owner", "office", "driver"]}
+        workspaceLabel={OPEN_FIELD_WORK}
+        openWorkspace={() => void entry.open()}
+      />
+    </>
   );
 }
 
-/** What the driver's work has to say while it is closed. */
-export function FieldMessage({ runtime }: Pick<AccountScreenProps, "runtime">) {
-  return <LiveText>{useSnapshot(runtime.field).message}</LiveText>;
+function FieldMessage({ runtime }: Pick<AccountScreenProps, "runtime">) {
+  const message = useSnapshotPart(runtime.field, (snapshot) => snapshot.message);
+  const scrollToTop = useScrollToTop();
+  useEffect(() => {
+    // What was pressed may stand a screen below this line.
+    if (message !== "") scrollToTop();
+  }, [message, scrollToTop]);
+  return <LiveText>{message}</LiveText>;
 }
 
 /** The first thing that a new user sees. */
@@ -49,7 +61,6 @@ export function SignIn({ runtime, entry }: AccountScreenProps) {
     <ScrollingPage padding={styles.page}>
       <View style={styles.column}>
         <FieldAccountPanel runtime={runtime} entry={entry} />
-        <FieldMessage runtime={runtime} />
         <HelpPanel />
       </View>
     </ScrollingPage>
@@ -67,7 +78,6 @@ export function YourAccount({ runtime, entry }: AccountScreenProps) {
         </ReceiptAction>
       )}
       <FieldAccountPanel runtime={runtime} entry={entry} />
-      <FieldMessage runtime={runtime} />
       <HelpPanel lease={lease} company={lease ? companyLabel(runtime, lease.companyId) : undefined} />
       <SchemeChoice />
     </DetailScreen>

@@ -3,7 +3,8 @@ import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { isSessionPreview } from "../../../session/settings";
 import { useHomeBack } from "../../../ui/home-back";
 import { useOwned } from "../../../ui/use-owned";
-import { useSnapshot } from "../../../ui/use-snapshot";
+import { useSnapshotPart } from "../../../ui/use-snapshot";
+import { DriverFieldWorkspace } from "../driver/driver-field-workspace";
 import { SignIn, YourAccount } from "./account-screens";
 import { createFieldEntry } from "./field-entry";
 import { SampleAccount } from "./sample-account";
@@ -17,13 +18,13 @@ export interface FieldAccountProps {
 /** Whoever works in the field or at the office finds their workspace here, and everybody else their account. */
 export function FieldAccount({ runtime, home = false, isPreview = isSessionPreview }: FieldAccountProps) {
   const entry = useOwned(() => createFieldEntry(runtime, { home, isPreview }), runtime);
-  const { screen } = useSnapshot(entry);
+  const screen = useSnapshotPart(entry, (snapshot) => snapshot.screen);
   useHomeBack(0, entry.back);
   useFocusEffect(entry.comeBack);
 
   switch (screen) {
     case "driver":
-      return null;
+      return <DriverFieldWorkspace runtime={runtime} onAccount={entry.leave} />;
     // The office's workspace joins here, with a fresh one for each lease:
     // <OfficeFieldWorkspace key={lease.leaseId} runtime={runtime} initial={target} onStepUp={entry.stepUp} onAccount={entry.leave} />
     case "office":

@@ -131,6 +131,26 @@ test("whoever left by the account button stays there until they open their work"
   expect(entry.getSnapshot()).toMatchObject({ screen: "driver", hasSavedWork: false });
 });
 
+test("passing the phone's lock on the account is no return to the app", async () => {
+  const { workspace, runtime, entry, screens, pass, rest, shows } = await arrive();
+  const { account } = runtime;
+  workspace.hasSignal = false;
+  await pass(HOUR_MS);
+  expect([account.getSnapshot().kind, entry.getSnapshot().screen]).toEqual(["locked", "driver"]);
+  screens.length = 0;
+  entry.leave();
+  await account.unlock();
+  await rest();
+  expect([screens, entry.getSnapshot().hasSavedWork]).toEqual([["account"], true]);
+  workspace.hasSignal = true;
+  await account.restore();
+  await rest();
+  expect([screens, runtime.session.getSnapshot()?.role]).toEqual([["account"], "driver"]);
+  entry.back()!();
+  await shows("driver");
+  expect(workspace.downloads).toBe(1);
+});
+
 test("saved work is opened for its own driver, behind the phone's lock, and never after a refusal", async () => {
   const { workspace, runtime, entry, screens, comeBack, rest, shows } = await arrive();
   const { account, field } = runtime;
@@ -143,7 +163,9 @@ test("saved work is opened for its own driver, behind the phone's lock, and neve
   service.endSessions();
   // The phone is faster than the service.
   const { onWay } = service;
-  service.onWay = async () => void (await until(field, () => field.getSnapshot().grant));
+  service.onWay = async () => {
+    await until(field, () => field.getSnapshot().grant);
+  };
   await comeBack();
   service.onWay = onWay;
   expect([screens, field.getSnapshot().grant]).toEqual([["driver", "sign_in"], null]);

@@ -1,6 +1,7 @@
 import { startInterval, systemTimers, type TimerPorts } from "../../../basics/expiry-timer";
 import { createObservable } from "../../../basics/observable";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import type { SessionKind } from "../../../session/session-core";
 import {
   fieldRoute,
   renewalOf,
@@ -38,12 +39,15 @@ export interface FieldEntry {
 /** While a driver works without signal, the service is asked for so often. */
 const CHECK_AGAIN_MS = 60_000;
 
+const ASKS_WHO: ReadonlySet<SessionKind> = new Set(["signed_out", "challenge", "setup_required"]);
+
 const NOTHING: FieldPast = {
   openedLeaseId: null,
   automaticLeaseId: null,
   stepUp: null,
   hasLeft: false,
-  returned: null,
+  returnedUserId: null,
+  workOf: null,
   renewed: null,
 };
 
@@ -53,7 +57,7 @@ export function createFieldEntry(
   entrance: FieldEntrance,
   clock: TimerPorts = systemTimers,
 ): FieldEntry {
-  const { account, session, field, review } = runtime;
+  const { account, session, availability, field, review } = runtime;
   let past = NOTHING;
   let target: OfficeTarget | null = null;
   let hasChoice = false;
@@ -104,12 +108,13 @@ export function createFieldEntry(
   }
 
   function notice({ account: { kind }, access, field: { grant } }: FieldMoment) {
-    if (kind === "locked") remember({ returned: null });
-    if (kind !== "ready" || access.kind !== "ready") remember({ hasLeft: false });
-    if (entrance.home && access.kind === "choose_company") hasChoice = access.companies.length > 1;
-    const { returned } = past;
-    if (returned?.hasWork === false && grant?.userId === returned.userId)
-      remember({ returned: { ...returned, hasWork: true } });
+    const mayChoose = access.kind === "choose_company" && access.companies.length > 1;
+    if (entrance.home && access.kind === "choose_company") hasChoice = mayChoose;
+    if (kind === "locked") remember({ returnedUserId: null });
+    if (grant) remember({ workOf: grant.userId });
+    // Whoever says who or where they are, or comes back to the app, wants to get on to work.
+    if (mayChoose || ASKS_WHO.has(kind) || !availability.getSnapshot().foreground)
+      remember({ hasLeft: false });
   }
 
   function take(step: FieldStep) {
@@ -118,15 +123,14 @@ export function createFieldEntry(
         void account.access.select(step.companyId);
         break;
       case "reopen":
-        remember({ returned: { userId: step.userId, hasWork: false } });
-        void field.reopen(step.userId);
+        void reopen(step.userId);
         break;
       case "disable":
         // A failure is told by the driver's work itself, which stays locked.
         field.signout(step.userId).catch(() => {});
         break;
       case "hide":
-        remember({ returned: null });
+        remember({ returnedUserId: null });
         field.lock();
         break;
       case "open":
@@ -163,14 +167,19 @@ export function createFieldEntry(
       follow();
       return;
     }
-    const { returned } = past;
     const userId = account.openedUserId();
     const mayReopen = userId !== null && (!lease || lease.userId === userId);
     // The company's server keeps every download: what the phone still opens is not fetched again.
-    if (mayReopen && (await field.reopen(userId, lease?.companyId))) return;
+    if (mayReopen && (await reopen(userId, lease?.companyId))) return;
     if (lease && session.getSnapshot() === lease) await field.download();
-    else if (returned && returned === past.returned) remember({ returned: { ...returned, hasWork: false } });
+  }
+
+  async function reopen(userId: string, companyId?: string): Promise<boolean> {
+    remember({ returnedUserId: userId });
+    const isOpen = await field.reopen(userId, companyId);
+    if (!isOpen) remember({ workOf: null });
     follow();
+    return isOpen;
   }
 
   function checkAgain() {
@@ -204,6 +213,8 @@ export function createFieldEntry(
       follow();
     },
     comeBack() {
+      remember({ hasLeft: false });
+      follow();
       if (route().screen === "office") void review.refresh();
     },
     stepUp(startsAt) {

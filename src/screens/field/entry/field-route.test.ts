@@ -48,7 +48,7 @@ const working = (leftMs = GRANT_LIFETIME_MS, changes: Partial<FieldControllerSna
   return { field: { ...closed, grant: { ...grant, expiresAt: NOW + leftMs }, ...changes } };
 };
 const by = (kind: FieldMoment["account"]["kind"]) => ({ account: { kind } });
-const returned = (hasWork = true) => ({ returned: { userId: "ana", hasWork } });
+const returned = { returnedUserId: "ana", workOf: "ana" };
 const steppingUp = { stepUp: { companyId: "north", target: "money" } } as const;
 
 const atHome = { home: true, isPreview: false };
@@ -122,37 +122,37 @@ test.for<Case>([
     { step: { do: "reopen", userId: "ana" } },
     elsewhere,
   ],
-  ["the phone holds nothing", { ...by("unavailable"), openedUserId: "ana" }, returned(false), none],
+  ["the phone holds nothing", { ...by("unavailable"), openedUserId: "ana" }, { returnedUserId: "ana" }, none],
   [
     "a driver left the work that it had opened",
     { ...by("unavailable"), openedUserId: "ana" },
-    returned(),
+    returned,
     { ...none, leadsBack: true, hasSavedWork: true },
   ],
-  ["it was closed again", by("locked"), returned(), { ...none, leadsBack: false, hasSavedWork: false }],
+  ["it was closed again", by("locked"), returned, { ...none, leadsBack: false, hasSavedWork: false }],
   [
     "the service lists the company of the open work",
     { ...choice("south", "north"), ...working() },
-    returned(),
+    returned,
     { screen: "driver", step: { do: "select", companyId: "north" } },
     elsewhere,
   ],
   [
     "the service doesn't list it",
     { ...choice("south"), ...working() },
-    returned(),
+    returned,
     { step: { do: "disable", userId: "ana" } },
   ],
   [
     "the service lists none",
     { access: { kind: "no_access" }, ...working() },
-    returned(),
+    returned,
     { step: { do: "disable", userId: "ana" } },
   ],
   [
     "the service refuses the sign-in",
     { ...by("signed_out"), ...working() },
-    returned(),
+    returned,
     { step: { do: "hide" } },
   ],
   ["a sample driver works without one", { ...by("signed_out"), ...working() }, {}, none, inPreview],
@@ -184,7 +184,8 @@ test.for<Case>([
     automaticLeaseId: null,
     stepUp: null,
     hasLeft: false,
-    returned: null,
+    returnedUserId: null,
+    workOf: null,
     renewed: null,
     ...past,
   };

@@ -28,10 +28,12 @@ export interface FieldPast {
   readonly automaticLeaseId: string | null;
   /** The authenticator was asked for on the way to a part of the office's workspace. */
   readonly stepUp: { readonly companyId: string; readonly target: OfficeTarget } | null;
-  /** The user left a workspace by its account button, and has done nothing since that would open one. */
+  /** The user left a workspace by its account button, and stays on the account until they want more. */
   readonly hasLeft: boolean;
-  /** Who passed the phone's lock and was looked up at once, and whether the phone holds work of theirs. */
-  readonly returned: { readonly userId: string; readonly hasWork: boolean } | null;
+  /** Who passed the phone's lock and has had their saved work looked for since. */
+  readonly returnedUserId: string | null;
+  /** Whose work was open last: the phone may hold it still. */
+  readonly workOf: string | null;
   /** The lease and the grant under which the driver's trips were last downloaded again in good time. */
   readonly renewed: string | null;
 }
@@ -82,31 +84,54 @@ function screenOf(
 }
 
 function nextStep(moment: FieldMoment, past: FieldPast, { home }: FieldEntrance): FieldStep | null {
-  const { account, access, field, openedUserId } = moment;
-  const { grant, busy } = field;
-  const lease = account.kind === "ready" && access.kind === "ready" ? moment.lease : null;
+  return (
+    stepAfterStepUp(moment, past) ??
+    stepOfReturn(moment, past) ??
+    stepToCompany(moment, home) ??
+    stepToWork(moment, past, home)
+  );
+}
 
-  if (past.stepUp && (lease || account.kind === "signed_out")) {
-    const isBack = lease && lease.companyId === past.stepUp.companyId && lease.role !== "driver";
-    return { do: isBack ? "end_step_up" : "forget_step_up" };
-  }
-  if (past.returned) {
-    // The service may refuse before the phone has opened what it holds.
+/** The lease of a company that the user is in now. */
+function openLease({ account, access, lease }: FieldMoment): CompanySessionLease | null {
+  return account.kind === "ready" && access.kind === "ready" ? lease : null;
+}
+
+function stepAfterStepUp(moment: FieldMoment, { stepUp }: FieldPast): FieldStep | null {
+  const lease = openLease(moment);
+  if (!stepUp || !(lease || moment.account.kind === "signed_out")) return null;
+  const isBack = lease && lease.companyId === stepUp.companyId && lease.role !== "driver";
+  return { do: isBack ? "end_step_up" : "forget_step_up" };
+}
+
+/** The phone's lock opens a driver's work before the service can say whose driver they still are. */
+function stepOfReturn(
+  { account, access, field, openedUserId }: FieldMoment,
+  past: FieldPast,
+): FieldStep | null {
+  const { grant, busy } = field;
+  if (past.returnedUserId !== null) {
     if (account.kind === "signed_out") return { do: "hide" };
     if (grant && account.kind === "ready" && hasLostCompany(grant, access))
       return { do: "disable", userId: grant.userId };
   }
-  if (!grant && !busy && openedUserId !== null && openedUserId !== past.returned?.userId)
-    return { do: "reopen", userId: openedUserId };
+  const isAnswered = openedUserId === past.returnedUserId || past.hasLeft;
+  return openedUserId === null || isAnswered || grant || busy ? null : { do: "reopen", userId: openedUserId };
+}
 
-  if (account.kind === "ready" && access.kind === "choose_company") {
-    const onlyCompany = home && access.companies.length === 1 ? access.companies[0] : undefined;
-    const companyId = grant?.companyId ?? onlyCompany?.companyId;
-    return companyId === undefined ? null : { do: "select", companyId };
-  }
-  if (!lease || past.stepUp) return null;
+function stepToCompany({ account, access, field }: FieldMoment, home: boolean): FieldStep | null {
+  if (account.kind !== "ready" || access.kind !== "choose_company") return null;
+  const onlyCompany = home && access.companies.length === 1 ? access.companies[0] : undefined;
+  const companyId = field.grant?.companyId ?? onlyCompany?.companyId;
+  return companyId === undefined ? null : { do: "select", companyId };
+}
+
+/** Once for each lease: what failed is the user's to ask for again. */
+function stepToWork(moment: FieldMoment, past: FieldPast, home: boolean): FieldStep | null {
+  const lease = openLease(moment);
+  if (!lease) return null;
+  const { grant, busy } = moment.field;
   if (grant) return isRenewalDue(moment, past) ? { do: "download" } : null;
-
   const isDone = past.automaticLeaseId === lease.leaseId || isOfficeOpen(lease, past);
   const mustWait = lease.role === "driver" && busy;
   return home && !isDone && !past.hasLeft && !mustWait ? { do: "open" } : null;
@@ -116,7 +141,6 @@ function isOfficeOpen({ role, leaseId }: CompanySessionLease, { openedLeaseId }:
   return role !== "driver" && openedLeaseId === leaseId;
 }
 
-/** The phone's lock opens a driver's work before the service can say whose driver they still are. */
 function hasLostCompany({ companyId }: FieldGrant, access: AccessSnapshot): boolean {
   const isIts = (company: { companyId: string; role: string }) =>
     company.companyId === companyId && company.role === "driver";
@@ -140,15 +164,15 @@ export const renewalOf = (lease: CompanySessionLease | null, grant: FieldGrant |
   `${lease?.leaseId}/${grant?.leaseId}`;
 
 /** Whether the user stands outside of a workspace that was open, or could have been. */
-function isClosed({ account, access, lease, field }: FieldMoment, past: FieldPast): boolean {
-  if (account.kind !== "ready" || access.kind !== "ready" || !lease || field.grant) return false;
-  return !isOfficeOpen(lease, past) && (past.hasLeft || past.automaticLeaseId === lease.leaseId);
+function isClosed(moment: FieldMoment, past: FieldPast): boolean {
+  const lease = openLease(moment);
+  if (!lease || moment.field.grant || isOfficeOpen(lease, past)) return false;
+  return past.hasLeft || past.automaticLeaseId === lease.leaseId;
 }
 
-function isCutOffFromWork(
-  { account, access, field, openedUserId }: FieldMoment,
-  { returned }: FieldPast,
-): boolean {
+function isCutOffFromWork({ account, access, field, openedUserId }: FieldMoment, past: FieldPast): boolean {
   const isCutOff = account.kind !== "ready" || access.kind === "unavailable";
-  return isCutOff && !field.grant && returned?.hasWork === true && returned.userId === openedUserId;
+  const isOwnWork = openedUserId !== null && openedUserId === past.workOf;
+  const opensByItself = !past.hasLeft && openedUserId !== past.returnedUserId;
+  return isCutOff && isOwnWork && !opensByItself && !field.grant && !field.busy;
 }

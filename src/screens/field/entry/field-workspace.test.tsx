@@ -62,17 +62,20 @@ test("the home leads a user of two companies from the sign-in to the choice", as
   screen.getByText("Choose a company");
 });
 
-test("a driver who left the saved work without signal finds the way back to it", async () => {
+test("a driver without signal leaves the saved work for the account, and finds the way back", async () => {
   const workspace = createKeptWorkspace();
   const owner = workspace.startField();
-  const { account, field } = owner.runtime;
   show(owner, true);
   await button("Sign in");
-  await act(() => account.signin("email", "ana@office.ph", PASSWORD));
-  await expect.poll(() => field.getSnapshot().grant).not.toBeNull();
+  await act(() => owner.runtime.account.signin("email", "ana@office.ph", PASSWORD));
+  await press("Skip");
 
   workspace.hasSignal = false;
   act(() => workspace.phone.moveTo("background"));
+  screen.getByRole("heading", { name: "Your account" });
   act(() => workspace.phone.moveTo("foreground"));
-  await expect.poll(() => field.getSnapshot().grant).not.toBeNull();
+  await press("Account and connection");
+  await screen.findByText("Unable to check the saved session. Your field reports remain on this phone.");
+  await press("Open field work");
+  await button("Account and connection");
 });

@@ -5,14 +5,14 @@ import { LocalNotice } from "../../../ui/frames/local-notice";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TourAgain } from "../../../ui/account/help-panel";
-import { useSnapshot } from "../../../ui/use-snapshot";
+import { useSnapshot, useSnapshotPart } from "../../../ui/use-snapshot";
 import {
   driversOf,
   sampleDriver,
   workspaceAccounts,
   workspaceCompanies,
 } from "../../../workspaces/sample-company/accounts";
-import { FieldAccountPanel, FieldMessage, type AccountScreenProps } from "./account-screens";
+import { FieldAccountPanel, type AccountScreenProps } from "./account-screens";
 
 type OfRuntime = Pick<AccountScreenProps, "runtime">;
 
@@ -41,7 +41,6 @@ export function SampleAccount({ runtime, entry }: AccountScreenProps) {
         valid. It does not bypass company sign-in for syncing.
       </Text>
       <OfflineUnlocks runtime={runtime} />
-      <FieldMessage runtime={runtime} />
       <TourAgain lease={lease} />
     </DetailScreen>
   );
@@ -86,7 +85,7 @@ function SampleSignIn({ runtime: { account, availability } }: OfRuntime) {
 }
 
 function OfflineUnlocks({ runtime: { field, session } }: OfRuntime) {
-  const { busy } = useSnapshot(field);
+  const busy = useSnapshotPart(field, (snapshot) => snapshot.busy);
   const lease = useSnapshot(session);
   const isOfficeAtWork = lease !== null && lease.role !== "driver";
   return workspaceCompanies.flatMap(({ id: companyId, name }) =>
