@@ -108,7 +108,7 @@ export function createPreviewWorkspace({ phone = createMemoryPhone(), files = cr
       await workspace.idle();
       const { grant, downloads } = field.getSnapshot();
       field.begin(downloads[tripPlace]!, kind, grant!);
-      field.edit(field.getSnapshot().draft!, { receiver: "J. Santos", ...entries });
+      field.edit(field.getSnapshot().draft!, { receiver: "J. Santos", description: "Skyway", ...entries });
       for (let taken = 0; taken < photos; taken += 1) {
         await field.photo(field.getSnapshot().draft!, takeSample);
       }

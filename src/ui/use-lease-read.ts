@@ -27,7 +27,7 @@ export function useLeaseRead<Result extends { kind: string }>(
   workspace: LeaseSource | undefined,
   read: (lease: CompanySessionLease) => Promise<Result>,
   /** What is read, or how often the user asked for it: another one is read at once. */
-  subject?: string | number,
+  subject?: unknown,
 ): Result | NoResult | undefined {
   const isFocused = useIsFocused();
   const session = workspace?.session ?? NOBODY;
@@ -58,7 +58,7 @@ export function useLeaseRead<Result extends { kind: string }>(
 
 interface Answer<Result> {
   reader: CompanySessionLease;
-  subject: string | number | undefined;
+  subject: unknown;
   result: Result | NoResult;
 }
 

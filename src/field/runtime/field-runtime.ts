@@ -83,6 +83,8 @@ export interface RuntimeFinance
     RetainedSender {
   /** Takes a report into the company's book, once, and names the decision that it waits for. */
   prepare(sourceId: string): Promise<ActionIntent>;
+  /** Which journal holds a money request of the reader's own that must be settled first. */
+  openWork(): Promise<"operation" | "billing" | null>;
   /** Only in preview builds: the next decision that is posted meets this fault. */
   arm?(fault: SyntheticFault): void;
 }

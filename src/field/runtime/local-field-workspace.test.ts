@@ -82,7 +82,7 @@ test("a driver's report reaches the office by itself, and is approved by who has
 test("money that a driver reported waits in the company's book for the office", async () => {
   const workspace = await driverAtWork();
   const { account, finance, review, today } = workspace.runtime;
-  await workspace.report(0, { kind: "expense", amount: "250", description: "Skyway" });
+  await workspace.report(0, { kind: "expense", amount: "250" });
   await sent(workspace);
   await account.signout();
 

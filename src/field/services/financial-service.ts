@@ -14,6 +14,8 @@ export function createFieldFinancialService<Server extends FinancialServer>(port
   return {
     ...server,
     ...createAdmittedSender(ports, "operation", parseOperationRequest),
+    /** The journal whose request must be settled before anything new is done with the company's money. */
+    openWork: async () => openMoneyWork(await keptWork(ports)),
     /** While another request is kept, no report enters the book: one that is there already is still opened. */
     async prepare(sourceId: string): Promise<ActionIntent> {
       const mayAdmit = openMoneyWork(await keptWork(ports)) === null;

@@ -1,0 +1,163 @@
+import { useState } from "react";
+import { Text } from "react-native";
+import type { DeliveryPayload } from "../../../field-protocol/claim";
+import type { FieldDownload } from "../../../field-protocol/download";
+import type { FieldInboxRow } from "../../../field-protocol/intake";
+import { companyLabel } from "../../../field/runtime/company-label";
+import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import { quantityLabel } from "../../../trips/quantity-label";
+import { LONGEST_REASON } from "../../../trips/rules";
+import { DetailScreen } from "../../../ui/frames/detail-screen";
+import { LiveText } from "../../../ui/frames/live-text";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { TextField } from "../../../ui/frames/text-field";
+import { useHomeFlag } from "../../../ui/home-back";
+import { Stamp } from "../../../ui/kit/stamp";
+import { Ticket, TicketRow, type TicketRowProps } from "../../../ui/kit/ticket";
+import { Timeline, type TimelineStep } from "../../../ui/kit/timeline";
+import { tripNo } from "../../../ui/kit/trip-words";
+import { useRoles } from "../../../ui/theme/scheme";
+import { type } from "../../../ui/theme/tokens";
+import { useLeaveGuard } from "../../../ui/use-leave-guard";
+import { useSnapshot } from "../../../ui/use-snapshot";
+import { FieldProofs } from "./field-proofs";
+
+export interface DeliveryReviewProps {
+  runtime: FieldRuntime;
+  /** As the review controller has it now: an approval names what was seen. */
+  row: FieldInboxRow;
+  onBack(): void;
+}
+
+/** One delivery report, to be approved by who has seen all of its proof. */
+export function DeliveryReview({ runtime, row, onBack }: DeliveryReviewProps) {
+  const { review, session } = runtime;
+  const { claim, download } = row;
+  const { busy, message } = useSnapshot(review);
+  const lease = useSnapshot(session);
+  const { ink, muted, due } = useRoles();
+  const [viewedIds, setViewedIds] = useState<readonly string[]>([]);
+  const [exception, setException] = useState("");
+  const [isConfirming, setConfirming] = useState(false);
+  const isUnsaved = isConfirming || exception !== "";
+  useHomeFlag("busy", busy);
+  useHomeFlag("unsaved", isUnsaved);
+  const leave = useLeaveGuard({
+    unsaved: isUnsaved,
+    busy,
+    title: "Leave delivery review?",
+    text: "Unsaved review entries will be discarded. Uploaded Driver originals remain intact.",
+    keepLabel: "Keep reviewing",
+    leaveLabel: "Leave review",
+  });
+  if (!lease || claim.kind !== "delivery") return null;
+
+  const { payload, evidence } = claim;
+  const isOwner = lease.role === "owner";
+  const lacksProof = payload.receiver.trim() === "" || evidence.length === 0;
+  const isSeen = evidence.every(({ id }) => viewedIds.includes(id));
+  const mayApprove = isSeen && (!lacksProof || (isOwner && exception.trim() !== ""));
+
+  function approve() {
+    // Refused when the report has changed meanwhile: the workspace then shows it as it is now.
+    review.confirm(row, lease!, viewedIds, exception).catch(() => {});
+  }
+
+  return (
+    <DetailScreen
+      title={isConfirming ? "Approve this delivery?" : `Trip ${tripNo(download.tripId)}`}
+      subtitle={companyLabel(runtime, lease.companyId, "Trip ticket")}
+      action={<Stamp tone="wait">For review</Stamp>}
+    >
+      <Ticket label={download.customerName} right={plannedLoad(download)}>
+        {ticketRows(row, payload).map((line, place, all) => (
+          <TicketRow key={place} {...line} last={place === all.length - 1} />
+        ))}
+      </Ticket>
+      <Timeline steps={stepsOf(payload, evidence.length)} />
+      <Text style={[type.small, { color: muted }]}>
+        Open each photo before you approve. Approving confirms the trip outcome only; no money is recorded.
+      </Text>
+      <FieldProofs runtime={runtime} row={row} busy={busy} onViewed={setViewedIds} />
+      {lacksProof && (
+        <Text role="alert" style={[type.bodyStrong, { color: due }]}>
+          Receiver or supporting photo is missing. Only an Owner may record an explicit proof exception.
+        </Text>
+      )}
+      {lacksProof && isOwner && (
+        <TextField
+          label="Owner proof exception reason"
+          multiline
+          maxLength={LONGEST_REASON}
+          editable={!isConfirming && !busy}
+          value={exception}
+          onChangeText={setException}
+        />
+      )}
+      <LiveText>{message}</LiveText>
+      {isConfirming ? (
+        <>
+          <Text style={[type.bodyStrong, { color: ink }]}>
+            This confirms the trip outcome and the quantities above. No money is recorded.
+          </Text>
+          <ReceiptAction primary disabled={busy || !mayApprove} onPress={approve}>
+            Confirm approval
+          </ReceiptAction>
+          <ReceiptAction disabled={busy} onPress={() => setConfirming(false)}>
+            Back to delivery evidence
+          </ReceiptAction>
+        </>
+      ) : (
+        <ReceiptAction primary disabled={busy || !mayApprove} onPress={() => setConfirming(true)}>
+          Approve delivery
+        </ReceiptAction>
+      )}
+      <ReceiptAction disabled={busy} onPress={() => leave(onBack)}>
+        Back to Review
+      </ReceiptAction>
+    </DetailScreen>
+  );
+}
+
+const plannedLoad = ({ lines }: FieldDownload) =>
+  lines.map(({ quantityMilli, unit }) => `${quantityLabel(quantityMilli)} ${unit}`).join(" + ");
+
+function ticketRows(row: FieldInboxRow, payload: DeliveryPayload): readonly TicketRowProps[] {
+  const { download, currentWorkDate } = row;
+  const { outcome, receiver, reason, actual } = payload;
+  const isDelivered = outcome === "delivered";
+  const isNamed = receiver.trim() !== "";
+  const loads = actual.map(({ lineId, quantity }): TicketRowProps => {
+    const line = download.lines.find(({ id }) => id === lineId);
+    const planned = `${quantityLabel(line?.quantityMilli ?? 0)} ${line?.unit ?? ""}`;
+    return { label: line?.label ?? "Load", value: `${quantity} of ${planned}`.trim(), figure: true };
+  });
+  // What the driver had on the phone, where the day has been moved since.
+  const seen = download.workDate ?? null;
+  const isMoved = download.protocol === 2 && seen !== currentWorkDate;
+  const workDate = `${currentWorkDate ?? "Not set"}${isMoved ? ` (Driver saw ${seen ?? "not set"})` : ""}`;
+  return [
+    { label: "Site", value: download.siteName },
+    { label: "Truck", value: download.truckName },
+    {
+      label: "Outcome",
+      value: isDelivered ? "Delivered" : "Delivery failed",
+      tone: isDelivered ? undefined : "due",
+    },
+    { label: "Received by", value: isNamed ? receiver : "Missing", tone: isNamed ? undefined : "due" },
+    ...loads,
+    { label: "Work date", value: workDate },
+    ...(reason === "" ? [] : [{ label: "Note", value: reason }]),
+  ];
+}
+
+function stepsOf({ outcome }: DeliveryPayload, photos: number): readonly TimelineStep[] {
+  const delivery = outcome === "delivered" ? "Delivered · photo" : "Delivery failed";
+  return [
+    { label: "Dispatched", state: "done" },
+    { label: delivery, state: "done", detail: `${photos} ${photos === 1 ? "photo" : "photos"}` },
+    { label: "Office review", state: "current" },
+    { label: "Billed", state: "todo" },
+    { label: "Paid", state: "todo" },
+  ];
+}

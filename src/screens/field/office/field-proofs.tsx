@@ -1,0 +1,95 @@
+import { useState } from "react";
+import { Text, View } from "react-native";
+import { createObservable } from "../../../basics/observable";
+import { ensure } from "../../../field-protocol/field-error";
+import type { FieldInboxRow } from "../../../field-protocol/intake";
+import type { ProofLink } from "../../../field-protocol/proof-reads";
+import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import type { ExpenseAttachment } from "../../../money-book/costs/photos";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { PhotoViewer, type PhotoViewerProps } from "../../../ui/kit/photo-viewer";
+import { useRoles } from "../../../ui/theme/scheme";
+import { space, type } from "../../../ui/theme/tokens";
+import { useCurrentStep } from "../../../ui/use-current-step";
+import { useSnapshot } from "../../../ui/use-snapshot";
+
+export interface FieldProofsProps {
+  runtime: Pick<FieldRuntime, "session" | "service" | "finance">;
+  row: FieldInboxRow;
+  busy: boolean;
+  /** Told of every change: all photos that this reviewer has opened so far. */
+  onViewed(photoIds: readonly string[]): void;
+  /** The report is about money, whose proof has a rule of its own for who may open it. */
+  financial?: boolean;
+}
+
+/** The photos of one report. Who approves it has opened each of them, and the company's server knows. */
+export function FieldProofs({ runtime, row, busy, onViewed, financial = false }: FieldProofsProps) {
+  const { session } = runtime;
+  const { sourceId, evidence } = row.claim;
+  const { ok, muted, due } = useRoles();
+  const lease = useSnapshot(session);
+  const whileCurrent = useCurrentStep({ session, lease });
+  const [viewed] = useState(() => createObservable<readonly string[]>([]));
+  const viewedIds = useSnapshot({ subscribe: viewed.subscribe, getSnapshot: viewed.get });
+  const [opened, setOpened] = useState<Omit<PhotoViewerProps, "close">>();
+  const [hasFailed, setFailed] = useState(false);
+
+  function mark(photoId: string, isViewed: boolean) {
+    const others = viewed.get().filter((id) => id !== photoId);
+    viewed.set(isViewed ? [...others, photoId] : others);
+    onViewed(viewed.get());
+  }
+  function tellAccess(photoId: string, isConfirmed: boolean) {
+    setFailed(!isConfirmed);
+    mark(photoId, isConfirmed);
+  }
+
+  function open(photo: ExpenseAttachment) {
+    let link: ProofLink | undefined;
+    const isLeased = () => lease !== null && session.getSnapshot() === lease;
+    const tell = whileCurrent(tellAccess);
+    setOpened({
+      photo,
+      async verify() {
+        ensure(lease && isLeased(), "forbidden");
+        const { openProof } = financial ? runtime.finance : runtime.service;
+        link = await openProof(lease.companyId, lease.token, sourceId, photo.id);
+        ensure(isLeased(), "forbidden");
+        return link.uri;
+      },
+      // It counts also when the photo was closed before the server answered: it has been seen.
+      viewed: () =>
+        void link?.loaded().then(
+          () => tell(photo.id, true),
+          () => tell(photo.id, false),
+        ),
+      invalid: () => mark(photo.id, false),
+    });
+  }
+
+  const kind = financial ? "expense" : "delivery";
+  return (
+    <>
+      {evidence.map((photo, place) => {
+        const isViewed = viewedIds.includes(photo.id);
+        return (
+          <View key={photo.id} style={{ gap: space.xs }}>
+            <ReceiptAction disabled={busy} onPress={() => open(photo)}>
+              {`Open ${kind} proof ${place + 1}`}
+            </ReceiptAction>
+            <Text style={[type.small, { color: isViewed ? ok : muted }]}>
+              {isViewed ? "Opened and verified for this reviewer" : "Open this proof before approval"}
+            </Text>
+          </View>
+        );
+      })}
+      {hasFailed && (
+        <Text role="alert" style={[type.bodyStrong, { color: due }]}>
+          Proof access could not be confirmed. Reopen the original photo before reviewing.
+        </Text>
+      )}
+      {opened && <PhotoViewer {...opened} close={() => setOpened(undefined)} />}
+    </>
+  );
+}

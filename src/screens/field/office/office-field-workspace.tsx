@@ -1,0 +1,221 @@
+import { usePreventRemove } from "expo-router/react-navigation";
+import { useLayoutEffect, useState } from "react";
+import { StyleSheet } from "react-native";
+import { IconButton } from "react-native-paper";
+import type { FieldInboxRow } from "../../../field-protocol/intake";
+import { companyLabel } from "../../../field/runtime/company-label";
+import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import type { ActionIntent } from "../../../money-book/messages/source-actions";
+import type { CompanySessionLease } from "../../../session/company-session";
+import { HomeChrome } from "../../../ui/frames/detail-screen";
+import { AppTour } from "../../../ui/guide/app-tour";
+import { useGuide } from "../../../ui/guide/guide";
+import { useHomeBusy, useHomeFlag, useHomeGuard } from "../../../ui/home-back";
+import { NavBar } from "../../../ui/kit/nav-bar";
+import { setSchemeRole, useRoles } from "../../../ui/theme/scheme";
+import { touch } from "../../../ui/theme/tokens";
+import { useCurrentStep } from "../../../ui/use-current-step";
+import { useSnapshot } from "../../../ui/use-snapshot";
+import { DeliveryReview } from "./delivery-review";
+import { OfficeHead, OfficePage } from "./office-page";
+import { officeScreens, type OfficeScreens, type OfficeTarget } from "./office-screens";
+import { officeTabs } from "./office-tabs";
+import { OpenedMoney } from "./opened-money";
+import { ReviewPage } from "./review-page";
+import { TodayTab } from "./today-tab";
+import { useDriverNames } from "./use-driver-names";
+import { useMoneyDecisions } from "./use-money-decisions";
+import { useOfficePlace } from "./use-office-place";
+import { useReviews } from "./use-reviews";
+
+export interface OfficeFieldWorkspaceProps {
+  runtime: FieldRuntime;
+  /** Leads to the account. */
+  onAccount(): void;
+  /** Asks for the authenticator. The workspace of the new lease then starts at the target. */
+  onStepUp?: ((target: OfficeTarget) => void) | undefined;
+  initial?: OfficeTarget | null | undefined;
+  screens?: OfficeScreens;
+}
+
+/** The owner's and the office's work. Every lease has a fresh one: give it the lease's id as its key. */
+export function OfficeFieldWorkspace(props: OfficeFieldWorkspaceProps) {
+  const lease = useSnapshot(props.runtime.session);
+  return lease && <OfficeOfLease {...props} lease={lease} />;
+}
+
+function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessionLease }) {
+  const { runtime, lease, onAccount, onStepUp, initial = null, screens = officeScreens } = props;
+  const { Dispatch, CompanyTrips, Team, money } = screens;
+  const { companyId } = lease;
+  const isOwner = lease.role === "owner";
+  const tabs = officeTabs(lease.role, screens);
+  const reviews = useReviews(runtime.review);
+  const { rows, original } = reviews;
+  const decisions = useMoneyDecisions(runtime, rows);
+  const [failure, setFailure] = useState("");
+  const [isPreparing, setPreparing] = useState(false);
+  const whileCurrent = useCurrentStep({ session: runtime.session, lease });
+
+  const isBusy = reviews.busy || isPreparing;
+  const isHomeBusy = useHomeBusy();
+  const isDisabled = isBusy || isHomeBusy;
+  useHomeFlag("busy", isBusy);
+  // Leaving hides the office's work, which must not happen in the middle of a step.
+  usePreventRemove(isBusy, () => {});
+  useLayoutEffect(() => setSchemeRole("office"), []);
+
+  const place = useOfficePlace({
+    firstPage: tabs[0]!.label,
+    initial: money ? initial : null,
+    isDisabled,
+    refresh() {
+      setFailure("");
+      void runtime.review.refresh();
+    },
+  });
+  const { opened, goTo } = place;
+  const page = tabs.find(({ label }) => label === place.page)?.page ?? "Review";
+  const driverNames = useDriverNames(runtime, page === "Review" && rows.length > 0);
+
+  // An approval that has to be checked goes before all planning.
+  const [lastOriginal, setLastOriginal] = useState(original);
+  if (original !== lastOriginal) {
+    setLastOriginal(original);
+    if (original && !isOwner && page === "Dispatch") place.setPage("Review");
+  }
+  // The report that is open, as it is now. Once nothing is left to approve, the list is shown again.
+  const isOpenDelivery = ({ claim, receipt }: FieldInboxRow) =>
+    opened?.kind === "delivery" && opened.sourceId === claim.sourceId && receipt.review === "needs_review";
+  const delivery = original ? undefined : rows.find(isOpenDelivery);
+  if (opened?.kind === "delivery" && !delivery) place.open(null);
+
+  async function openDecision(row: FieldInboxRow) {
+    if (isBusy) return;
+    setPreparing(true);
+    setFailure("");
+    const open = whileCurrent((intent: ActionIntent) => place.open({ kind: "decision", row, intent }));
+    const fail = whileCurrent(() =>
+      setFailure("This report could not be prepared. Refresh it; no money decision was sent."),
+    );
+    await runtime.finance.prepare(row.claim.sourceId).then(open, fail);
+    setPreparing(false);
+  }
+
+  /** Without their authenticator, office staff see no money: they are asked for it on the way there. */
+  const stepUp = lease.aal === "aal1" && !isOwner ? onStepUp : undefined;
+  const opener = (kind: "billing" | "history" | "recovery") => () =>
+    stepUp ? stepUp(kind) : place.open({ kind });
+  const openers = { billing: opener("billing"), history: opener("history"), recovery: opener("recovery") };
+
+  function openPage() {
+    if (page === "Dispatch" && Dispatch)
+      return <Dispatch runtime={runtime} title={place.page} initial={place.dispatchStart} />;
+    if (page === "CompanyTrips" && CompanyTrips)
+      return (
+        <CompanyTrips runtime={runtime} onPlan={() => goTo("Dispatch", "new-trip")} Frame={OfficePage} />
+      );
+    if (page === "Today")
+      return (
+        <OfficePage>
+          <TodayTab
+            {...{ runtime, rows, decisions }}
+            hasOriginal={original !== null}
+            busy={isBusy}
+            open={{
+              review: () => goTo("Review"),
+              trips: Dispatch && (() => goTo("Trips")),
+              money: money && (() => goTo("Money")),
+              recovery: money && openers.recovery,
+            }}
+          />
+        </OfficePage>
+      );
+    if (page === "Team" && Team)
+      return (
+        <OfficePage>
+          <Team runtime={runtime} companyId={companyId} />
+        </OfficePage>
+      );
+    if (page === "money" && money)
+      return (
+        <OfficePage>
+          <money.Tab
+            runtime={runtime}
+            busy={isBusy}
+            verify={stepUp && (() => stepUp("money"))}
+            reverify={onStepUp && (() => onStepUp("money"))}
+            open={openers}
+          />
+        </OfficePage>
+      );
+    return (
+      <ReviewPage
+        {...{ runtime, lease, reviews, decisions, driverNames, isBusy }}
+        openDelivery={({ claim }) => place.open({ kind: "delivery", sourceId: claim.sourceId })}
+        openMoney={money && ((row) => void openDecision(row))}
+        refresh={place.close}
+        toToday={isOwner ? () => goTo("Today") : undefined}
+      />
+    );
+  }
+
+  function openScreen() {
+    if (delivery)
+      return (
+        <DeliveryReview key={delivery.claim.sourceId} runtime={runtime} row={delivery} onBack={place.close} />
+      );
+    if (money && opened && opened.kind !== "delivery")
+      return <OpenedMoney {...{ opened, runtime, rows }} screens={money} onBack={place.close} />;
+    return openPage();
+  }
+
+  const unread = decisions.hasFailed ? "Money decisions could not be read. Refresh before deciding." : "";
+  const role = isOwner ? "Owner" : "Office";
+  return (
+    <HomeChrome
+      value={{
+        action: <AccountButton disabled={isDisabled} onPress={onAccount} />,
+        footer: (
+          <NavBar tabs={tabs} active={place.page} onChange={(label) => goTo(label)} disabled={isDisabled} />
+        ),
+      }}
+    >
+      <OfficeHead
+        value={{
+          title: place.page,
+          subtitle: companyLabel(runtime, companyId, role),
+          failure: failure || unread,
+        }}
+      >
+        {openScreen()}
+      </OfficeHead>
+      {!isOwner && !original && initial === null && <OfficeTour lease={lease} />}
+    </HomeChrome>
+  );
+}
+
+function AccountButton({ disabled, onPress }: { disabled: boolean; onPress(): void }) {
+  const { ink } = useRoles();
+  const guard = useHomeGuard();
+  return (
+    <IconButton
+      icon="account-circle-outline"
+      size={28}
+      iconColor={ink}
+      accessibilityLabel="Account and company"
+      disabled={disabled}
+      onPress={() => guard(onPress)}
+      style={styles.account}
+    />
+  );
+}
+
+/** Shows new office staff around. The owner's first steps stand on their first page. */
+function OfficeTour({ lease: { userId, companyId } }: { lease: CompanySessionLease }) {
+  const { flags, set } = useGuide(userId, companyId);
+  if (!flags || flags.welcome) return null;
+  return <AppTour role="office" onClose={() => set({ welcome: true, tour: true })} />;
+}
+
+const styles = StyleSheet.create({ account: { width: touch, height: touch, margin: 0 } });

@@ -1,0 +1,64 @@
+import type { ComponentType } from "react";
+import type { FieldInboxRow } from "../../../field-protocol/intake";
+import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import type { ActionIntent } from "../../../money-book/messages/source-actions";
+import type { OfficePage } from "./office-page";
+
+/** Where the workspace starts when its user had to prove more on the way there. */
+export type OfficeTarget = "money" | "recovery" | "history" | "billing";
+
+/** What dispatch opens on, in place of its list of trips. */
+export type DispatchStart = "catalogue" | "new-trip";
+
+interface OfWorkspace {
+  runtime: FieldRuntime;
+}
+
+/** Opened over the pages. Its way back leads to the page that it was opened from. */
+interface OpenedScreen extends OfWorkspace {
+  onBack(): void;
+}
+
+/** Each asks for the authenticator first where its user needs one. */
+export interface MoneyOpeners {
+  recovery(): void;
+  billing(): void;
+  history(): void;
+}
+
+export interface MoneyTabProps extends OfWorkspace {
+  busy: boolean;
+  /** Asks for the authenticator, which this user needs before anything can be read. */
+  verify: (() => void) | undefined;
+  /** The same, for when the company's server asks for it again. */
+  reverify: (() => void) | undefined;
+  open: MoneyOpeners;
+}
+
+/** Of no use without each other: what one of them begins, another one settles. */
+export interface MoneyScreens {
+  Tab: ComponentType<MoneyTabProps>;
+  /** Decides on an expense or a collection that a driver reported. */
+  Review: ComponentType<OpenedScreen & { row: FieldInboxRow; intent: ActionIntent }>;
+  /** Settles a request about trips' costs and drivers' money. */
+  Recovery: ComponentType<OpenedScreen & { rows: readonly FieldInboxRow[] }>;
+  /** Settles a request about customers' money. */
+  BillingRecovery: ComponentType<OpenedScreen>;
+  Billing: ComponentType<OpenedScreen>;
+  Records: ComponentType<OpenedScreen>;
+}
+
+/**
+ * Where the office's workspace leads, beside its own pages. What is missing here is offered nowhere: there
+ * is no tab for it, and no button.
+ */
+export interface OfficeScreens {
+  /** Plans trips, in a frame of its own: the owner's "Trips", the office's "Dispatch". */
+  Dispatch?: ComponentType<OfWorkspace & { title: string; initial: DispatchStart | undefined }>;
+  /** The office's "Trips". The list grows for years, so it goes into the frame as `rows`. */
+  CompanyTrips?: ComponentType<OfWorkspace & { onPlan(): void; Frame: typeof OfficePage }>;
+  Team?: ComponentType<OfWorkspace & { companyId: string }>;
+  money?: MoneyScreens;
+}
+
+export const officeScreens: OfficeScreens = {};

@@ -1,0 +1,64 @@
+import type { ReactNode } from "react";
+import { Text } from "react-native";
+import { dialogs } from "../../../platform/dialogs";
+import { isSessionPreview } from "../../../session/settings";
+import { fieldCopy } from "../../../session/wording";
+import { officeStyles } from "../../../ui/frames/office-styles";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { useRoles } from "../../../ui/theme/scheme";
+import { type } from "../../../ui/theme/tokens";
+
+export interface RetainedOriginalProps {
+  title: string;
+  requestId: string;
+  /** What the request is about, where that isn't plain. */
+  about?: string;
+  /** Why it has to be settled first. */
+  explanation: string;
+  busy: boolean;
+  checkLabel: string;
+  onCheck(): void;
+  /** What has to be seen again before a retry. */
+  children?: ReactNode;
+  /** Given once the server was asked, and has no result. */
+  retry?: { label: string; disabled?: boolean; onPress(): void } | undefined;
+  /** Given once the server has refused the request for good. */
+  onDiscard?: (() => void) | undefined;
+}
+
+/** A request of the office whose outcome is open. Nothing new begins before it is settled. */
+export function RetainedOriginal(props: RetainedOriginalProps) {
+  const { title, requestId, about, explanation, busy, checkLabel, onCheck, children, retry, onDiscard } =
+    props;
+  const { ink } = useRoles();
+  const copy = fieldCopy(!isSessionPreview);
+  const ask = (onPress: () => void) =>
+    dialogs.show(copy.discardTitle, copy.discardBody, [
+      { label: copy.discardKeep },
+      { label: copy.discardAction, onPress, destructive: true },
+    ]);
+  return (
+    <>
+      <Text role="heading" style={officeStyles.section}>
+        {title}
+      </Text>
+      <Text selectable style={officeStyles.body}>{`Original: ${requestId}`}</Text>
+      {about !== undefined && <Text style={officeStyles.body}>{about}</Text>}
+      <Text style={[type.bodyStrong, { color: ink }]}>{onDiscard ? copy.refusedBody : explanation}</Text>
+      <ReceiptAction primary={!onDiscard} disabled={busy} onPress={onCheck}>
+        {checkLabel}
+      </ReceiptAction>
+      {children}
+      {retry && (
+        <ReceiptAction disabled={busy || retry.disabled === true} onPress={retry.onPress}>
+          {retry.label}
+        </ReceiptAction>
+      )}
+      {onDiscard && (
+        <ReceiptAction primary disabled={busy} onPress={() => ask(onDiscard)}>
+          {copy.discardAction}
+        </ReceiptAction>
+      )}
+    </>
+  );
+}

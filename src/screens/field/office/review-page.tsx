@@ -1,0 +1,112 @@
+import { useMemo, useState } from "react";
+import { Text, View } from "react-native";
+import type { FieldInboxRow } from "../../../field-protocol/intake";
+import { REFUSED } from "../../../field/office/refused-originals";
+import type { ReviewSnapshot } from "../../../field/office/review-controller";
+import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import type { CompanySessionLease } from "../../../session/company-session";
+import { isSessionPreview } from "../../../session/settings";
+import { fieldCopy } from "../../../session/wording";
+import { LiveText } from "../../../ui/frames/live-text";
+import { LocalNotice } from "../../../ui/frames/local-notice";
+import { officeStyles } from "../../../ui/frames/office-styles";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { pageStyles } from "../../../ui/frames/scrolling-page";
+import { OfficePage } from "./office-page";
+import { RetainedReview } from "./retained-review";
+import { ReviewCard } from "./review-card";
+import { isUndecided, listedRows, type MoneyDecisions } from "./review-rows";
+
+export interface ReviewPageProps {
+  runtime: FieldRuntime;
+  lease: CompanySessionLease;
+  reviews: ReviewSnapshot;
+  decisions: MoneyDecisions;
+  driverNames: ReadonlyMap<string, string>;
+  isBusy: boolean;
+  openDelivery(row: FieldInboxRow): void;
+  /** Leads to the decision on reported money, where there is a screen for it. */
+  openMoney: ((row: FieldInboxRow) => void) | undefined;
+  refresh(): void;
+  /** For the owner, who has no tab for this page. */
+  toToday: (() => void) | undefined;
+}
+
+/** The reports of the company's drivers: what waits for the office first, then what has become of the rest. */
+export function ReviewPage(props: ReviewPageProps) {
+  const { runtime, lease, reviews, decisions, driverNames, isBusy, openDelivery, openMoney } = props;
+  const { rows, original, refused, message, busy } = reviews;
+  const [showsAll, setShowsAll] = useState(false);
+  const { listed, heldBack } = useMemo(
+    () => listedRows(rows, decisions, showsAll),
+    [rows, decisions, showsAll],
+  );
+  const copy = fieldCopy(!isSessionPreview);
+  const head = (
+    <>
+      {copy.labControls && <LocalNotice title={copy.officeTitle}>{copy.officeBody}</LocalNotice>}
+      {/* What can be done with a refused review stands beside it. */}
+      <LiveText>{refused && message === REFUSED ? "" : message}</LiveText>
+    </>
+  );
+  if (original) {
+    return (
+      <OfficePage>
+        {head}
+        <RetainedReview key={original.requestId} {...{ runtime, lease, original, reviews }} />
+      </OfficePage>
+    );
+  }
+
+  function reviewOf(row: FieldInboxRow): (() => void) | undefined {
+    if (openMoney && isUndecided(row, decisions)) return () => openMoney(row);
+    const isOpen = row.claim.kind === "delivery" && row.receipt.review === "needs_review";
+    return isOpen ? () => openDelivery(row) : undefined;
+  }
+  const cards = listed.map(({ row, status }) => (
+    <ReviewCard
+      key={row.claim.sourceId}
+      row={row}
+      status={status}
+      driver={driverNames.get(row.authorId) ?? "Driver"}
+      onReview={reviewOf(row)}
+      disabled={isBusy || (row.claim.kind !== "delivery" && !decisions.isCurrent)}
+    />
+  ));
+  const { arm, finance } = runtime;
+  const below = (
+    <View key="below" style={pageStyles.column}>
+      {heldBack > 0 && (
+        <ReceiptAction disabled={busy} onPress={() => setShowsAll(true)}>
+          {`Show ${heldBack} older approved deliveries`}
+        </ReceiptAction>
+      )}
+      <ReceiptAction disabled={isBusy} onPress={props.refresh}>
+        Refresh reviews
+      </ReceiptAction>
+      {props.toToday && (
+        <ReceiptAction disabled={isBusy} onPress={props.toToday}>
+          Back to Today
+        </ReceiptAction>
+      )}
+      {arm && (
+        <ReceiptAction disabled={busy} onPress={() => arm("lost-reply")}>
+          Simulate missing reply for next upload or review
+        </ReceiptAction>
+      )}
+      {openMoney && finance.arm && (
+        <ReceiptAction disabled={isBusy} onPress={() => finance.arm?.("lost-reply")}>
+          Simulate missing financial reply
+        </ReceiptAction>
+      )}
+    </View>
+  );
+  return (
+    <OfficePage rows={[...cards, below]}>
+      {head}
+      {rows.length === 0 && message === "" && (
+        <Text style={officeStyles.body}>{busy ? "Reading Driver reports…" : copy.officeEmpty}</Text>
+      )}
+    </OfficePage>
+  );
+}

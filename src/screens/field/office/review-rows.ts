@@ -1,0 +1,93 @@
+import type { FieldInboxRow } from "../../../field-protocol/intake";
+import { formatPesos } from "../../../money-book/money";
+import { claimKind, decisionWord, expenseCategory, outcomeWord } from "../../../ui/kit/trip-words";
+import type { Tone } from "../../../ui/kit/tone";
+
+/** What the company's book says of the money that drivers reported. */
+export interface MoneyDecisions {
+  /** False while they are being read anew: nothing is decided meanwhile. */
+  readonly isCurrent: boolean;
+  /** The last reading failed. */
+  readonly hasFailed: boolean;
+  /** Undefined before anything was read. */
+  readonly statusById: ReadonlyMap<string, string> | undefined;
+}
+
+export interface RowStatus {
+  readonly tone: Tone;
+  readonly word: string;
+  readonly line: string;
+}
+
+/** How many approved reports the list shows before it is asked for the rest. */
+export const APPROVED_ROWS_SHOWN = 10;
+
+/** Reported money that the office has to decide on. */
+export function isUndecided({ claim, receipt }: FieldInboxRow, decisions: MoneyDecisions): boolean {
+  const isOpen = claim.kind !== "delivery" && receipt.review === "needs_review";
+  return isOpen && decisionOn(decisions, claim.sourceId) === undefined;
+}
+
+/** Undefined while a decision is waited for. */
+function decisionOn(decisions: MoneyDecisions, sourceId: string): string | undefined {
+  const status = decisions.statusById?.get(sourceId);
+  return status === "pending" ? undefined : status;
+}
+
+export function reviewRowStatus({ claim, receipt }: FieldInboxRow, decisions: MoneyDecisions): RowStatus {
+  if (receipt.review === "approved") return { tone: "ok", word: "Approved", line: "Office approved" };
+  if (receipt.review === "assignment_changed") {
+    const line = "The trip changed after this report. Check it; nothing to approve.";
+    return { tone: "info", word: "Trip changed", line };
+  }
+  if (claim.kind !== "delivery") {
+    const decision = decisionOn(decisions, claim.sourceId);
+    if (decision !== undefined) {
+      const word = decisionWord(decision);
+      return { tone: decision === "approved" ? "ok" : "due", word, line: `Money decision: ${word}` };
+    }
+    if (!decisions.statusById) {
+      return { tone: "wait", word: "For review", line: "Money decision not checked yet" };
+    }
+  }
+  return { tone: "wait", word: "For review", line: "Needs review" };
+}
+
+export interface ListedRow {
+  readonly row: FieldInboxRow;
+  readonly status: RowStatus;
+}
+
+/** What waits for the office comes first. Of the approved reports only the newest are listed at first. */
+export function listedRows(
+  rows: readonly FieldInboxRow[],
+  decisions: MoneyDecisions,
+  showsAllApproved: boolean,
+): { listed: readonly ListedRow[]; heldBack: number } {
+  const isApproved = ({ receipt }: FieldInboxRow) => receipt.review === "approved";
+  const heldBack = showsAllApproved ? 0 : Math.max(0, rows.filter(isApproved).length - APPROVED_ROWS_SHOWN);
+  let approvedSoFar = 0;
+  const listed = rows
+    .filter((row) => !isApproved(row) || ++approvedSoFar > heldBack)
+    .map((row) => ({ row, status: reviewRowStatus(row, decisions) }));
+  const isWaiting = ({ status }: ListedRow) => status.tone === "wait";
+  return { listed: [...listed.filter(isWaiting), ...listed.filter((row) => !isWaiting(row))], heldBack };
+}
+
+/** What the report is, such as "Fuel" or "Delivery". */
+export function claimTitle({ claim }: FieldInboxRow): string {
+  const category = claim.kind === "expense" ? expenseCategory[claim.payload.category] : undefined;
+  return category ?? claimKind[claim.kind];
+}
+
+/** What came of a delivery, and who took it. */
+export function deliveryLine({ outcome, receiver }: { outcome: string; receiver: string }): string {
+  const receivedBy = receiver.trim() === "" ? "No receiver named" : `Received by ${receiver}`;
+  return `${outcomeWord(outcome)} · ${receivedBy}`;
+}
+
+/** An amount as the driver entered it, written as all others are. */
+export function reportedPesos(amount: string): string {
+  const centavos = Math.round(Number(amount) * 100);
+  return Number.isSafeInteger(centavos) ? formatPesos(centavos) : `₱${amount}`;
+}

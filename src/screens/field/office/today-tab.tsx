@@ -1,0 +1,177 @@
+import { StyleSheet, Text, View } from "react-native";
+import type { FieldInboxRow } from "../../../field-protocol/intake";
+import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import { formatPesos } from "../../../money-book/money";
+import { LiveText } from "../../../ui/frames/live-text";
+import { officeStyles } from "../../../ui/frames/office-styles";
+import { manilaDay } from "../../../ui/kit/manila-time";
+import { MoneyFigure } from "../../../ui/kit/money-figure";
+import { SectionLabel } from "../../../ui/kit/section-label";
+import { TaskRow, type TaskRowProps } from "../../../ui/kit/task-row";
+import { Ticket, TicketRow } from "../../../ui/kit/ticket";
+import { brand, space, type } from "../../../ui/theme/tokens";
+import { moneyPosition, useFieldMoney, type FieldMoneyState } from "./company-money";
+import { countReports, useFieldToday, type CompanyToday } from "./company-today";
+import { isUndecided, type MoneyDecisions } from "./review-rows";
+
+export interface TodayTabProps {
+  runtime: FieldRuntime;
+  rows: readonly FieldInboxRow[];
+  decisions: MoneyDecisions;
+  /** An approval of the owner's own is not confirmed. */
+  hasOriginal: boolean;
+  busy: boolean;
+  /** The ways to where things are dealt with. What has no screen yet is only told of. */
+  open: { review(): void } & Readonly<Record<"trips" | "money" | "recovery", (() => void) | undefined>>;
+}
+
+/** The owner's first page: what needs them now, and the way there. */
+export function TodayTab({ runtime, rows, decisions, hasOriginal, busy, open }: TodayTabProps) {
+  const today = useFieldToday(runtime);
+  const money = useFieldMoney(runtime);
+  const tasks = tasksOf({ rows, decisions, hasOriginal, money, open });
+  return (
+    <>
+      <MoneyNow money={money} />
+      <SectionLabel>Needs you</SectionLabel>
+      {tasks.map((task) => (
+        <TaskRow key={task.title} {...task} disabled={busy} />
+      ))}
+      {tasks.length === 0 && (
+        <View style={officeStyles.card}>
+          <Text style={officeStyles.body}>Nothing needs you right now.</Text>
+        </View>
+      )}
+      {today?.kind === "ready" && <TripsToday counts={today.counts} disabled={busy} onPress={open.trips} />}
+    </>
+  );
+}
+
+/** Such as "1 trip" and "3 trips". */
+const counted = (count: number, one: string, many: string) => `${count} ${count === 1 ? one : many}`;
+
+type Task = Pick<TaskRowProps, "tone" | "title" | "detail" | "onPress">;
+
+/** What waits for the owner, the most urgent first. */
+function tasksOf({
+  rows,
+  decisions,
+  hasOriginal,
+  money,
+  open,
+}: Pick<TodayTabProps, "rows" | "decisions" | "hasOriginal" | "open"> & {
+  money: FieldMoneyState | undefined;
+}): readonly Task[] {
+  const { review: deliveries, changed } = countReports(rows);
+  const undecided = decisions.statusById ? rows.filter((row) => isUndecided(row, decisions)).length : 0;
+  const unbilled = money?.kind === "ready" ? money.unpriced.total : 0;
+  const tasks: readonly (Task & { isDue: boolean })[] = [
+    {
+      isDue: hasOriginal,
+      tone: "due",
+      title: "A delivery review save is not confirmed",
+      detail: "Check it before reviewing anything else",
+      onPress: open.review,
+    },
+    {
+      isDue: money?.kind === "pending",
+      tone: "due",
+      title: "A money save is not confirmed",
+      detail: "Balances stay hidden until you check it",
+      onPress: open.recovery,
+    },
+    {
+      isDue: deliveries > 0,
+      tone: "wait",
+      title: `${counted(deliveries, "delivery", "deliveries")} to review`,
+      detail: "Photos in, waiting for approval",
+      onPress: open.review,
+    },
+    {
+      isDue: undecided > 0,
+      tone: "wait",
+      title: `${counted(undecided, "expense or collection", "expenses and collections")} to decide`,
+      detail: "Driver reports with money attached",
+      onPress: open.review,
+    },
+    {
+      isDue: changed > 0,
+      tone: "info",
+      title: `${counted(changed, "report", "reports")} from an earlier assignment`,
+      detail: "The trip changed after the Driver reported",
+      onPress: open.review,
+    },
+    {
+      isDue: unbilled > 0,
+      tone: "info",
+      title: `${counted(unbilled, "delivered trip", "delivered trips")} not billed`,
+      detail: "Add charges in customer billing",
+      onPress: open.money,
+    },
+  ];
+  return tasks.filter(({ isDue }) => isDue);
+}
+
+interface TripsTodayProps {
+  counts: CompanyToday["counts"];
+  disabled: boolean;
+  onPress: (() => void) | undefined;
+}
+
+function TripsToday({ counts, disabled, onPress }: TripsTodayProps) {
+  const { today, overdue, upcoming } = counts;
+  const others = [overdue > 0 && `${overdue} overdue`, upcoming > 0 && `${upcoming} coming up`];
+  return (
+    <TaskRow
+      tone="info"
+      title={`${counted(today, "trip", "trips")} today`}
+      detail={others.filter(Boolean).join(" · ") || "Nothing overdue"}
+      action="View"
+      onPress={onPress}
+      disabled={disabled}
+    />
+  );
+}
+
+const UNREADABLE = "Balances could not be read. Nothing old or partial is shown.";
+const WITHOUT_MONEY: Partial<Record<FieldMoneyState["kind"], string>> = {
+  loading: "Reading balances…",
+  offline: "Offline. Balances show again when the connection returns.",
+  pending: "Hidden until the unconfirmed money save is checked.",
+};
+
+/** Where the company stands with its customers, and its cash with the drivers. */
+function MoneyNow({ money }: { money: FieldMoneyState | undefined }) {
+  if (money?.kind !== "ready") {
+    return (
+      <View style={officeStyles.card}>
+        <Text role="heading" style={officeStyles.section}>
+          Money position
+        </Text>
+        <LiveText style={officeStyles.body}>{WITHOUT_MONEY[money?.kind ?? "loading"] ?? UNREADABLE}</LiveText>
+      </View>
+    );
+  }
+  const { owed, customers, cash, unbilled } = moneyPosition(money);
+  return (
+    <Ticket label="Money position" right={manilaDay(money.readAt)}>
+      <View style={styles.owed}>
+        <MoneyFigure size={30} color={brand.paperInk}>
+          {formatPesos(owed)}
+        </MoneyFigure>
+        <Text style={[type.small, { color: brand.paperMute }]}>
+          {`Owed by customers · ${counted(customers, "customer", "customers")}`}
+        </Text>
+      </View>
+      <TicketRow
+        figure
+        label="Cash with drivers"
+        value={formatPesos(cash)}
+        tone={cash < 0 ? "due" : undefined}
+      />
+      <TicketRow figure last label="Delivered, not billed" value={counted(unbilled, "trip", "trips")} />
+    </Ticket>
+  );
+}
+
+const styles = StyleSheet.create({ owed: { paddingVertical: space.sm } });

@@ -1,0 +1,35 @@
+import { useState } from "react";
+import type { FieldInboxRow } from "../../../field-protocol/intake";
+import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import { useLeaseRead } from "../../../ui/use-lease-read";
+import type { MoneyDecisions } from "./review-rows";
+
+interface Decided {
+  kind: "decided";
+  statusById: ReadonlyMap<string, string>;
+}
+
+const NOTHING: Decided = { kind: "decided", statusById: new Map() };
+
+/**
+ * The company's decisions on the money in these reports, read anew with every new list. Meanwhile the last
+ * ones are still shown: otherwise the whole list would move twice after each approval.
+ */
+export function useMoneyDecisions(runtime: FieldRuntime, rows: readonly FieldInboxRow[]): MoneyDecisions {
+  const hasMoney = rows.some(({ claim }) => claim.kind !== "delivery");
+  const read = async (): Promise<Decided> => {
+    if (!hasMoney) return NOTHING;
+    const decisions = await runtime.finance.decisions();
+    return {
+      kind: "decided",
+      statusById: new Map(decisions.map(({ sourceId, status }) => [sourceId, status])),
+    };
+  };
+  const answer = useLeaseRead(runtime, read, rows);
+  const [last, setLast] = useState<Decided>();
+  const isCurrent = answer?.kind === "decided";
+  const hasFailed = answer?.kind === "error";
+  const shown = isCurrent ? answer : hasFailed ? undefined : last;
+  if (shown !== last) setLast(shown);
+  return { isCurrent, hasFailed, statusById: shown?.statusById };
+}

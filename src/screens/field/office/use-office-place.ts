@@ -1,0 +1,61 @@
+import { useState } from "react";
+import type { FieldInboxRow } from "../../../field-protocol/intake";
+import type { ActionIntent } from "../../../money-book/messages/source-actions";
+import { useHomeBack, useHomeGuard } from "../../../ui/home-back";
+import type { DispatchStart, OfficeTarget } from "./office-screens";
+
+/** What is open over the pages: one thing at a time. */
+export type Opened =
+  | { readonly kind: "billing" | "history" | "recovery" }
+  | { readonly kind: "decision"; readonly row: FieldInboxRow; readonly intent: ActionIntent }
+  | { readonly kind: "delivery"; readonly sourceId: string };
+
+export interface OfficePlacePorts {
+  /** The label of the page that the workspace is left from. */
+  firstPage: string;
+  initial: OfficeTarget | null;
+  /** Something is being saved: nobody goes anywhere. */
+  isDisabled: boolean;
+  /** Reads the reports anew. */
+  refresh(): void;
+}
+
+/** Where the user is in the office's workspace, and every way to somewhere else. */
+export function useOfficePlace({ firstPage, initial, isDisabled, refresh }: OfficePlacePorts) {
+  const [page, setPage] = useState(initial === "money" ? "Money" : firstPage);
+  const [dispatchStart, setDispatchStart] = useState<DispatchStart>();
+  const [opened, setOpened] = useState<Opened | null>(
+    initial === null || initial === "money" ? null : { kind: initial },
+  );
+  const guard = useHomeGuard();
+
+  function show(label: string, start?: DispatchStart) {
+    if (isDisabled) return;
+    setDispatchStart(start);
+    setOpened(null);
+    if (label === "Review" || label === "Today") refresh();
+    setPage(label);
+  }
+  function close() {
+    setOpened(null);
+    refresh();
+  }
+  // The back button has asked already whether entries may be lost.
+  useHomeBack(0, () => {
+    if (opened) return close;
+    return page === firstPage ? null : () => show(firstPage);
+  });
+
+  return {
+    page,
+    dispatchStart,
+    opened,
+    open: setOpened,
+    close,
+    /** For a move that takes nothing from the user. */
+    setPage,
+    goTo(label: string, start?: DispatchStart) {
+      if (!isDisabled) guard(() => show(label, start));
+    },
+  };
+}
