@@ -1,12 +1,9 @@
-import { startInterval, type TimerPorts } from "../../basics/expiry-timer";
-import type { Digest, SendMode } from "../../field-protocol/checks";
+import { startInterval } from "../../basics/expiry-timer";
+import type { Digest } from "../../field-protocol/checks";
 import type { FieldInboxRow, FieldIntake } from "../../field-protocol/intake";
 import type { FieldTransport } from "../../field-protocol/synchronizer";
 import type { CompanyMoneyReply } from "../../field-server/company-money";
-import type { FieldFinancialService } from "../../field-server/financial-service";
 import type { SyntheticFault } from "../../field-server/ports";
-import type { ActionIntent } from "../../money-book/messages/source-actions";
-import type { RetainedSender } from "../../requests/retained-journal";
 import type {
   CompanySessionBridge,
   CompanySessionLease,
@@ -21,12 +18,14 @@ import { createFieldDispatchController, type FieldDispatchController } from "../
 import { createFieldReviewController, type FieldReviewController } from "../office/review-controller";
 import type { OfficeDirectory, OfficeDispatchService } from "../services/dispatch-service";
 import { createFieldSyncCoordinator, type FieldSyncCoordinator } from "../sync-coordinator";
+import { openingProof, throughCalls } from "./field-calls";
+import { createRuntimeMoney, type RuntimeMoney, type RuntimeMoneyParts } from "./runtime-money";
 
 /**
  * All that the screens of field work stand on, one object for a whole run of the app: who is signed in,
  * what the driver and the office do, and what hides it again.
  */
-export interface FieldRuntime {
+export interface FieldRuntime extends RuntimeMoney {
   account: SessionController;
   /** Who acts now, in which company. */
   session: CompanySessionBridge;
@@ -38,8 +37,6 @@ export interface FieldRuntime {
   /** How the office approves drivers' reports. */
   review: FieldReviewController;
   service: FieldIntake;
-  /** What the office decides on the money that drivers report. */
-  finance: RuntimeFinance;
   /** What became of the money that the driver reported. */
   financialStatus: FieldFinancialStatus;
   /** Sends the driver's saved reports by itself. */
@@ -77,37 +74,17 @@ export interface RuntimeDispatchService extends OfficeDispatchService {
   arm?(fault: SyntheticFault): void;
 }
 
-export interface RuntimeFinance
-  extends
-    Pick<FieldFinancialService, "clearProofReads" | "openProof" | "outcomes" | "decisions">,
-    RetainedSender {
-  /** Takes a report into the company's book, once, and names the decision that it waits for. */
-  prepare(sourceId: string): Promise<ActionIntent>;
-  /** Which journal holds a money request of the reader's own that must be settled first. */
-  openWork(): Promise<"operation" | "billing" | null>;
-  /** Only in preview builds: the next decision that is posted meets this fault. */
-  arm?(fault: SyntheticFault): void;
-}
-
-/** Every call of the company's services goes through one of these. */
-export type FieldCall = <Answer>(mode: SendMode, work: () => Promise<Answer>) => Promise<Answer>;
-
 /** What a workspace on this device alone and one over the company's server differ in. */
-export interface FieldRuntimeParts extends Pick<
-  FieldRuntime,
-  "account" | "session" | "availability" | "evidence" | "initialize" | "arm"
-> {
+export interface FieldRuntimeParts
+  extends
+    Pick<FieldRuntime, "account" | "session" | "availability" | "evidence" | "initialize" | "arm">,
+    Omit<RuntimeMoneyParts, "session"> {
   store: FieldControllerPorts["store"] & Parameters<typeof createFieldReviewController>[0];
   service: FieldIntake;
-  finance: RuntimeFinance;
-  companyMoney: FieldRuntime["today"]["money"];
   dispatchService: RuntimeDispatchService;
-  call: FieldCall;
   /** Carries a driver's report, within one call. */
   send: FieldTransport["send"];
   digest: Digest;
-  newFieldId(): string;
-  clock: TimerPorts;
   isConnected: boolean;
 }
 
@@ -142,15 +119,9 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
     newFieldId,
     now,
   );
-  const { arm: armFinance, clearProofReads: clearMoneyProof, ...financeCalls } = parts.finance;
-  const finance: RuntimeFinance = {
-    ...throughCalls(financeCalls, call),
-    openProof: openingProof(parts.finance, call),
-    clearProofReads: clearMoneyProof,
-    ...(armFinance && { arm: armFinance }),
-  };
-  const { arm: armDispatch, ...dispatchCalls } = parts.dispatchService;
-  const dispatchService = { ...throughCalls(dispatchCalls, call), ...(armDispatch && { arm: armDispatch }) };
+  const money = createRuntimeMoney(parts);
+  const { finance } = money;
+  const dispatchService = throughCalls(parts.dispatchService, call);
   const dispatch = createFieldDispatchController(dispatchService, session, newFieldId, now, isConnected);
 
   /** What was read under one lease is shown under no other. */
@@ -188,7 +159,7 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
     evidence: parts.evidence,
     review,
     service: { ...service, openProof: openingProof(service, call) },
-    finance,
+    ...money,
     financialStatus,
     sync,
     dispatch,
@@ -209,7 +180,7 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
     today: {
       directory: dispatchService.directory,
       inbox,
-      money: () => call("result", parts.companyMoney),
+      money: () => call("result", parts.moneyReaders.companyMoney),
     },
     async signoutOffline(userId) {
       await field.signout(userId);
@@ -226,27 +197,6 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
       session.dispose();
     },
   };
-}
-
-/** The same service, with each of its operations as one call. */
-function throughCalls<Service extends object>(service: Service, call: FieldCall): Service {
-  const operations = Object.entries(service).map(([name, operation]) => [
-    name,
-    (...values: unknown[]) => call("result", () => operation(...values)),
-  ]);
-  return Object.fromEntries(operations) as Service;
-}
-
-/** The screens open photos by themselves, and tell later that one was shown. */
-function openingProof(
-  { openProof }: Pick<FieldIntake, "openProof">,
-  call: FieldCall,
-): FieldIntake["openProof"] {
-  return (...photo) =>
-    call("result", async () => {
-      const { uri, loaded } = await openProof(...photo);
-      return { uri, loaded: () => call("result", loaded) };
-    });
 }
 
 function isOfficeLease(lease: CompanySessionLease | null): boolean {

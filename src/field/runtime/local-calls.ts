@@ -4,7 +4,7 @@ import type { SyntheticFault } from "../../field-server/ports";
 import { FinancialError } from "../../money-book/financial-error";
 import type { CompanySessionBridge, CompanySessionLease } from "../../session/company-session";
 import type { CompanyAuthority } from "../../workspaces/sample-company/company-guard";
-import type { FieldCall } from "./field-runtime";
+import type { FieldCall } from "./field-calls";
 
 export interface LocalCallPorts {
   session: Pick<CompanySessionBridge, "getSnapshot">;

@@ -21,6 +21,8 @@ import type { FieldEvidence } from "../create-field-evidence";
 import type { FieldStorage } from "../local-store/create-field-storage";
 import { createPreviewDispatchService } from "../services/preview-dispatch-service";
 import {
+  createPreviewBillingReads,
+  createPreviewBillingService,
   createPreviewFinancialReaders,
   createPreviewFinancialService,
 } from "../services/preview-money-services";
@@ -153,7 +155,10 @@ export function createLocalFieldWorkspace(options: LocalFieldWorkspaceOptions): 
     evidence,
     service: intake,
     finance,
-    companyMoney: createPreviewFinancialReaders(moneyDeps).companyMoney,
+    billing: createPreviewBillingService(moneyDeps),
+    billingReads: createPreviewBillingReads(moneyDeps),
+    moneyReaders: createPreviewFinancialReaders(moneyDeps),
+    journals: store.financial,
     dispatchService: createPreviewDispatchService(deps),
     call,
     arm,

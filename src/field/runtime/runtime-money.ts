@@ -1,0 +1,142 @@
+import type { TimerPorts } from "../../basics/expiry-timer";
+import type { BillingIntent } from "../../field-protocol/billing-context";
+import { PILOT_FIELD_LIMITS } from "../../field-protocol/limits";
+import type { CompanyMoneyReply, MoneyDirectory } from "../../field-server/company-money";
+import type { FieldFinancialService } from "../../field-server/financial-service";
+import type { SyntheticFault } from "../../field-server/ports";
+import type { FinancialReceipt } from "../../money-book/messages/financial-request";
+import type { OperationReceipt } from "../../money-book/messages/operation-request";
+import type { ActionIntent } from "../../money-book/messages/source-actions";
+import {
+  createFinancialReadController,
+  type FinancialReadController,
+  type FinancialReader,
+} from "../../requests/financial-read-controller";
+import {
+  createFinancialRecoveryView,
+  createOperationRecoveryView,
+  type RetainedRecoveryView,
+} from "../../requests/recovery-view";
+import type { RetainedScope, RetainedSender } from "../../requests/retained-journal";
+import type { SessionSource } from "../../requests/session-boundary";
+import { createSourceAction, type SourceActionWorkflow } from "../../requests/source-actions/source-action";
+import { createSourceNavigation, type SourceNavigation } from "../../requests/source-navigation";
+import type { SourceReaders } from "../../requests/source-reads";
+import type { DeviceStore } from "../device-store-port";
+import { createFieldBillingAction, type FieldBillingAction } from "../office/billing-action";
+import type { OfficeBillingReads } from "../services/billing-service";
+import { openingProof, throughCalls, type FieldCall } from "./field-calls";
+
+/**
+ * How the office works with the company's money. What is made for a member here is new with every call, and
+ * whoever asked for it disposes it.
+ */
+export interface RuntimeMoney {
+  /** What the office decides on the money that drivers report. */
+  finance: RuntimeFinance;
+  /** Sends requests about customers' money. */
+  billing: RuntimeBilling;
+  /** Whom and what the office can bill, and which request must be settled before. */
+  billingDirectory: OfficeBillingReads["directory"];
+  /** Refused while a money request of the reader's own is open. */
+  billingContext: OfficeBillingReads["context"];
+  billingAction(scope: RetainedScope, intent: BillingIntent): FieldBillingAction;
+  billingRecovery(scope: RetainedScope): RetainedRecoveryView<FinancialReceipt>;
+  /** An action on a record of the money of trips and drivers. */
+  financialAction(scope: RetainedScope, intent: ActionIntent): SourceActionWorkflow;
+  financialRead(scope: RetainedScope): FinancialReadController;
+  financialNavigation(scope: RetainedScope): SourceNavigation;
+  /** Whose money the office can open. */
+  financialDirectory(): Promise<MoneyDirectory>;
+  financialRecovery(scope: RetainedScope): RetainedRecoveryView<OperationReceipt>;
+}
+
+export interface RuntimeFinance
+  extends
+    Pick<FieldFinancialService, "clearProofReads" | "openProof" | "outcomes" | "decisions">,
+    RetainedSender {
+  /** Takes a report into the company's book, once, and names the decision that it waits for. */
+  prepare(sourceId: string): Promise<ActionIntent>;
+  /** Which journal holds a money request of the reader's own that must be settled first. */
+  openWork(): Promise<"operation" | "billing" | null>;
+  /** Only in preview builds: the next decision that is posted meets this fault. */
+  arm?(fault: SyntheticFault): void;
+}
+
+export interface RuntimeBilling extends RetainedSender {
+  /** Only in preview builds: the next request that is posted meets this fault. */
+  arm?(fault: SyntheticFault): void;
+}
+
+/** What is read of the company's money. */
+export interface RuntimeMoneyReaders extends SourceReaders {
+  financial: FinancialReader;
+  directory(): Promise<MoneyDirectory>;
+  companyMoney(): Promise<CompanyMoneyReply | { pending: true }>;
+}
+
+export interface RuntimeMoneyParts {
+  finance: RuntimeFinance;
+  billing: RuntimeBilling;
+  billingReads: OfficeBillingReads;
+  moneyReaders: RuntimeMoneyReaders;
+  /** The phone's, where each member's money requests are kept. */
+  journals: Pick<DeviceStore, "journal" | "billingJournal">;
+  session: SessionSource;
+  call: FieldCall;
+  newFieldId(): string;
+  clock: TimerPorts;
+}
+
+export function createRuntimeMoney(parts: RuntimeMoneyParts): RuntimeMoney {
+  const { moneyReaders, journals, session, call, newFieldId: newRequestId, clock } = parts;
+  const finance = {
+    ...throughCalls(parts.finance, call),
+    openProof: openingProof(parts.finance, call),
+  };
+  const billing = throughCalls(parts.billing, call);
+  const billingReads = throughCalls(parts.billingReads, call);
+  const readers = {
+    cost: throughCalls(moneyReaders.cost, call),
+    money: throughCalls(moneyReaders.money, call),
+    context: throughCalls(moneyReaders.context, call),
+  };
+  const history = throughCalls(moneyReaders.financial, call);
+  const sourcePorts = (scope: RetainedScope) => ({
+    readers,
+    journal: journals.journal(scope),
+    sender: finance,
+    session,
+    clock,
+  });
+
+  return {
+    finance,
+    billing,
+    billingDirectory: billingReads.directory,
+    billingContext: billingReads.context,
+    billingAction: (scope, intent) =>
+      createFieldBillingAction(scope, intent, {
+        reads: billingReads,
+        journal: journals.billingJournal(scope),
+        sender: billing,
+        session,
+        newRequestId,
+        clock,
+      }),
+    billingRecovery: (scope) =>
+      createFinancialRecoveryView(scope, journals.billingJournal(scope), billing, session, clock),
+    financialAction: (scope, intent) =>
+      createSourceAction(scope, intent, {
+        ...sourcePorts(scope),
+        newRequestId,
+        // As many as the largest server has: the one of a preview build offers fewer.
+        mostTrips: PILOT_FIELD_LIMITS.trips,
+      }),
+    financialRead: (scope) => createFinancialReadController(scope, history, session, clock),
+    financialNavigation: (scope) => createSourceNavigation(scope, sourcePorts(scope)),
+    financialDirectory: () => call("result", moneyReaders.directory),
+    financialRecovery: (scope) =>
+      createOperationRecoveryView(scope, journals.journal(scope), finance, session, clock),
+  };
+}
