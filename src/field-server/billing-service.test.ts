@@ -57,6 +57,18 @@ test("a post or an answer that is lost is made good by asking for the result, al
   expect(await database.rows()).toEqual(after);
 });
 
+test("whoever is no owner any more still learns what became of what they sent as one", async () => {
+  const { service, request, send, members, seat } = await createBillingDesk();
+  const opening = await request("opening");
+  service.arm("lost-reply");
+  await expect(send(opening)).rejects.toThrow("Synthetic reply loss");
+  const demoted = { ...owner, role: "office" } as const;
+  members.set(owner.userId, demoted);
+  seat(demoted);
+  expect(await send(opening, "result")).toMatchObject({ status: "committed" });
+  await expect(send(opening)).rejects.toThrow("forbidden");
+});
+
 test("what was built on an older reading is refused, and so is an id that is taken", async () => {
   const { request, send, seat, enter, database } = await createBillingDesk();
   const stale = await request("receipt");
@@ -126,7 +138,6 @@ test.each([
   for (const ask of [
     () => reads.context(ENTRIES.opening.intent),
     () => reads.preview(opening),
-    () => service.send(json(opening), userId, token, "result"),
     () => service.send(json(opening), userId, token, "post"),
   ]) {
     await (allowed === "may" ? ask() : expect(ask()).rejects.toThrow("forbidden"));

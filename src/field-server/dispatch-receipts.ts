@@ -40,8 +40,8 @@ export async function saveDispatchReceipt(
 }
 
 /**
- * The receipt of this very request, if it was committed. Whoever else used its id, in this company, or
- * used it for something else, makes it a conflict.
+ * The receipt of this very request, if it was committed: its sender gets it whatever their role is by now.
+ * Whoever else used its id, in this company, or used it for something else, makes it a conflict.
  */
 export async function readDispatchReceipt(
   tx: FieldSql,
@@ -62,7 +62,6 @@ export async function readDispatchReceipt(
     row.user_id === actor.userId &&
       sender.userId === actor.userId &&
       sender.companyId === actor.companyId &&
-      sender.role === actor.role &&
       sender.active === true &&
       (sender.aal === "aal2" || (sender.aal === "aal1" && sender.role === "office")) &&
       row.bytes === json(request),

@@ -63,11 +63,12 @@ export function createFieldFinancialService(deps: FinancialServiceDeps): FieldFi
   const time = () => new Date(now()).toISOString();
 
   const sender = createMoneySender<OperationCommand, OperationReceipt>(deps, {
-    request: parseOperationRequest,
-    authorize(lease, companyId, command) {
-      requireFinancial(!DRIVERS_OWN.includes(command.kind), "forbidden");
-      authorizeOperation(lease, companyId, command);
+    request(value) {
+      const request = parseOperationRequest(value);
+      requireFinancial(!DRIVERS_OWN.includes(request.command.kind), "forbidden");
+      return request;
     },
+    authorize: authorizeOperation,
     async event(snapshot, lease, command, relyOn) {
       const { money } = snapshot;
       const sources = relyOn(fieldFinancialSources(snapshot, lease, deps, proofReads));

@@ -54,7 +54,8 @@ export function createMoneySender<Command extends AnyCommand, Receipt>(
       const current = deps.session.getSnapshot();
       requireFinancial(current && (mode === "post" || mode === "result"), "forbidden");
       const lease = deps.guard.capture(companyId, userId, current.role, token);
-      protocol.authorize(lease, companyId, command);
+      // What became of a request, its sender learns whatever their role is by now.
+      if (mode === "post") protocol.authorize(lease, companyId, command);
 
       const committed = ({ at: postedAt }: MoneyEvent, revision: number): SendResult<Receipt> => {
         const posted = { protocol: 1, companyId, requestId, kind, userId, postedAt } as const;
@@ -66,10 +67,7 @@ export function createMoneySender<Command extends AnyCommand, Receipt>(
           const earlier = await money.event(requestId);
           if (earlier) {
             const { actor, command: known } = earlier.event;
-            requireFinancial(
-              actor.userId === userId && actor.role === lease.role && json(known) === json(command),
-              "conflict",
-            );
+            requireFinancial(actor.userId === userId && json(known) === json(command), "conflict");
             return { result: committed(earlier.event, earlier.index + 1) };
           }
           if (mode === "result") return { result: { status: "not_found" } };

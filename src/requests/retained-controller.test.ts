@@ -241,32 +241,41 @@ test.each(OPERATIONS)("a session that ends anywhere in %s stops it, and loses no
   }
 });
 
-test("a request is settled by who may send it, and shown to nobody else", async () => {
+test("a member whose role has changed learns what became of their request, and can send none like it", async () => {
   const { controller, line, seat, journal } = await openBilling(owner);
-  const refund = { protocol: 1, companyId: COMPANY, command: recordRefund({ expectedRevision: 0 }) } as const;
+  const refund = (requestId: string, expectedRevision: number) =>
+    ({ protocol: 1, companyId: COMPANY, command: recordRefund({ requestId, expectedRevision }) }) as const;
   await controller.read();
-  line.fail("lost");
-  await controller.submit(refund);
-  await controller.read();
-  const { phase } = controller.getSnapshot();
+  line.fail("lost answer");
+  await controller.submit(refund("refund-1", 0));
   seat.signIn({ role: "office" });
-  expect([phase, shown(controller)]).toEqual(["uncertain", ["blocked", LOCKED]]);
-  expect(await controller.read()).toBe(false);
+  await controller.read();
+  expect(await controller.reconcile()).toBe(true);
+  expect(await journal.read()).toMatchObject({ completed: { receipt: { requestId: "refund-1" } } });
+  expect(await controller.submit(refund("refund-2", 1))).toBe(false);
   expect(shown(controller)).toEqual(["blocked", NO_ACCESS]);
 
   seat.signIn();
-  await settle(controller);
-  seat.signIn({ role: "office" });
-  expect(await controller.read()).toBe(true);
-  expect(await controller.submit({ ...refund, command: recordRefund({ requestId: "refund-2" }) })).toBe(
-    false,
-  );
-  expect(shown(controller)).toEqual(["blocked", NO_ACCESS]);
-  expect(await journal.read()).toMatchObject({
-    pending: null,
-    completed: { receipt: { requestId: "refund-1" } },
-  });
   await controller.read();
+  seat.signOut();
+  expect(shown(controller)).toEqual(["blocked", LOCKED]);
+  seat.signIn();
+  await controller.read();
+  line.fail("lost");
+  await controller.submit(refund("refund-2", 1));
+  seat.signIn({ role: "office" });
+  await controller.read();
+  await controller.reconcile();
+  expect(shown(controller)).toEqual([
+    "retry_ready",
+    "The server has no saved result for this request, and your role can no longer send it. You may discard it.",
+  ]);
+  const sent = line.sent.length;
+  expect(await controller.retryOriginal()).toBe(false);
+  expect(line.sent).toHaveLength(sent);
+  await controller.read();
+  await controller.reconcile();
+  expect(await controller.discard()).toBe(true);
   expect(await controller.submit(receiptRequest("receipt-1", 1))).toBe(true);
 });
 

@@ -99,10 +99,9 @@ export function createRetainedController<Request extends MoneyRequest<unknown>, 
   }
 
   /** Asked after every wait, and after listeners were called. */
-  function requireStill(command = footing?.command): CompanySessionLease {
+  function requireStill(): CompanySessionLease {
     requireFinancial(footing, "forbidden");
-    footing.command = command;
-    requireFinancial(footing.isUnlocked() && authorise(command) === footing.lease, "forbidden");
+    requireFinancial(footing.isUnlocked() && authorise(footing.command) === footing.lease, "forbidden");
     return footing.lease;
   }
 
@@ -136,16 +135,16 @@ export function createRetainedController<Request extends MoneyRequest<unknown>, 
 
   async function load(): Promise<Journal> {
     const journal = parseRetainedJournal((await store.read()) ?? empty, member, codec);
-    requireStill(openCommand(journal));
+    requireStill();
     return journal;
   }
 
   /**
-   * The command whose outcome is open: only who may send it is shown it, and can settle it. One that is
-   * confirmed asks nothing more of anybody, or a former owner could never work again after a refund.
+   * Whether the member's role still lets them send a kept request. Whoever may not still learns what became
+   * of it: it holds up all their other work.
    */
-  function openCommand({ pending }: Journal): Command | undefined {
-    return pending ? (JSON.parse(pending.bytes) as Request).command : undefined;
+  function maySend({ bytes }: PendingRequest): boolean {
+    return holds(() => authorise(codec.request(JSON.parse(bytes)).command));
   }
 
   /** Writes over the very journal that was read or shown, and never over another writer's. */
@@ -196,7 +195,7 @@ export function createRetainedController<Request extends MoneyRequest<unknown>, 
       const { phase, journal } = snapshot;
       if (!journal) return snapshot;
       const isTheirs = holds(() => {
-        const lease = authorise(openCommand(journal));
+        const lease = authorise();
         requireFinancial(phase !== "retry_ready" || lease === notFoundUnder, "forbidden");
       });
       return isTheirs ? snapshot : LOCKED;
@@ -227,12 +226,16 @@ export function createRetainedController<Request extends MoneyRequest<unknown>, 
         if (await confirm(journal, pending, reply)) return;
 
         requireFinancial(isRecord(reply) && reply["status"] === "not_found", "unavailable");
-        const status = wasRefused(pending) ? "refused_not_found" : "not_found";
+        // The server would refuse it from now on, even if the first post arrived only later.
+        const isBarred = !maySend(pending);
+        const status = isBarred || wasRefused(pending) ? "refused_not_found" : "not_found";
         const next = await save(journal, { pending: { ...pending, status } });
         notFoundUnder = requireStill();
-        const message = wasRefused(pending)
-          ? "The server refused this request and has no saved result for it. You may discard it, or retry this exact request."
-          : "No committed result found. Review before explicitly retrying this exact request.";
+        const message = isBarred
+          ? "The server has no saved result for this request, and your role can no longer send it. You may discard it."
+          : wasRefused(pending)
+            ? "The server refused this request and has no saved result for it. You may discard it, or retry this exact request."
+            : "No committed result found. Review before explicitly retrying this exact request.";
         publish("retry_ready", message, next);
       });
     },
@@ -242,7 +245,7 @@ export function createRetainedController<Request extends MoneyRequest<unknown>, 
       if (phase !== "retry_ready" || journal?.pending?.status !== "refused_not_found") return false;
       const { bytes, attempts } = journal.pending;
       return operate(async () => {
-        requireFinancial(begin(openCommand(journal)) === notFoundUnder, "forbidden");
+        requireFinancial(begin() === notFoundUnder, "forbidden");
         const next = await save(journal, { pending: null, discarded: { bytes, attempts } });
         requireStill();
         publish("ready", "Refused request discarded. Nothing was saved. New work can continue.", next);
@@ -265,7 +268,8 @@ export function createRetainedController<Request extends MoneyRequest<unknown>, 
       if (phase !== "retry_ready" || !journal?.pending) return false;
       const { bytes, attempts } = journal.pending;
       return operate(async () => {
-        requireFinancial(begin(openCommand(journal)) === notFoundUnder, "forbidden");
+        const { command } = codec.request(JSON.parse(bytes));
+        requireFinancial(begin(command) === notFoundUnder, "forbidden");
         await post(journal, bytes, attempts + 1);
       });
     },
