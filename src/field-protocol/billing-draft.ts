@@ -6,24 +6,24 @@ import {
   type FinancialKind,
   type FinancialRequest,
 } from "../money-book/messages/financial-request";
-import type { CommandTypes } from "../money-book/model/commands";
+import type { CommandTypes, HaulingMode, PaymentMethod } from "../money-book/model/commands";
 import type { BillingContext } from "./billing-context";
 import { editEntries, isTextOf } from "./entries";
 
-interface ChargeFields {
+export interface ChargeFields {
   /** By the id of the delivered line. */
   rates: Readonly<Record<string, string>>;
   /** How hauling is charged. */
-  mode: string | null;
+  mode: HaulingMode | null;
   hauling: string;
   note: string;
   reviewed: boolean;
 }
 
-interface ReceiptFields {
+export interface ReceiptFields {
   amount: string;
   date: string;
-  method: string | null;
+  method: PaymentMethod | null;
   reference: string;
   note: string;
   verified: boolean;

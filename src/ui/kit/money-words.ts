@@ -1,5 +1,6 @@
 import type { SourceAction } from "../../money-book/messages/source-actions";
 import type { CashAction, CoverageState } from "../../money-book/model/commands";
+import type { CostCategory } from "../../money-book/money";
 
 /** What became of a driver's cash, as its records say it; the cash form has words of its own. */
 export const cashSourceLabels: Readonly<Record<"opening" | "collection" | CashAction, string>> = {
@@ -27,4 +28,15 @@ export const coverageLabels: Readonly<Record<CoverageState, string>> = {
   unknown: "Missing",
   complete: "Complete",
   not_applicable: "Not applicable",
+};
+
+/** What a trip's costs are for. */
+export const costCategoryLabels: Readonly<Record<CostCategory, string>> = {
+  material: "Material",
+  fuel: "Fuel",
+  driver: "Driver",
+  hired_truck: "Hired truck",
+  toll: "Toll",
+  loading: "Loading",
+  other: "Other direct costs",
 };

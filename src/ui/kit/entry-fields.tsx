@@ -1,0 +1,95 @@
+import { CheckRow } from "../frames/check-row";
+import { TextField, type TextFieldProps } from "../frames/text-field";
+import { useScheme } from "../theme/scheme";
+import { useSnapshotPart } from "../use-snapshot";
+import type { Entries } from "./entries";
+import type { ChoiceRequest } from "./expense-choices";
+import type { Option } from "./options";
+import { SelectionField } from "./selection-field";
+
+/** The entries that hold such a value. */
+type EntryOf<Draft, Value> = {
+  [Name in keyof Draft]-?: Draft[Name] extends Value ? Name : never;
+}[keyof Draft];
+
+export interface EntryTextProps<Draft extends object> extends Omit<
+  TextFieldProps,
+  "value" | "onChangeText" | "editable" | "disabled"
+> {
+  entries: Entries<Draft>;
+  entry: EntryOf<Draft, string>;
+  disabled?: boolean | undefined;
+}
+
+/** One text of a form. */
+export function EntryText<Draft extends object>(props: EntryTextProps<Draft>) {
+  const { entries, entry, disabled = false, ...input } = props;
+  useScheme();
+  return (
+    <TextField
+      value={useSnapshotPart(entries, (draft) => draft[entry]) as string}
+      onChangeText={(text) => entries.change({ [entry]: text } as Partial<Draft>)}
+      editable={!disabled}
+      {...input}
+    />
+  );
+}
+
+export interface EntryCheckProps<Draft extends object> {
+  entries: Entries<Draft>;
+  entry: EntryOf<Draft, boolean | undefined>;
+  label: string;
+  disabled?: boolean | undefined;
+}
+
+/** One box to tick. */
+export function EntryCheck<Draft extends object>(props: EntryCheckProps<Draft>) {
+  const { entries, entry, label, disabled = false } = props;
+  useScheme();
+  return (
+    <CheckRow
+      label={label}
+      checked={useSnapshotPart(entries, (draft) => draft[entry] === true)}
+      disabled={disabled}
+      onChange={(isChecked) => entries.change({ [entry]: isChecked } as Partial<Draft>)}
+    />
+  );
+}
+
+export interface EntrySelectionProps<Draft extends object, Name extends keyof Draft> {
+  entries: Entries<Draft>;
+  entry: Name;
+  label: string;
+  placeholder: string;
+  icon: string;
+  /** Of the list. */
+  title: string;
+  options: readonly Option<NonNullable<Draft[Name]> & string>[];
+  /** What every choice sets beside. */
+  reset?: Partial<Draft>;
+  disabled?: boolean | undefined;
+  /** Shows the list. */
+  choose(request: ChoiceRequest): void;
+}
+
+/** One entry that is chosen from a list which never changes. */
+export function EntrySelection<Draft extends object, Name extends keyof Draft>(
+  props: EntrySelectionProps<Draft, Name>,
+) {
+  const { entries, entry, title, options, reset, disabled = false, choose, ...field } = props;
+  const chosen = useSnapshotPart(entries, (draft) => draft[entry]);
+  return (
+    <SelectionField
+      {...field}
+      disabled={disabled}
+      value={options.find(({ value }) => value === chosen)?.label}
+      onPress={() =>
+        choose({
+          title,
+          options,
+          choose: (value) => entries.change({ ...reset, [entry]: value }),
+        })
+      }
+    />
+  );
+}

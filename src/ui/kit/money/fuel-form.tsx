@@ -1,0 +1,125 @@
+import { StyleSheet, Text, View } from "react-native";
+import { MAX_FUEL_TARGETS } from "../../../money-book/book/limits";
+import type { FuelSplitFields } from "../../../requests/source-actions/fuel";
+import { officeColors, officeStyles } from "../../frames/office-styles";
+import { ReceiptAction } from "../../frames/receipt-action";
+import { TextField } from "../../frames/text-field";
+import { useScheme } from "../../theme/scheme";
+import { useSnapshotPart } from "../../use-snapshot";
+import type { Entries } from "../entries";
+import { EntryText } from "../entry-fields";
+import { FormCard } from "../form-card";
+import { SelectionField } from "../selection-field";
+import { AMOUNT, NOTE } from "./entry-kinds";
+
+export interface FuelFormProps {
+  entries: Entries<FuelSplitFields>;
+  /** How many trips the expense can be split to. */
+  capacity: number;
+  disabled?: boolean;
+  /** Shows the trips that this row can have, counted from 0. */
+  choose(row: number): void;
+  review(): void;
+}
+
+/** Splits an approved fuel expense across trips. */
+export function FuelForm({ entries, capacity, disabled = false, choose, review }: FuelFormProps) {
+  useScheme();
+  const count = useSnapshotPart(entries, ({ lines }) => lines.length);
+  const change = (next: (lines: FuelLines) => FuelLines) =>
+    entries.change({ lines: next(entries.getSnapshot().lines) });
+  return (
+    <FormCard title="Allocate to trips">
+      <Text style={officeStyles.body}>
+        Enter the amount for each trip. A trip can receive only one allocation from this source. Saved amounts
+        cannot be edited here.
+      </Text>
+      {Array.from({ length: count }, (_, row) => (
+        <FuelRow
+          // Rows have no names: what is entered moves up when one before it is removed.
+          key={row}
+          entries={entries}
+          row={row}
+          isOnly={count === 1}
+          disabled={disabled}
+          choose={() => choose(row)}
+          change={change}
+        />
+      ))}
+      <ReceiptAction
+        disabled={disabled || count >= Math.min(capacity, MAX_FUEL_TARGETS)}
+        onPress={() => change((lines) => [...lines, { tripId: "", amountPesos: "" }])}
+      >
+        Add another trip
+      </ReceiptAction>
+      <EntryText
+        entries={entries}
+        entry="note"
+        label="Allocation note"
+        accessibilityLabel="Fuel allocation note"
+        disabled={disabled}
+        {...NOTE}
+      />
+      <ReceiptAction primary disabled={disabled} onPress={review}>
+        Review fuel allocation
+      </ReceiptAction>
+    </FormCard>
+  );
+}
+
+type FuelLines = FuelSplitFields["lines"];
+
+interface FuelRowProps {
+  entries: Entries<FuelSplitFields>;
+  row: number;
+  isOnly: boolean;
+  disabled: boolean;
+  choose(): void;
+  change(next: (lines: FuelLines) => FuelLines): void;
+}
+
+function FuelRow({ entries, row, isOnly, disabled, choose, change }: FuelRowProps) {
+  const tripId = useSnapshotPart(entries, ({ lines }) => lines[row]?.tripId ?? "");
+  const amountPesos = useSnapshotPart(entries, ({ lines }) => lines[row]?.amountPesos ?? "");
+  const place = row + 1;
+
+  const enter = (text: string) =>
+    change((lines) => lines.map((line, other) => (other === row ? { ...line, amountPesos: text } : line)));
+  const remove = () => change((lines) => lines.filter((_, other) => other !== row));
+  return (
+    <View style={[styles.row, { borderTopColor: officeColors.line }]}>
+      <SelectionField
+        label={`Allocation trip ${place}`}
+        value={tripId === "" ? undefined : tripId}
+        placeholder="Choose trip"
+        icon="truck-outline"
+        disabled={disabled}
+        onPress={choose}
+      />
+      <TextField
+        label={`Amount for trip ${place} (PHP)`}
+        accessibilityLabel={`Fuel amount ${place} in pesos`}
+        value={amountPesos}
+        onChangeText={enter}
+        editable={!disabled}
+        {...AMOUNT}
+        maxLength={LONGEST_FUEL_AMOUNT}
+      />
+      {!isOnly && (
+        <ReceiptAction
+          accessibilityLabel={`Remove allocation row ${place}`}
+          disabled={disabled}
+          onPress={remove}
+        >
+          Remove row
+        </ReceiptAction>
+      )}
+    </View>
+  );
+}
+
+const LONGEST_FUEL_AMOUNT = 17;
+
+const styles = StyleSheet.create({
+  row: { gap: 12, borderTopWidth: StyleSheet.hairlineWidth, paddingTop: 16 },
+});

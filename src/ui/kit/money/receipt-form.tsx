@@ -1,0 +1,82 @@
+import { Text } from "react-native";
+import type { ReceiptFields } from "../../../field-protocol/billing-draft";
+import type { PaymentMethod } from "../../../money-book/model/commands";
+import { officeStyles } from "../../frames/office-styles";
+import { ReceiptAction } from "../../frames/receipt-action";
+import { useScheme } from "../../theme/scheme";
+import { useSnapshotPart } from "../../use-snapshot";
+import { resetting, type Entries } from "../entries";
+import { EntryCheck, EntrySelection, EntryText } from "../entry-fields";
+import type { ChoiceRequest } from "../expense-choices";
+import { FormCard } from "../form-card";
+import { optionsOf } from "../options";
+import { AMOUNT, DATE, NOTE, REFERENCE } from "./entry-kinds";
+import { FormError } from "./form-error";
+
+export type ReceiptDraft = Readonly<ReceiptFields>;
+
+export const emptyReceiptDraft = (): ReceiptDraft => ({
+  amount: "",
+  date: "",
+  method: null,
+  reference: "",
+  note: "",
+  verified: false,
+});
+
+/** How money came in from a customer. */
+export const receiptMethodLabels: Readonly<Record<PaymentMethod, string>> = {
+  cash: "Cash received",
+  bank_transfer: "Bank transfer received",
+};
+
+const METHODS = optionsOf(receiptMethodLabels);
+
+export interface ReceiptFormProps {
+  entries: Entries<ReceiptDraft>;
+  disabled?: boolean;
+  /** Why the entries were refused; empty for no reason. */
+  error?: string;
+  choose(request: ChoiceRequest): void;
+  review(): void;
+}
+
+/** Records money that the office received from a customer. */
+export function ReceiptForm(props: ReceiptFormProps) {
+  const { disabled = false, error = "", choose, review } = props;
+  useScheme();
+  const entries = resetting(props.entries, { verified: false });
+  const canReview = useSnapshotPart(entries, ({ method, verified }) => method !== null && verified);
+  const field = { entries, disabled };
+  return (
+    <FormCard title="Payment details">
+      <EntryText {...field} entry="amount" label="Received amount (PHP)" {...AMOUNT} />
+      <EntryText {...field} entry="date" label="Received date (YYYY-MM-DD)" {...DATE} />
+      <EntrySelection
+        {...field}
+        entry="method"
+        label="Payment method"
+        placeholder="Choose payment method"
+        icon="cash"
+        title="How was payment received?"
+        options={METHODS}
+        choose={choose}
+      />
+      <EntryText {...field} entry="reference" label="Company receipt reference" {...REFERENCE} />
+      <Text style={officeStyles.body}>
+        Use the same company reference for this payment every time. A used reference cannot create another
+        receipt.
+      </Text>
+      <EntryText {...field} entry="note" label="Payment verification note" {...NOTE} />
+      <Text style={officeStyles.body}>
+        Record money actually received by the office or company bank. Driver collections, opening balances and
+        noncash credits have separate workflows.
+      </Text>
+      <EntryCheck {...field} entry="verified" label="I checked the customer, amount and payment evidence" />
+      <FormError>{error}</FormError>
+      <ReceiptAction primary disabled={disabled || !canReview} onPress={review}>
+        Review customer receipt
+      </ReceiptAction>
+    </FormCard>
+  );
+}

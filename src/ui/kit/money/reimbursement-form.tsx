@@ -1,0 +1,57 @@
+import { Text } from "react-native";
+import type { PaymentMethod } from "../../../money-book/model/commands";
+import { recordReimbursement, type ReimbursementFields } from "../../../requests/source-actions/payments";
+import { officeStyles } from "../../frames/office-styles";
+import { ReceiptAction } from "../../frames/receipt-action";
+import { useScheme } from "../../theme/scheme";
+import { useSnapshotPart } from "../../use-snapshot";
+import type { Entries } from "../entries";
+import { EntryCheck, EntrySelection, EntryText } from "../entry-fields";
+import type { ChoiceRequest } from "../expense-choices";
+import { FormCard } from "../form-card";
+import { optionsOf } from "../options";
+import { AMOUNT, DATE, NOTE, REFERENCE } from "./entry-kinds";
+
+export type ReimbursementDraft = Readonly<ReimbursementFields>;
+
+export const emptyReimbursementDraft = (): ReimbursementDraft => ({ ...recordReimbursement.empty });
+
+export interface ReimbursementFormProps {
+  entries: Entries<ReimbursementDraft>;
+  choose(request: ChoiceRequest): void;
+  review(): void;
+}
+
+const METHODS = optionsOf<PaymentMethod>({ cash: "Cash", bank_transfer: "Bank transfer" });
+
+/** Records that the company paid back what a driver had spent. An edit leaves the tick to the form's owner. */
+export function ReimbursementForm({ entries, choose, review }: ReimbursementFormProps) {
+  useScheme();
+  const canReview = useSnapshotPart(entries, ({ method, verified }) => method !== null && verified);
+  return (
+    <FormCard title="Record a verified reimbursement">
+      <Text style={officeStyles.body}>
+        Enter the total reimbursed for this expense, including earlier payments. The review shows only the new
+        payment being recorded. Use a distinct reference for each actual payment.
+      </Text>
+      <EntryText entries={entries} entry="total" label="Total reimbursed to date (PHP)" {...AMOUNT} />
+      <EntryText entries={entries} entry="date" label="Payment date (YYYY-MM-DD)" {...DATE} />
+      <EntrySelection
+        entries={entries}
+        entry="method"
+        label="Reimbursement method"
+        placeholder="Choose payment method"
+        icon="cash"
+        title="Reimbursement method"
+        options={METHODS}
+        choose={choose}
+      />
+      <EntryText entries={entries} entry="reference" label="Payment reference" {...REFERENCE} />
+      <EntryText entries={entries} entry="note" label="Payment verification note" {...NOTE} />
+      <EntryCheck entries={entries} entry="verified" label="I verified the actual payment to this driver" />
+      <ReceiptAction primary disabled={!canReview} onPress={review}>
+        Review reimbursement
+      </ReceiptAction>
+    </FormCard>
+  );
+}
