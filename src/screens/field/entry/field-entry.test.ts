@@ -146,9 +146,15 @@ test("passing the phone's lock on the account is no return to the app", async ()
   await account.restore();
   await rest();
   expect([screens, runtime.session.getSnapshot()?.role]).toEqual([["account"], "driver"]);
-  entry.back()!();
+
+  // Whoever then chooses a company wants to work there.
+  workspace.service.memberships.push(membership("driver", 1));
+  await account.restore();
+  await rest();
+  expect([screens, account.access.getSnapshot().kind]).toEqual([["account"], "choose_company"]);
+  await account.access.select(String(membership("driver", 1).company_id));
   await shows("driver");
-  expect(workspace.downloads).toBe(1);
+  expect(workspace.downloads).toBe(2);
 });
 
 test("saved work is opened for its own driver, behind the phone's lock, and never after a refusal", async () => {

@@ -107,10 +107,12 @@ export function createFieldEntry(
     });
   }
 
-  function notice({ account: { kind }, access, field: { grant } }: FieldMoment) {
+  function notice({ account: { kind }, access, field: { grant }, openedUserId }: FieldMoment) {
     const mayChoose = access.kind === "choose_company" && access.companies.length > 1;
     if (entrance.home && access.kind === "choose_company") hasChoice = mayChoose;
     if (kind === "locked") remember({ returnedUserId: null });
+    // The phone's lock was passed on the account: that is no return to work.
+    if (past.hasLeft && openedUserId) remember({ returnedUserId: openedUserId });
     if (grant) remember({ workOf: grant.userId });
     // Whoever says who or where they are, or comes back to the app, wants to get on to work.
     if (mayChoose || ASKS_WHO.has(kind) || !availability.getSnapshot().foreground)
@@ -123,14 +125,14 @@ export function createFieldEntry(
         void account.access.select(step.companyId);
         break;
       case "reopen":
-        void reopen(step.userId);
+        void reopen(step.userId, step.companyId);
         break;
       case "disable":
         // A failure is told by the driver's work itself, which stays locked.
         field.signout(step.userId).catch(() => {});
         break;
       case "hide":
-        remember({ returnedUserId: null });
+        remember({ returnedUserId: account.openedUserId() });
         field.lock();
         break;
       case "open":

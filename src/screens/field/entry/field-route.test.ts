@@ -119,7 +119,7 @@ test.for<Case>([
     "a driver passed it",
     { ...by("checking"), openedUserId: "ana" },
     {},
-    { step: { do: "reopen", userId: "ana" } },
+    { step: { do: "reopen", userId: "ana", companyId: undefined } },
     elsewhere,
   ],
   ["the phone holds nothing", { ...by("unavailable"), openedUserId: "ana" }, { returnedUserId: "ana" }, none],
@@ -142,6 +142,18 @@ test.for<Case>([
     { ...choice("south"), ...working() },
     returned,
     { step: { do: "disable", userId: "ana" } },
+  ],
+  [
+    "the driver works in its office now",
+    { ...chosen("office"), ...working() },
+    returned,
+    { step: { do: "disable", userId: "ana" } },
+  ],
+  [
+    "another company was chosen before the phone had opened the work",
+    { access: { kind: "ready", company: company("south") }, ...working() },
+    returned,
+    { step: { do: "hide" } },
   ],
   [
     "the service lists none",

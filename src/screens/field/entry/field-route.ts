@@ -2,7 +2,7 @@ import { isDriverOnline } from "../../../field-protocol/driver-lease";
 import type { FieldGrant } from "../../../field-protocol/queue";
 import type { FieldControllerSnapshot } from "../../../field/controller/controller-core";
 import { GRANT_LIFETIME_MS } from "../../../field/runtime/field-runtime";
-import type { AccessSnapshot } from "../../../session/access";
+import type { AccessSnapshot, CompanyMembership } from "../../../session/access";
 import type { CompanySessionLease } from "../../../session/company-session";
 import type { SessionSnapshot } from "../../../session/session-core";
 
@@ -49,7 +49,8 @@ export type FieldScreen = "driver" | "office" | "sign_in" | "sample_account" | "
 export type FieldStep =
   | { readonly do: "open" | "download" | "hide" | "forget_step_up" | "end_step_up" }
   | { readonly do: "select"; readonly companyId: string }
-  | { readonly do: "reopen" | "disable"; readonly userId: string };
+  | { readonly do: "reopen"; readonly userId: string; readonly companyId: string | undefined }
+  | { readonly do: "disable"; readonly userId: string };
 
 export interface FieldRoute {
   readonly screen: FieldScreen;
@@ -105,18 +106,24 @@ function stepAfterStepUp(moment: FieldMoment, { stepUp }: FieldPast): FieldStep 
 }
 
 /** The phone's lock opens a driver's work before the service can say whose driver they still are. */
-function stepOfReturn(
-  { account, access, field, openedUserId }: FieldMoment,
-  past: FieldPast,
-): FieldStep | null {
-  const { grant, busy } = field;
+function stepOfReturn(moment: FieldMoment, past: FieldPast): FieldStep | null {
+  const { account, access, field, openedUserId } = moment;
   if (past.returnedUserId !== null) {
     if (account.kind === "signed_out") return { do: "hide" };
-    if (grant && account.kind === "ready" && hasLostCompany(grant, access))
-      return { do: "disable", userId: grant.userId };
+    if (field.grant && account.kind === "ready") return stepOnAnswer(field.grant, access);
   }
   const isAnswered = openedUserId === past.returnedUserId || past.hasLeft;
-  return openedUserId === null || isAnswered || grant || busy ? null : { do: "reopen", userId: openedUserId };
+  if (openedUserId === null || isAnswered || field.grant || field.busy) return null;
+  const companyId = access.kind === "ready" ? access.company.companyId : undefined;
+  return { do: "reopen", userId: openedUserId, companyId };
+}
+
+function stepOnAnswer({ companyId, userId }: FieldGrant, access: AccessSnapshot): FieldStep | null {
+  const isElsewhere = access.kind === "ready" && access.company.companyId !== companyId;
+  if (isElsewhere) return { do: "hide" };
+  const companies = companiesOf(access);
+  const isDriver = companies?.some((company) => company.companyId === companyId && company.role === "driver");
+  return isDriver === false ? { do: "disable", userId } : null;
 }
 
 function stepToCompany({ account, access, field }: FieldMoment, home: boolean): FieldStep | null {
@@ -141,11 +148,11 @@ function isOfficeOpen({ role, leaseId }: CompanySessionLease, { openedLeaseId }:
   return role !== "driver" && openedLeaseId === leaseId;
 }
 
-function hasLostCompany({ companyId }: FieldGrant, access: AccessSnapshot): boolean {
-  const isIts = (company: { companyId: string; role: string }) =>
-    company.companyId === companyId && company.role === "driver";
-  if (access.kind === "choose_company") return !access.companies.some(isIts);
-  return access.kind === "no_access" || (access.kind === "ready" && !isIts(access.company));
+/** Undefined while the service has not listed them. */
+function companiesOf(access: AccessSnapshot): readonly CompanyMembership[] | undefined {
+  if (access.kind === "choose_company") return access.companies;
+  if (access.kind === "ready") return [access.company];
+  return access.kind === "no_access" ? [] : undefined;
 }
 
 /**
