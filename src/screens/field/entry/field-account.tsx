@@ -3,9 +3,10 @@ import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { isSessionPreview } from "../../../session/settings";
 import { useHomeBack } from "../../../ui/home-back";
 import { useOwned } from "../../../ui/use-owned";
-import { useSnapshotPart } from "../../../ui/use-snapshot";
+import { useSnapshot, useSnapshotPart } from "../../../ui/use-snapshot";
 import { DriverFieldWorkspace } from "../driver/driver-field-workspace";
-import { SignIn, YourAccount } from "./account-screens";
+import { OfficeFieldWorkspace } from "../office/office-field-workspace";
+import { SignIn, YourAccount, type AccountScreenProps } from "./account-screens";
 import { createFieldEntry } from "./field-entry";
 import { SampleAccount } from "./sample-account";
 
@@ -25,14 +26,8 @@ export function FieldAccount({ runtime, home = false, isPreview = isSessionPrevi
   switch (screen) {
     case "driver":
       return <DriverFieldWorkspace runtime={runtime} onAccount={entry.leave} />;
-    // The office's workspace joins here, with a fresh one for each lease:
-    // <OfficeFieldWorkspace key={lease.leaseId} runtime={runtime} initial={target} onStepUp={entry.stepUp} onAccount={entry.leave} />
     case "office":
-      return isPreview ? (
-        <SampleAccount runtime={runtime} entry={entry} />
-      ) : (
-        <YourAccount runtime={runtime} entry={entry} />
-      );
+      return <OpenedOffice runtime={runtime} entry={entry} />;
     case "sample_account":
       return <SampleAccount runtime={runtime} entry={entry} />;
     case "sign_in":
@@ -40,4 +35,18 @@ export function FieldAccount({ runtime, home = false, isPreview = isSessionPrevi
     case "account":
       return <YourAccount runtime={runtime} entry={entry} />;
   }
+}
+
+function OpenedOffice({ runtime, entry }: AccountScreenProps) {
+  const lease = useSnapshot(runtime.session);
+  const { target } = useSnapshot(entry);
+  return (
+    <OfficeFieldWorkspace
+      key={lease?.leaseId}
+      runtime={runtime}
+      initial={target}
+      onStepUp={entry.stepUp}
+      onAccount={entry.leave}
+    />
+  );
 }

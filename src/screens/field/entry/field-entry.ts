@@ -2,6 +2,7 @@ import { startInterval, systemTimers, type TimerPorts } from "../../../basics/ex
 import { createObservable } from "../../../basics/observable";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { SessionKind } from "../../../session/session-core";
+import type { OfficeTarget } from "../office/office-screens";
 import {
   fieldRoute,
   renewalOf,
@@ -10,7 +11,6 @@ import {
   type FieldPast,
   type FieldRoute,
   type FieldStep,
-  type OfficeTarget,
 } from "./field-route";
 
 export interface FieldEntrySnapshot extends Pick<FieldRoute, "screen" | "hasSavedWork"> {

@@ -5,9 +5,7 @@ import { GRANT_LIFETIME_MS } from "../../../field/runtime/field-runtime";
 import type { AccessSnapshot, CompanyMembership } from "../../../session/access";
 import type { CompanySessionLease } from "../../../session/company-session";
 import type { SessionSnapshot } from "../../../session/session-core";
-
-/** Where the office's workspace starts when its user had to prove more on the way there. */
-export type OfficeTarget = "money" | "recovery" | "history" | "billing";
+import type { OfficeTarget } from "../office/office-screens";
 
 /** What the controllers of field work show at one moment. */
 export interface FieldMoment {

@@ -18,7 +18,7 @@ const buttons = (words: string) =>
   screen.queryAllByRole<HTMLButtonElement>("button", { name: new RegExp(words) });
 const allDisabled = (words: string) => buttons(words).every(({ disabled }) => disabled);
 
-test("a preview offers its sample accounts, and without signal what their drivers have downloaded", async () => {
+test("a preview offers its sample accounts, their workspaces, and what their drivers have downloaded", async () => {
   const { owners } = createPreviewWorkspace();
   show(owners.fieldRuntimeOwner()!, false);
   await press("Open local field workspace");
@@ -43,11 +43,14 @@ test("a preview offers its sample accounts, and without signal what their driver
   await screen.findByText("Offline simulation · Only previously downloaded work is available");
   expect([allDisabled(accounts), allDisabled(unlock)]).toEqual([true, false]);
   await press("Restore sample connection");
-  await press("Sample Office");
+  await press("Sample Owner");
   await press("Use sample code");
   await press("Open Zedur Ozadezu · Sample");
   await button("Open field work");
   expect(allDisabled(unlock)).toBe(true);
+  await press("Open field work");
+  await press("Account and company");
+  await button("Open field work");
 });
 
 test("the home leads a user of two companies from the sign-in to the choice", async () => {
