@@ -12,6 +12,13 @@ const UNSEEN = /[\p{Cc}\u200B-\u200F\u202A-\u202E\u2066-\u2069\uFEFF]/u;
 const EMAIL = /^[A-Za-z0-9._%+-]+@[A-Za-z0-9.-]+\.[A-Za-z]{2,}$/;
 const INTERNATIONAL_PHONE = /^\+[1-9][0-9]{7,14}$/;
 
+/** What a member of each role is called. */
+export const ROLE_NAMES: Readonly<Record<CompanyRole, string>> = {
+  owner: "Owner",
+  office: "Office",
+  driver: "Driver",
+};
+
 /** The name without the blanks around it, which do not count. */
 export function companyName(value: unknown): string {
   const name = typeof value === "string" ? value.trim() : "";

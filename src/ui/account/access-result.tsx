@@ -2,9 +2,10 @@ import { View } from "react-native";
 import { Text } from "react-native-paper";
 import type { AccessSnapshot, CompanyMembership } from "../../session/access";
 import type { CompanyRole } from "../../team/team-records";
+import { ROLE_NAMES } from "../../team/team-names";
 import { Action } from "../frames/action";
 import { officeStyles } from "../frames/office-styles";
-import { Heading, ROLE_NAMES } from "./words";
+import { Heading } from "./words";
 
 export interface AccessResultProps {
   access: AccessSnapshot;

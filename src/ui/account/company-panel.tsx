@@ -1,12 +1,13 @@
 import { router, type Href } from "expo-router";
 import { Text, View } from "react-native";
 import type { AccessController, AccessSnapshot, CompanyMembership } from "../../session/access";
+import { ROLE_NAMES } from "../../team/team-names";
 import type { CompanyRole } from "../../team/team-records";
 import { Action } from "../frames/action";
 import { LiveText } from "../frames/live-text";
 import { officeColors, officeStyles } from "../frames/office-styles";
 import { type } from "../theme/tokens";
-import { Heading, ROLE_NAMES, Words } from "./words";
+import { Heading, Words } from "./words";
 
 export interface CompanyPanelProps {
   access: AccessController;

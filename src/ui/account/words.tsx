@@ -1,5 +1,4 @@
 import { Text } from "react-native";
-import type { CompanyRole } from "../../team/team-records";
 import { officeStyles } from "../frames/office-styles";
 
 /** An announced heading is read out when it changes. */
@@ -14,9 +13,3 @@ export function Heading({ children, announced = false }: { children: string; ann
 export function Words({ children }: { children: string }) {
   return <Text style={officeStyles.body}>{children}</Text>;
 }
-
-export const ROLE_NAMES: Readonly<Record<CompanyRole, string>> = {
-  owner: "Owner",
-  office: "Office",
-  driver: "Driver",
-};

@@ -19,9 +19,9 @@ export interface ScrollingPageProps {
 export function ScrollingPage({ padding, footer, children, rows }: ScrollingPageProps) {
   const page = useRef<ScrollView>(null);
   const list = useRef<FlatList>(null);
-  const scrollToTop = useCallback(() => {
-    page.current?.scrollTo({ y: 0 });
-    list.current?.scrollToOffset({ offset: 0 });
+  const scrollTo = useCallback((y: number) => {
+    page.current?.scrollTo({ y });
+    list.current?.scrollToOffset({ offset: y });
   }, []);
   const scrolling = {
     style: pageStyles.page,
@@ -30,9 +30,9 @@ export function ScrollingPage({ padding, footer, children, rows }: ScrollingPage
     keyboardShouldPersistTaps: "handled",
   } as const;
   const content = (
-    <ScrollToTop value={scrollToTop}>
+    <ScrollTo value={scrollTo}>
       <View style={pageStyles.column}>{children}</View>
-    </ScrollToTop>
+    </ScrollTo>
   );
   return (
     <KeyboardAvoidingView
@@ -59,9 +59,15 @@ export function ScrollingPage({ padding, footer, children, rows }: ScrollingPage
 }
 
 /** For a screen whose buttons may stand far below the line that answers them. */
-export const useScrollToTop = () => use(ScrollToTop);
+export function useScrollToTop(): () => void {
+  const scrollTo = useScrollTo();
+  return useCallback(() => scrollTo(0), [scrollTo]);
+}
 
-const ScrollToTop = createContext(() => {});
+/** For what appears out of sight, and must be seen: scrolls to where it was laid out in the page's column. */
+export const useScrollTo = () => use(ScrollTo);
+
+const ScrollTo = createContext((_y: number) => {});
 
 export const pageStyles = StyleSheet.create({
   page: { flex: 1 },

@@ -1,0 +1,1 @@
+export { CompanyTeamScreen as default } from "../src/screens/company/team/company-team-screen";

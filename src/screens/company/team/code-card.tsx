@@ -1,0 +1,51 @@
+import { useRef } from "react";
+import { StyleSheet, Text, View, type LayoutChangeEvent } from "react-native";
+import { Words } from "../../../ui/account/words";
+import { Action } from "../../../ui/frames/action";
+import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
+import { useScrollTo } from "../../../ui/frames/scrolling-page";
+import { readAsOne } from "../../../ui/kit/read-as-one";
+import { fonts, type } from "../../../ui/theme/tokens";
+import type { ShownCode } from "./team-controller";
+
+export const CODE_HANDOVER = "Give this code to the Driver in person. It works once and expires in 72 hours.";
+export const OFFICE_CODE_HANDOVER =
+  "Give this code to the Office member in person. It works once and expires in 72 hours. They sign in with this email, the code and a new password, then set up an authenticator. Check the email address with them first: anyone with that mailbox could reset the password.";
+
+export interface CodeCardProps {
+  shown: ShownCode;
+  preview: boolean;
+  onHide(): void;
+}
+
+/** A new setup code, while its owner reads it out. */
+export function CodeCard({ shown, preview, onHide }: CodeCardProps) {
+  const { contact, code, isOffice } = shown;
+  const scrollTo = useScrollTo();
+  const wasFound = useRef(false);
+
+  /** The button that asked for the code may be a screen away. */
+  function find({ nativeEvent: { layout } }: LayoutChangeEvent) {
+    if (!wasFound.current) scrollTo(layout.y);
+    wasFound.current = true;
+  }
+  return (
+    <View style={[officeStyles.card, { borderColor: officeColors.amberInk }]} onLayout={find}>
+      <Text role="heading" style={[type.bodyStrong, { color: officeColors.ink }]}>
+        {`${preview ? "Sample setup code" : "Setup code"} for ${contact}`}
+      </Text>
+      <View {...readAsOne(`Setup code ${Array.from(code).join(" ")}`)}>
+        <Text style={[styles.code, { color: officeColors.amberInk }]}>{code.replaceAll("-", " ")}</Text>
+      </View>
+      <Words>{isOffice ? OFFICE_CODE_HANDOVER : CODE_HANDOVER}</Words>
+      <Words>This code is shown only now. If it is lost, use Replace to get a new one.</Words>
+      <Action mode="contained" onPress={onHide}>
+        Done, hide the code
+      </Action>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  code: { fontFamily: fonts.monoSemi, fontSize: 26, lineHeight: 36 },
+});

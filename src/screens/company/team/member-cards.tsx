@@ -1,0 +1,146 @@
+import { useState } from "react";
+import { Text, View } from "react-native";
+import { ROLE_NAMES } from "../../../team/team-names";
+import { EntryForm } from "../../../ui/account/entry-form";
+import { Words } from "../../../ui/account/words";
+import { Action } from "../../../ui/frames/action";
+import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
+import { useHomeFlag } from "../../../ui/home-back";
+import { type } from "../../../ui/theme/tokens";
+import { useSnapshot } from "../../../ui/use-snapshot";
+import type { TeamController } from "./team-controller";
+import type { TeamMemberRow } from "./team-port";
+
+export interface MemberCardsProps {
+  members: readonly TeamMemberRow[];
+  team: TeamController;
+}
+
+/** Everybody in the team. The owner gives one new name at a time, and resets one authenticator. */
+export function MemberCards({ members, team }: MemberCardsProps) {
+  const { told, isBusy, resetUserId } = useSnapshot(team);
+  const [renaming, setRenaming] = useState<{ userId: string; name: string }>();
+  const [resettingId, setResettingId] = useState<string>();
+  useHomeFlag("unsaved", renaming !== undefined);
+
+  async function saveName(userId: string, name: string) {
+    if (await team.rename(userId, name)) setRenaming(undefined);
+  }
+
+  return members.map((member) => {
+    const { userId, role, status, label } = member;
+    const newName = renaming?.userId === userId ? renaming.name : undefined;
+    const mayBeReset = role === "office" && status === "active";
+    const isResetting = mayBeReset && resettingId === userId;
+    return (
+      <View key={userId} style={officeStyles.card}>
+        <Text style={[type.bodyStrong, { color: officeColors.ink }]}>{label}</Text>
+        <Words>{`${ROLE_NAMES[role]}${status === "suspended" ? " · Suspended" : ""}`}</Words>
+        {resetUserId === userId && <Text style={[type.body, { color: officeColors.ink }]}>{told.text}</Text>}
+        {newName !== undefined && (
+          <NewName
+            label={label}
+            name={newName}
+            isBusy={isBusy}
+            onChange={(name) => setRenaming({ userId, name })}
+            onSave={() => void saveName(userId, newName)}
+            onCancel={() => setRenaming(undefined)}
+          />
+        )}
+        <View style={officeStyles.row}>
+          {newName === undefined && (
+            <Action
+              mode="outlined"
+              accessibilityLabel={`Rename ${label}`}
+              disabled={isBusy}
+              onPress={() => setRenaming({ userId, name: "" })}
+            >
+              Rename
+            </Action>
+          )}
+          {mayBeReset && !isResetting && (
+            <Action
+              mode="outlined"
+              accessibilityLabel={`Reset authenticator for ${label}`}
+              disabled={isBusy}
+              onPress={() => setResettingId(userId)}
+            >
+              Reset authenticator
+            </Action>
+          )}
+        </View>
+        {isResetting && (
+          <ResetQuestion
+            isBusy={isBusy}
+            onReset={() => {
+              setResettingId(undefined);
+              void team.resetAuthenticator(member);
+            }}
+            onCancel={() => setResettingId(undefined)}
+          />
+        )}
+      </View>
+    );
+  });
+}
+
+interface NewNameProps {
+  /** What the member is called so far. */
+  label: string;
+  name: string;
+  isBusy: boolean;
+  onChange(name: string): void;
+  onSave(): void;
+  onCancel(): void;
+}
+
+function NewName({ label, name, isBusy, onChange, onSave, onCancel }: NewNameProps) {
+  return (
+    <>
+      <EntryForm
+        mode="outlined"
+        disabled={isBusy}
+        entries={[
+          {
+            label: "Name",
+            accessibilityLabel: `New name for ${label}`,
+            maxLength: 60,
+            autoCapitalize: "words",
+            autoComplete: "off",
+            autoFocus: true,
+            value: name,
+            onChangeText: onChange,
+          },
+        ]}
+        action="Save name"
+        onSubmit={onSave}
+      />
+      <Action disabled={isBusy} onPress={onCancel}>
+        Cancel
+      </Action>
+    </>
+  );
+}
+
+interface ResetQuestionProps {
+  isBusy: boolean;
+  onReset(): void;
+  onCancel(): void;
+}
+
+function ResetQuestion({ isBusy, onReset, onCancel }: ResetQuestionProps) {
+  return (
+    <>
+      <Words>
+        Confirm this person face to face first. Resetting removes their authenticator and signs them out on
+        every device. They set up a new authenticator at their next sign-in.
+      </Words>
+      <Action mode="contained" disabled={isBusy} onPress={onReset}>
+        Reset authenticator now
+      </Action>
+      <Action disabled={isBusy} onPress={onCancel}>
+        Cancel
+      </Action>
+    </>
+  );
+}

@@ -1,0 +1,167 @@
+import { createGeneration } from "../../../basics/generation";
+import { createObservable } from "../../../basics/observable";
+import { phMobile } from "../../../basics/ph-mobile";
+import { normalizeContact, personName } from "../../../team/team-names";
+import type { SetupCodeRecord, SetupListingRow } from "../../../team/team-writes";
+import { contactOf, type TeamListing, type TeamMemberRow, type TeamPort } from "./team-port";
+import { EMAIL_HINT, MOBILE_HINT, NAME_HINT, teamFailure, type RefusalWords } from "./team-words";
+
+/** A setup code, which nobody can ask for again. */
+export interface ShownCode {
+  readonly contact: string;
+  readonly code: string;
+  readonly isOffice: boolean;
+}
+
+export interface TeamState {
+  /** Undefined until it was read once. */
+  readonly listing: TeamListing | undefined;
+  /** What came of the last action; another object for each. */
+  readonly told: { readonly text: string; readonly isFailure: boolean };
+  readonly isBusy: boolean;
+  readonly code: ShownCode | undefined;
+  /** Whose authenticator the last action was about: it is told beside that member too. */
+  readonly resetUserId: string | undefined;
+}
+
+export type TeamController = ReturnType<typeof createTeamController>;
+
+/**
+ * An owner's work on the team: one action at a time, and the list read again after each, whatever came
+ * of it. Actions yield whether they were done.
+ */
+export function createTeamController(port: TeamPort) {
+  const state = createObservable<TeamState>({
+    listing: undefined,
+    told: { text: "", isFailure: false },
+    isBusy: false,
+    code: undefined,
+    resetUserId: undefined,
+  });
+  const asked = createGeneration();
+  let isDisposed = false;
+
+  function change(changed: Partial<TeamState>) {
+    if (!isDisposed) state.set({ ...state.get(), ...changed });
+  }
+
+  async function load() {
+    if (isDisposed) return;
+    // A list that was asked for before the last action may come after the one that shows its result.
+    const isLatest = asked.next();
+    try {
+      const listing = await port.load();
+      if (isLatest()) change({ listing });
+    } catch (failure) {
+      if (isLatest()) change({ told: { text: teamFailure(failure), isFailure: true } });
+    }
+  }
+
+  async function run(
+    action: () => Promise<Partial<TeamState>>,
+    words?: RefusalWords,
+    resetUserId?: string,
+  ): Promise<boolean> {
+    if (isDisposed || state.get().isBusy) return false;
+    change({ isBusy: true, resetUserId: undefined });
+    try {
+      change({ ...(await action()), isBusy: false, resetUserId });
+      return true;
+    } catch (failure) {
+      change({ told: { text: teamFailure(failure, words), isFailure: true }, isBusy: false, resetUserId });
+      return false;
+    } finally {
+      void load();
+    }
+  }
+
+  /** Sends nothing, and says how it could be sent. */
+  function refuse(hint: string): false {
+    change({ told: { text: hint, isFailure: true }, resetUserId: undefined });
+    return false;
+  }
+
+  return {
+    getSnapshot: state.get,
+    subscribe: state.subscribe,
+    load,
+
+    async addDriver(typedName: string, typedPhone: string): Promise<boolean> {
+      const name = accepted(personName, typedName);
+      if (name === null) return refuse(NAME_HINT);
+      const phone = phMobile(typedPhone);
+      if (phone === null) return refuse(MOBILE_HINT);
+      return run(async () => shown(await port.addDriver(phone, name)));
+    },
+    async addOffice(typedName: string, typedEmail: string): Promise<boolean> {
+      const name = accepted(personName, typedName);
+      if (name === null) return refuse(NAME_HINT);
+      if (accepted((text) => normalizeContact("office", text), typedEmail) === null)
+        return refuse(EMAIL_HINT);
+      return run(async () => shown(await port.addOffice(typedEmail, name)), { invalid: EMAIL_HINT });
+    },
+    replace: (setup: SetupListingRow) =>
+      run(async () => {
+        change({ code: undefined });
+        return shown(await port.replace(setup));
+      }),
+    revoke: (setup: SetupListingRow) =>
+      run(async () => {
+        change({ code: undefined });
+        await port.revoke(setup);
+        return done(`Setup for ${contactOf(setup)} revoked. Its code no longer works.`);
+      }),
+    async rename(userId: string, typedName: string): Promise<boolean> {
+      const name = accepted(personName, typedName);
+      if (name === null) return refuse(NAME_HINT);
+      const words = {
+        forbidden: "Only an Owner of this company can rename its members. Check your account and try again.",
+        invalid: NAME_HINT,
+      };
+      return run(async () => {
+        await port.rename(userId, name);
+        return done(`Name saved: ${name}.`);
+      }, words);
+    },
+    resetAuthenticator({ userId, label }: TeamMemberRow): Promise<boolean> {
+      const forbidden =
+        "Reset was refused. Verify your own authenticator again, then check this person is an active Office member of only this company.";
+      return run(
+        async () => {
+          await port.resetAuthenticator(userId);
+          return done(
+            `Authenticator reset for ${label}. They were signed out and will set up a new authenticator at their next sign-in.`,
+          );
+        },
+        { forbidden },
+        userId,
+      );
+    },
+    hideCode: () => change({ code: undefined }),
+    dispose() {
+      change({ code: undefined });
+      isDisposed = true;
+    },
+  };
+}
+
+const done = (text: string) => ({ told: { text, isFailure: false } });
+
+function shown(record: SetupCodeRecord): Partial<TeamState> {
+  const { code } = record;
+  if (code === undefined) return done("This request was already saved. Use Replace below to get a new code.");
+  const contact = contactOf(record);
+  return {
+    ...done(`Setup code ready for ${contact}.`),
+    code: { contact, code, isOffice: record.phone === undefined },
+  };
+}
+
+/** What the check makes of the text, or null when it refuses it. */
+function accepted(check: (text: string) => string, text: string): string | null {
+  try {
+    return check(text);
+  } catch {
+    return null;
+  }
+}

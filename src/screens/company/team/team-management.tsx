@@ -1,0 +1,54 @@
+import { useEffect } from "react";
+import { Divider } from "react-native-paper";
+import { Heading, Words } from "../../../ui/account/words";
+import { LiveText } from "../../../ui/frames/live-text";
+import { useScrollToTop } from "../../../ui/frames/scrolling-page";
+import { useHomeFlag } from "../../../ui/home-back";
+import { useOwned } from "../../../ui/use-owned";
+import { useSnapshot } from "../../../ui/use-snapshot";
+import { AddMember, NEW_DRIVER, NEW_OFFICE_MEMBER } from "./add-member";
+import { CodeCard } from "./code-card";
+import { MemberCards } from "./member-cards";
+import { SetupCard } from "./setup-card";
+import { createTeamController } from "./team-controller";
+import type { TeamPort } from "./team-port";
+
+export interface TeamManagementProps {
+  /** The same object for as long as it is the same team. */
+  port: TeamPort;
+  /** Says that the team is made up. */
+  preview: boolean;
+}
+
+/** The team of a company, as its owner adds people to it and helps them back in. Stands right in a frame. */
+export function TeamManagement({ port, preview }: TeamManagementProps) {
+  const team = useOwned(() => createTeamController(port), port);
+  const { listing, told, isBusy, code, resetUserId } = useSnapshot(team);
+  useHomeFlag("busy", isBusy);
+  useEffect(() => void team.load(), [team]);
+
+  const scrollToTop = useScrollToTop();
+  const failure = told.isFailure && resetUserId === undefined ? told : undefined;
+  useEffect(() => {
+    // What was done shows where it was asked for. Why it was not is told a screen above, perhaps.
+    if (failure) scrollToTop();
+  }, [failure, scrollToTop]);
+
+  return (
+    <>
+      <LiveText>{told.text}</LiveText>
+      <AddMember kind={NEW_DRIVER} preview={preview} isBusy={isBusy} add={team.addDriver} />
+      <AddMember kind={NEW_OFFICE_MEMBER} preview={preview} isBusy={isBusy} add={team.addOffice} />
+      {code && <CodeCard key={code.code} shown={code} preview={preview} onHide={team.hideCode} />}
+      <Heading>Setups</Heading>
+      {!listing && <Words>Loading…</Words>}
+      {listing?.setups.length === 0 && <Words>No Driver or Office setups yet.</Words>}
+      {listing?.setups.map((setup) => (
+        <SetupCard key={setup.id} setup={setup} team={team} isBusy={isBusy} />
+      ))}
+      <Divider />
+      <Heading>Team</Heading>
+      {listing && <MemberCards members={listing.members} team={team} />}
+    </>
+  );
+}

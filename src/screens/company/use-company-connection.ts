@@ -1,0 +1,86 @@
+import { useEffect, useEffectEvent, useState } from "react";
+import { appEvents } from "../../platform/app-events";
+import type { AppEvents } from "../../platform/ports";
+import type { AccessSnapshot, CompanyMembership } from "../../session/access";
+import type { SessionController } from "../../session/session-controller";
+import type { SessionSnapshot } from "../../session/session-core";
+import type { CompanyRole } from "../../team/team-records";
+import type { Disposable } from "../../ui/use-owned";
+import { useSnapshot } from "../../ui/use-snapshot";
+import type { CompanyApi } from "./company-api";
+
+export interface CompanyConnectionOptions<Opened> {
+  account: SessionController;
+  api: CompanyApi | undefined;
+  /** Who may work on this screen. */
+  roles: readonly CompanyRole[];
+  /** Opens what the screen works through. */
+  open(company: CompanyMembership, api: CompanyApi): Promise<Opened>;
+  app?: Pick<AppEvents, "onStateChange">;
+}
+
+export interface CompanyConnection<Opened> {
+  /** The chosen company; undefined while nobody may work on it here. */
+  company: CompanyMembership | undefined;
+  /** Undefined while it is being opened, too. */
+  opened: Opened | undefined;
+  /** It could not be opened. Another sign-in or choice of the company tries again. */
+  hasFailed: boolean;
+}
+
+/**
+ * What a screen of the company's own works through, opened for the very sign-in and company of the
+ * moment: with either of them it is disposed, and never shown under the next. Leaving the app locks the
+ * sign-in.
+ */
+export function useCompanyConnection<Opened extends object>(
+  options: CompanyConnectionOptions<Opened & Partial<Disposable>>,
+): CompanyConnection<Opened> {
+  const { account, api, roles, app = appEvents } = options;
+  const session = useSnapshot(account);
+  const access = useSnapshot(account.access);
+  const isOpen = api !== undefined && session.kind === "ready" && access.kind === "ready";
+  const company = isOpen && roles.includes(access.company.role) ? access.company : undefined;
+  const [answer, setAnswer] = useState<Answer<Opened>>();
+  const open = useEffectEvent(options.open);
+
+  useEffect(
+    () =>
+      app.onStateChange((state) => {
+        if (state !== "foreground") account.lock();
+      }),
+    [account, app],
+  );
+
+  useEffect(() => {
+    if (!company || !api) return undefined;
+    let hasEnded = false;
+    let held: (Opened & Partial<Disposable>) | undefined;
+
+    async function connect(chosen: CompanyMembership, reached: CompanyApi) {
+      const opened = await open(chosen, reached).catch(() => undefined);
+      if (hasEnded) {
+        opened?.dispose?.();
+      } else {
+        held = opened;
+        setAnswer({ session, access, opened });
+      }
+    }
+    void connect(company, api);
+    return () => {
+      hasEnded = true;
+      held?.dispose?.();
+      setAnswer(undefined);
+    };
+  }, [company, api, session, access]);
+
+  const current = company && answer?.session === session && answer.access === access ? answer : undefined;
+  return { company, opened: current?.opened, hasFailed: current !== undefined && !current.opened };
+}
+
+/** What came of an opening, and the moment that it was for. */
+interface Answer<Opened> {
+  session: SessionSnapshot;
+  access: AccessSnapshot;
+  opened: Opened | undefined;
+}
