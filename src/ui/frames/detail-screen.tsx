@@ -45,7 +45,14 @@ export function DetailScreen(props: DetailScreenProps) {
 
 const styles = StyleSheet.create({
   scroll: { flexGrow: 1, paddingHorizontal: 16, paddingTop: 12, paddingBottom: 40 },
-  head: { flexDirection: "row", alignItems: "center", gap: space.md },
-  words: { flex: 1, gap: space.xs },
+  // Large letters leave the title too little room beside a stamp, which then goes below it.
+  head: {
+    flexDirection: "row",
+    flexWrap: "wrap",
+    alignItems: "center",
+    columnGap: space.md,
+    rowGap: space.sm,
+  },
+  words: { flexGrow: 1, flexShrink: 1, flexBasis: "60%", gap: space.xs },
   subtitle: { letterSpacing: 1 },
 });

@@ -39,6 +39,8 @@ export function DeliveryReview({ runtime, row, onBack }: DeliveryReviewProps) {
   const [viewedIds, setViewedIds] = useState<readonly string[]>([]);
   const [exception, setException] = useState("");
   const [isConfirming, setConfirming] = useState(false);
+  // What was said of another report's approval would be read as being about this one.
+  const [isAsked, setAsked] = useState(false);
   const isUnsaved = isConfirming || exception !== "";
   useHomeFlag("busy", busy);
   useHomeFlag("unsaved", isUnsaved);
@@ -59,6 +61,7 @@ export function DeliveryReview({ runtime, row, onBack }: DeliveryReviewProps) {
   const mayApprove = isSeen && (!lacksProof || (isOwner && exception.trim() !== ""));
 
   function approve() {
+    setAsked(true);
     // Refused when the report has changed meanwhile: the workspace then shows it as it is now.
     review.confirm(row, lease!, viewedIds, exception).catch(() => {});
   }
@@ -94,7 +97,7 @@ export function DeliveryReview({ runtime, row, onBack }: DeliveryReviewProps) {
           onChangeText={setException}
         />
       )}
-      <LiveText>{message}</LiveText>
+      <LiveText>{isAsked ? message : ""}</LiveText>
       {isConfirming ? (
         <>
           <Text style={[type.bodyStrong, { color: ink }]}>

@@ -30,6 +30,7 @@ export function TodayTab({ runtime, rows, decisions, hasOriginal, busy, open }: 
   const today = useFieldToday(runtime);
   const money = useFieldMoney(runtime);
   const tasks = tasksOf({ rows, decisions, hasOriginal, money, open });
+  const isReading = busy || !decisions.isCurrent || money?.kind === "loading";
   return (
     <>
       <MoneyNow money={money} />
@@ -39,7 +40,9 @@ export function TodayTab({ runtime, rows, decisions, hasOriginal, busy, open }: 
       ))}
       {tasks.length === 0 && (
         <View style={officeStyles.card}>
-          <Text style={officeStyles.body}>Nothing needs you right now.</Text>
+          <Text style={officeStyles.body}>
+            {isReading ? "Checking what needs you…" : "Nothing needs you right now."}
+          </Text>
         </View>
       )}
       {today?.kind === "ready" && <TripsToday counts={today.counts} disabled={busy} onPress={open.trips} />}
@@ -92,7 +95,7 @@ function tasksOf({
       tone: "wait",
       title: `${counted(undecided, "expense or collection", "expenses and collections")} to decide`,
       detail: "Driver reports with money attached",
-      onPress: open.review,
+      onPress: open.money && open.review,
     },
     {
       isDue: changed > 0,
