@@ -114,6 +114,14 @@ export function createPreviewWorkspace({ phone = createMemoryPhone(), files = cr
       }
       if (!(await field.save(field.getSnapshot().draft!))) throw new Error(field.getSnapshot().message);
     },
+    /** Has the driver send these reports, the first of each trip before the second of any, and sign out. */
+    async sendReports(...reports: readonly SampleReport[]) {
+      await workspace.enter(driver);
+      await field.download();
+      for (const [place, report] of reports.entries()) await workspace.report(place % 3, report);
+      await until(field, () => field.getSnapshot().queue.every(({ transfer }) => transfer === "uploaded"));
+      await account.signout();
+    },
     /** The next run of the app, after this one was ended at this very moment. */
     async afterKill() {
       const left = await files.afterKill();

@@ -1,18 +1,13 @@
-import { Stack } from "expo-router";
-import { PaperProvider } from "react-native-paper";
 import { vi } from "vitest";
-import { DialogHost } from "../src/platform/dialogs";
 import { pictures } from "../src/platform/pictures";
 import {
   OfficeFieldWorkspace,
   type OfficeFieldWorkspaceProps,
 } from "../src/screens/field/office/office-field-workspace";
 import { resetGuide } from "../src/ui/guide/guide";
-import { HomeBackProvider } from "../src/ui/home-back";
 import type { WorkspaceAccount } from "../src/workspaces/sample-company/accounts";
-import { createPreviewWorkspace, driver, type PreviewWorkspace, type SampleReport } from "./field-workspace";
-import { renderRoutes } from "./router";
-import { until } from "./until";
+import { createPreviewWorkspace, type PreviewWorkspace, type SampleReport } from "./field-workspace";
+import { showInHome } from "./home-screen";
 
 /** Draws every picture at once: a page of tests has none, and the photos lie on the phone in memory. */
 export function drawPictures() {
@@ -43,30 +38,13 @@ export async function openOfficeWorkspace(
 ) {
   const workspace = await createPreviewWorkspace().open();
   const { runtime } = workspace;
-  const { field, review, session } = runtime;
-  if (reports.length > 0) {
-    await workspace.enter(driver);
-    await field.download();
-    for (const [place, report] of reports.entries()) await workspace.report(place % 3, report);
-    await until(field, () => field.getSnapshot().queue.every(({ transfer }) => transfer === "uploaded"));
-    await runtime.account.signout();
-  }
+  const { review, session } = runtime;
+  if (reports.length > 0) await workspace.sendReports(...reports);
   const { companyId } = await workspace.enter(account);
   resetGuide(account.id, companyId);
   await before?.(workspace);
   await review.refresh();
 
-  const Home = () => (
-    <HomeBackProvider>
-      <OfficeFieldWorkspace runtime={runtime} onAccount={review.clear} {...props} />
-    </HomeBackProvider>
-  );
-  const Layout = () => (
-    <PaperProvider>
-      <Stack />
-      <DialogHost />
-    </PaperProvider>
-  );
-  renderRoutes({ _layout: Layout, index: Home });
+  showInHome(() => <OfficeFieldWorkspace runtime={runtime} onAccount={review.clear} {...props} />);
   return { ...workspace, lease: session.getSnapshot()! };
 }

@@ -40,6 +40,11 @@ const connected = {
   moneyDriver: "Your cash, collections and reimbursements are in My cash.",
   moneyOffline: "Offline. Company balances are not shown until the connection is restored.",
   moneyDriverButton: "Your cash",
+  moneyNotice: "",
+  /** What takes the office's money requests, as it is called in sentences. */
+  moneyServer: "server",
+  checkResult: "Check server result",
+  retryBody: "The server checks current access and records before saving.",
   refusedCheckBody: "The company server refused this request. Check its server result.",
   refusedBody: "The company server refused this request and has no saved result for it. Nothing was saved.",
   discardAction: "Discard refused request",
@@ -89,6 +94,10 @@ const preview: FieldCopy = {
   moneyDriver: "Driver cash and reports are in Field work.",
   moneyOffline: "Offline simulation. Company balances are not shown until the sample connection is restored.",
   moneyDriverButton: "Open your field work",
+  moneyNotice: "Synthetic validation only. Live financial access is not enabled in this build.",
+  moneyServer: "local evaluation",
+  checkResult: "Check local result",
+  retryBody: "The local evaluation checks its current sample access and records before saving.",
   refusedCheckBody: "The local sample service refused this request. Check its local result.",
   refusedBody:
     "The local sample service refused this request and has no saved result for it. Nothing was saved.",

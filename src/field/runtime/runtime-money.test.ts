@@ -1,18 +1,13 @@
 import { expect, test } from "vitest";
 import { createPreviewWorkspace, driver, owner } from "../../../test-support/field-workspace";
-import { until } from "../../../test-support/until";
 import { manilaDate } from "../../basics/dates";
 import { PendingFieldFinancialRequest } from "../services/billing-service";
 
 /** The owner, with an expense in the company's book that a driver reported. */
 async function ownerAtWork() {
   const workspace = await createPreviewWorkspace().open();
-  const { account, field, finance, review } = workspace.runtime;
-  await workspace.enter(driver);
-  await field.download();
-  await workspace.report(0, { kind: "expense", amount: "250", description: "Skyway" });
-  await until(field, () => field.getSnapshot().queue.every(({ transfer }) => transfer === "uploaded"));
-  await account.signout();
+  const { finance, review } = workspace.runtime;
+  await workspace.sendReports({ kind: "expense", amount: "250", description: "Skyway" });
 
   const lease = await workspace.enter(owner);
   await review.refresh();

@@ -1,0 +1,116 @@
+import type { ReactElement } from "react";
+import type {
+  CashSource,
+  CollectionSource,
+  DriverCashSource,
+  LastPayment,
+  MoneySourceDetail,
+  ReimbursementSource,
+} from "../../money-book/messages/money-source";
+import { formatPesos } from "../../money-book/money";
+import { cashSourceLabels } from "../../ui/kit/money-words";
+import { tripNo } from "../../ui/kit/trip-words";
+import { paymentMethodLabels } from "./request-presentation";
+import { SourceAmount, SourceCard, SourceLine, SourceNote } from "./source-card";
+
+/** What a driver received, holds, or is owed. */
+export function MoneySourceCard({ detail }: { detail: MoneySourceDetail }) {
+  return <SourceCard title={detail.driver.label}>{linesOf(detail)}</SourceCard>;
+}
+
+function linesOf(detail: MoneySourceDetail): ReactElement {
+  switch (detail.view) {
+    case "collection":
+      return <CollectionLines {...detail.source} />;
+    case "cash":
+      return <CashLines {...detail.source} />;
+    case "driver-cash":
+      return <DriverCashLines {...detail.source} />;
+    default:
+      return <ReimbursementLines {...detail.source} />;
+  }
+}
+
+function CollectionLines(source: CollectionSource) {
+  const { customer, status, tripId, receivedDate, method, reviewNote } = source;
+  return (
+    <>
+      <SourceLine>{`${customer.label} · ${status}`}</SourceLine>
+      <SourceAmount>{`Reported collection: ${formatPesos(source.amountCentavos)}`}</SourceAmount>
+      <SourceLine>{[tripNo(tripId), receivedDate, paymentMethodLabels[method]].join(" · ")}</SourceLine>
+      <SourceLine>{`Reference: ${source.reference}`}</SourceLine>
+      <SourceLine>{source.note}</SourceLine>
+      <SourceNote>
+        {status === "approved"
+          ? "Office verified this collection. It is not new revenue."
+          : "This report has not created a customer receipt or driver cash."}
+      </SourceNote>
+      {reviewNote !== null && <SourceLine>{`Office decision: ${reviewNote}`}</SourceLine>}
+    </>
+  );
+}
+
+function DriverCashLines({ currentBalanceCentavos, entryCount }: DriverCashSource) {
+  return (
+    <>
+      <SourceAmount>{`Current tracked cash: ${formatPesos(currentBalanceCentavos)}`}</SourceAmount>
+      <SourceLine>{`${entryCount} cash records. An empty history has no recorded custody.`}</SourceLine>
+      <SourceNote>
+        Record actual advances, acknowledged handovers or counts. Opening this driver does not create a cash
+        movement.
+      </SourceNote>
+    </>
+  );
+}
+
+function CashLines(source: CashSource) {
+  const { action, discrepancyCentavos } = source;
+  return (
+    <>
+      <SourceLine>{cashSourceLabels[action]}</SourceLine>
+      <SourceAmount>
+        {`${action === "count" ? "Counted" : "Recorded amount"}: ${formatPesos(source.amountCentavos)}`}
+      </SourceAmount>
+      <SourceLine>{`${source.occurredDate} · ${source.reference}`}</SourceLine>
+      <SourceLine>{source.note}</SourceLine>
+      <SourceLine>{`Expected before this record: ${formatPesos(source.expectedBefore)}`}</SourceLine>
+      <SourceLine>{`Balance after this record: ${formatPesos(source.balanceAfter)}`}</SourceLine>
+      {discrepancyCentavos !== null && (
+        <>
+          <SourceLine>{`Difference at this count: ${formatPesos(discrepancyCentavos)}`}</SourceLine>
+          <SourceNote>
+            A count records an observation. It does not change custody or create a payroll deduction.
+          </SourceNote>
+        </>
+      )}
+      <SourceLine>{`Current tracked cash: ${formatPesos(source.currentBalanceCentavos)}`}</SourceLine>
+    </>
+  );
+}
+
+function ReimbursementLines(source: ReimbursementSource) {
+  const { tripId, incurredDate, attachmentCount, paymentCount, lastPayment } = source;
+  return (
+    <>
+      <SourceLine>{source.description}</SourceLine>
+      <SourceLine>{`${tripNo(tripId)} · ${incurredDate} · ${attachmentCount} supporting photos`}</SourceLine>
+      <SourceLine>{`Approved personal expense: ${formatPesos(source.amountCentavos)}`}</SourceLine>
+      <SourceLine>{`Reimbursed to date: ${formatPesos(source.reimbursedCentavos)}`}</SourceLine>
+      <SourceAmount>{`Remaining payable: ${formatPesos(source.remainingCentavos)}`}</SourceAmount>
+      <SourceNote>
+        {`${paymentCount} recorded payments. Personal reimbursements do not change company cash held by the driver.`}
+      </SourceNote>
+      {lastPayment && <PaymentLines {...lastPayment} />}
+    </>
+  );
+}
+
+function PaymentLines({ amountCentavos, paidDate, method, reference, note }: LastPayment) {
+  return (
+    <>
+      <SourceLine>{`Latest payment: ${formatPesos(amountCentavos)}`}</SourceLine>
+      <SourceLine>{[paidDate, paymentMethodLabels[method], reference].join(" · ")}</SourceLine>
+      <SourceLine>{note}</SourceLine>
+    </>
+  );
+}

@@ -1,0 +1,78 @@
+import { cleanup, screen } from "@testing-library/react";
+import { Text } from "react-native";
+import { afterEach, expect, test } from "vitest";
+import { isEnabled, press } from "../../../test-support/driver-screens";
+import { showInHome } from "../../../test-support/home-screen";
+import { openMoneyOffice } from "../../../test-support/money-office";
+import type { SyntheticFault } from "../../field-server/ports";
+import { OperationRecoveryWorkspace } from "./operation-recovery-workspace";
+
+afterEach(cleanup);
+
+/** The owner says of a trip that it had no toll, and the network fails. */
+async function loseCoverage(fault: SyntheticFault) {
+  const { runtime, lease } = await openMoneyOffice();
+  const action = runtime.financialAction(lease, {
+    view: "trip",
+    sourceId: "FIELD-001",
+    action: "set-coverage",
+  });
+  await action.open();
+  action.change({ category: "toll", state: "not_applicable", reason: "No toll road" });
+  await action.review();
+  runtime.finance.arm!(fault);
+  await action.confirm(action.getSnapshot().confirmation!);
+  expect(action.getSnapshot().phase).toBe("pending");
+  return runtime.financialRecovery(lease);
+}
+
+test("a save whose answer was lost is confirmed by its result", async () => {
+  const controller = await loseCoverage("lost-reply");
+  showInHome(() => <OperationRecoveryWorkspace controller={controller} />);
+  await screen.findByText("Confirmation pending");
+  screen.getByText("No toll road");
+  await press("Check local result");
+  await screen.findByText("Original request confirmed by the local evaluation.");
+  screen.getByText("Original request confirmed");
+  screen.getByText(/^Recorded on: \d{4}-\d\d-\d\d · Manila$/);
+});
+
+test("a save that never arrived is sent again by who has looked at it, as it stands now", async () => {
+  const controller = await loseCoverage("before-post");
+  showInHome(() => <OperationRecoveryWorkspace controller={controller} />);
+  await press("Check local result");
+  await press("Review original retry");
+  screen.getByText("Send this same request again?");
+  expect(screen.queryByRole("button", { name: "Read saved request" })).toBeNull();
+  // Something else reads the request meanwhile: the question was about another moment.
+  await controller.read();
+  await press("Check local result");
+  expect(screen.queryByText("Send this same request again?")).toBeNull();
+  await press("Review original retry");
+  await press("Retry original request");
+  await screen.findByText("Original request confirmed");
+});
+
+test("what must be seen again before a retry is shown when there is one", async () => {
+  const controller = await loseCoverage("before-post");
+  showInHome(() => (
+    <OperationRecoveryWorkspace
+      controller={controller}
+      evidence={<Text>The photos</Text>}
+      retryAllowed={false}
+    />
+  ));
+  await screen.findByText("Confirmation pending");
+  expect(screen.queryByText("The photos")).toBeNull();
+  await press("Check local result");
+  await screen.findByText("The photos");
+  expect(isEnabled("Review original retry")).toBe(false);
+});
+
+test("a connected build speaks of the company's server, and of no preview", async () => {
+  const controller = await loseCoverage("lost-reply");
+  showInHome(() => <OperationRecoveryWorkspace controller={controller} isPreview={false} />);
+  await press("Check server result");
+  await screen.findByText("Original request confirmed by the server.");
+  expect(screen.queryByText("Local integration preview")).toBeNull();
+});

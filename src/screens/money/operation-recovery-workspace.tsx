@@ -1,0 +1,109 @@
+import { useState, type ReactNode } from "react";
+import { Text } from "react-native";
+import { statementPostingDate } from "../../money-book/views/posted-rows";
+import type { RetainedRecoveryView } from "../../requests/recovery-view";
+import { isSessionPreview } from "../../session/settings";
+import { fieldCopy } from "../../session/wording";
+import { officeStyles } from "../../ui/frames/office-styles";
+import { ReceiptAction } from "../../ui/frames/receipt-action";
+import { useHomeFlag } from "../../ui/home-back";
+import { MoneyScreen } from "../../ui/kit/money/money-screen";
+import { useForegroundController } from "../../ui/use-foreground-controller";
+import { useLeaveGuard } from "../../ui/use-leave-guard";
+import { useSnapshot } from "../../ui/use-snapshot";
+import { OperationRequestSummary } from "./operation-request-summary";
+import { RetainedRequest, type Prompt } from "./retained-request";
+
+export interface OperationRecoveryWorkspaceProps {
+  controller: RetainedRecoveryView<{ readonly postedAt: string }>;
+  onBack?: (() => void) | undefined;
+  /** What has to be seen again before a retry. */
+  evidence?: ReactNode;
+  /** False until it was seen. */
+  retryAllowed?: boolean;
+  /** Draws the request, for other requests than those about trips' costs and drivers' money. */
+  requestSummary?(bytes: string): ReactNode;
+  /** Says that nothing is kept. */
+  emptyMessage?: string;
+  isPreview?: boolean;
+}
+
+/** Settles the one money request whose outcome is open: by its result, and never by making it anew. */
+export function OperationRecoveryWorkspace(props: OperationRecoveryWorkspaceProps) {
+  const { controller, onBack, evidence, retryAllowed = true, isPreview = isSessionPreview } = props;
+  const {
+    requestSummary = (bytes) => <OperationRequestSummary bytes={bytes} />,
+    emptyMessage = "No retained operation request for this account on this phone.",
+  } = props;
+  const snapshot = useSnapshot(controller);
+  const { phase, journal } = snapshot;
+  const [prompt, setPrompt] = useState<Prompt | null>(null);
+  // Whatever has changed since the user was asked, they look at again first.
+  const openPrompt = prompt?.snapshot === snapshot ? prompt : null;
+  const busy = phase === "saving" || phase === "loading";
+
+  useForegroundController(controller, { read: () => void controller.read() });
+  useHomeFlag("busy", busy);
+  useLeaveGuard({
+    ...NOTHING_ENTERED,
+    busy,
+    busyText: "Wait for the original request check or save to finish.",
+  });
+
+  const message = snapshot.message.replaceAll(/\bserver\b/g, fieldCopy(!isPreview).moneyServer);
+  return (
+    <MoneyScreen
+      title="Request recovery"
+      subtitle="Check the original result before sending again"
+      back={
+        onBack && (
+          <ReceiptAction disabled={busy} onPress={onBack}>
+            Back to source record
+          </ReceiptAction>
+        )
+      }
+      phase={phase}
+      message={message}
+      isAlert={phase === "blocked" || phase === "uncertain"}
+      isQuiet={phase === "ready"}
+      busy={busy ? "Checking original request" : undefined}
+      isPreview={isPreview}
+    >
+      {journal?.pending && (
+        <RetainedRequest
+          controller={controller}
+          snapshot={snapshot}
+          pending={journal.pending}
+          prompt={openPrompt}
+          ask={setPrompt}
+          evidence={evidence}
+          retryAllowed={retryAllowed}
+          isPreview={isPreview}
+        >
+          {requestSummary(journal.pending.bytes)}
+        </RetainedRequest>
+      )}
+      {journal?.completed && (
+        <>
+          <Text role="heading" style={officeStyles.section}>
+            Original request confirmed
+          </Text>
+          {requestSummary(journal.completed.bytes)}
+          <Text style={officeStyles.body}>
+            {`Recorded on: ${statementPostingDate(journal.completed.receipt.postedAt)} · Manila`}
+          </Text>
+        </>
+      )}
+      {phase === "ready" && !journal?.pending && !journal?.completed && (
+        <Text style={officeStyles.body}>{emptyMessage}</Text>
+      )}
+      {!openPrompt && (
+        <ReceiptAction disabled={busy} onPress={() => void controller.read()}>
+          Read saved request
+        </ReceiptAction>
+      )}
+    </MoneyScreen>
+  );
+}
+
+const NOTHING_ENTERED = { unsaved: false, title: "", text: "" } as const;

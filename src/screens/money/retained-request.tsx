@@ -1,0 +1,122 @@
+import type { ReactNode } from "react";
+import { Text, View } from "react-native";
+import type { RetainedRecoveryView } from "../../requests/recovery-view";
+import type { RetainedSnapshot } from "../../requests/retained-controller";
+import type { PendingRequest } from "../../requests/retained-journal";
+import { fieldCopy } from "../../session/wording";
+import { officeStyles } from "../../ui/frames/office-styles";
+import { ReceiptAction } from "../../ui/frames/receipt-action";
+
+/** What the user is asked to confirm, and what they saw then. */
+export interface Prompt {
+  readonly snapshot: RetainedSnapshot;
+  readonly step: "retry" | "discard";
+}
+
+export interface RetainedRequestProps {
+  controller: RetainedRecoveryView;
+  snapshot: RetainedSnapshot;
+  pending: PendingRequest;
+  prompt: Prompt | null;
+  ask(prompt: Prompt | null): void;
+  evidence: ReactNode;
+  retryAllowed: boolean;
+  isPreview: boolean;
+  /** The request itself. */
+  children: ReactNode;
+}
+
+/** A request whose outcome is open, and the one step that leads on from here. */
+export function RetainedRequest(props: RetainedRequestProps) {
+  const { controller, snapshot, pending, prompt, ask, evidence, retryAllowed, isPreview, children } = props;
+  const { phase } = snapshot;
+  const copy = fieldCopy(!isPreview);
+  const isAbsent = phase === "retry_ready";
+  return (
+    <>
+      <Text role="heading" style={officeStyles.section}>
+        {isAbsent ? "No saved result found" : "Confirmation pending"}
+      </Text>
+      {children}
+      <Text style={officeStyles.body}>{explanationOf(pending, copy)}</Text>
+      {isAbsent && evidence}
+      {!isAbsent && (
+        <ReceiptAction primary disabled={phase === "saving"} onPress={() => void controller.reconcile()}>
+          {copy.checkResult}
+        </ReceiptAction>
+      )}
+      {isAbsent && !prompt && (
+        <>
+          <ReceiptAction primary disabled={!retryAllowed} onPress={() => ask({ snapshot, step: "retry" })}>
+            Review original retry
+          </ReceiptAction>
+          {pending.status === "refused_not_found" && (
+            <ReceiptAction onPress={() => ask({ snapshot, step: "discard" })}>
+              {copy.discardAction}
+            </ReceiptAction>
+          )}
+        </>
+      )}
+      {prompt?.step === "retry" && (
+        <Question
+          title="Send this same request again?"
+          text={`The details and original request ID stay exactly the same. ${copy.retryBody}`}
+          yes="Retry original request"
+          disabled={!retryAllowed}
+          onYes={() => void controller.retryOriginal()}
+          no="Keep request pending"
+          onNo={() => ask(null)}
+        />
+      )}
+      {prompt?.step === "discard" && (
+        <Question
+          title={copy.discardTitle}
+          text={copy.discardBody}
+          yes={copy.discardAction}
+          onYes={() => void controller.discard()}
+          no={copy.discardKeep}
+          onNo={() => ask(null)}
+        />
+      )}
+    </>
+  );
+}
+
+interface QuestionProps {
+  title: string;
+  text: string;
+  yes: string;
+  onYes(): void;
+  disabled?: boolean;
+  no: string;
+  onNo(): void;
+}
+
+function Question({ title, text, yes, onYes, disabled = false, no, onNo }: QuestionProps) {
+  return (
+    <View style={officeStyles.card}>
+      <Text role="heading" style={officeStyles.section}>
+        {title}
+      </Text>
+      <Text style={officeStyles.body}>{text}</Text>
+      <ReceiptAction
+        primary
+        disabled={disabled}
+        onPress={() => {
+          // Closed first: a second press finds nothing to send.
+          onNo();
+          onYes();
+        }}
+      >
+        {yes}
+      </ReceiptAction>
+      <ReceiptAction onPress={onNo}>{no}</ReceiptAction>
+    </View>
+  );
+}
+
+function explanationOf({ status }: PendingRequest, copy: ReturnType<typeof fieldCopy>): string {
+  if (status === "refused_not_found") return copy.refusedBody;
+  if (status === "refused") return copy.refusedCheckBody;
+  return "Keep this original request. A missing reply does not mean the save failed. Do not create another copy.";
+}
