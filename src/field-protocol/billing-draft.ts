@@ -37,7 +37,7 @@ interface WriteOffFields {
 }
 
 /** What the office enters for each kind, exactly as entered. */
-interface BillingFields {
+export interface BillingFields {
   "record-charges": ChargeFields;
   "correct-charges": ChargeFields;
   "record-customer-receipt": ReceiptFields;
@@ -177,6 +177,13 @@ const FORMS: { readonly [Kind in FinancialKind]: BillingForm<Kind> } = {
 
 const LONGEST_RATE = 18;
 const MOST_RATES = 50;
+
+/** What a form of this kind holds before anything is entered. */
+export const emptyBillingEntries = <Kind extends FinancialKind>(
+  kind: Kind,
+): Readonly<BillingFields[Kind]> => ({
+  ...FORMS[kind].empty,
+});
 
 /** A new form of this kind; nothing for a kind that is no billing. */
 export function emptyBillingDraft<Kind extends FinancialKind>(kind: Kind): DraftOf<Kind>;

@@ -1,5 +1,5 @@
 import type { SourceAction } from "../../money-book/messages/source-actions";
-import type { CashAction, CoverageState } from "../../money-book/model/commands";
+import type { CashAction, CoverageState, PaymentMethod } from "../../money-book/model/commands";
 import type { CostCategory } from "../../money-book/money";
 
 /** What became of a driver's cash, as its records say it; the cash form has words of its own. */
@@ -39,4 +39,10 @@ export const costCategoryLabels: Readonly<Record<CostCategory, string>> = {
   toll: "Toll",
   loading: "Loading",
   other: "Other direct costs",
+};
+
+/** How the company pays somebody back. */
+export const paymentMethodLabels: Readonly<Record<PaymentMethod, string>> = {
+  cash: "Cash",
+  bank_transfer: "Bank transfer",
 };

@@ -1,5 +1,5 @@
 import { Text } from "react-native";
-import type { ReceiptFields } from "../../../field-protocol/billing-draft";
+import { emptyBillingEntries, type ReceiptFields } from "../../../field-protocol/billing-draft";
 import type { PaymentMethod } from "../../../money-book/model/commands";
 import { officeStyles } from "../../frames/office-styles";
 import { ReceiptAction } from "../../frames/receipt-action";
@@ -15,14 +15,7 @@ import { FormError } from "./form-error";
 
 export type ReceiptDraft = Readonly<ReceiptFields>;
 
-export const emptyReceiptDraft = (): ReceiptDraft => ({
-  amount: "",
-  date: "",
-  method: null,
-  reference: "",
-  note: "",
-  verified: false,
-});
+export const emptyReceiptDraft = (): ReceiptDraft => emptyBillingEntries("record-customer-receipt");
 
 /** How money came in from a customer. */
 export const receiptMethodLabels: Readonly<Record<PaymentMethod, string>> = {

@@ -1,5 +1,4 @@
 import { Text } from "react-native";
-import type { PaymentMethod } from "../../../money-book/model/commands";
 import { recordReimbursement, type ReimbursementFields } from "../../../requests/source-actions/payments";
 import { officeStyles } from "../../frames/office-styles";
 import { ReceiptAction } from "../../frames/receipt-action";
@@ -9,6 +8,7 @@ import type { Entries } from "../entries";
 import { EntryCheck, EntrySelection, EntryText } from "../entry-fields";
 import type { ChoiceRequest } from "../expense-choices";
 import { FormCard } from "../form-card";
+import { paymentMethodLabels } from "../money-words";
 import { optionsOf } from "../options";
 import { AMOUNT, DATE, NOTE, REFERENCE } from "./entry-kinds";
 
@@ -22,7 +22,7 @@ export interface ReimbursementFormProps {
   review(): void;
 }
 
-const METHODS = optionsOf<PaymentMethod>({ cash: "Cash", bank_transfer: "Bank transfer" });
+const METHODS = optionsOf(paymentMethodLabels);
 
 /** Records that the company paid back what a driver had spent. An edit leaves the tick to the form's owner. */
 export function ReimbursementForm({ entries, choose, review }: ReimbursementFormProps) {

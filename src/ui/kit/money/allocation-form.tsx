@@ -1,0 +1,110 @@
+import { Text } from "react-native";
+import { emptyBillingEntries, type BillingFields } from "../../../field-protocol/billing-draft";
+import { formatPesos, sumCentavos } from "../../../money-book/money";
+import type { CustomerSettlement, SettledCharge } from "../../../money-book/views/customer-settlement";
+import { officeStyles } from "../../frames/office-styles";
+import { ReceiptAction } from "../../frames/receipt-action";
+import { useScheme } from "../../theme/scheme";
+import { useSnapshotPart } from "../../use-snapshot";
+import { resetting, type Entries } from "../entries";
+import { EntryCheck, EntryText } from "../entry-fields";
+import type { ChoiceRequest } from "../expense-choices";
+import { FormCard } from "../form-card";
+import { SelectionField } from "../selection-field";
+import { AmountLine } from "./amount-line";
+import { AMOUNT, NOTE } from "./entry-kinds";
+import { FormError } from "./form-error";
+
+export type AllocationDraft = Readonly<BillingFields["allocate-receipt"]>;
+
+export const emptyAllocationDraft = (): AllocationDraft => emptyBillingEntries("allocate-receipt");
+
+export interface AllocationFormProps {
+  entries: Entries<AllocationDraft>;
+  /** Of the customer, as it is now. */
+  value: Pick<CustomerSettlement, "receipts" | "charges" | "applications">;
+  /** What each receipt is known by, by its id. */
+  references: Readonly<Record<string, string>>;
+  disabled?: boolean;
+  /** Why the entries were refused; empty for no reason. */
+  error?: string;
+  choose(request: ChoiceRequest): void;
+  review(): void;
+}
+
+/** Settles a charge with what a customer has paid already. */
+export function AllocationForm(props: AllocationFormProps) {
+  const { value, references, disabled = false, error = "", choose, review } = props;
+  useScheme();
+  const entries = resetting(props.entries, { reviewed: false });
+  const receipt = useSnapshotPart(entries, ({ receiptId }) => byId(value.receipts, receiptId));
+  const charge = useSnapshotPart(entries, ({ chargeId }) => byId(value.charges, chargeId));
+  const isReviewed = useSnapshotPart(entries, ({ reviewed }) => reviewed);
+  const applied = value.applications.filter(
+    ({ receiptId, chargeId }) => receiptId === receipt?.id && chargeId === charge?.id,
+  );
+  const referenceOf = ({ id }: { id: string }) => references[id] ?? id;
+
+  // The total of one pair is never meant for another.
+  const chooseReceipt = () =>
+    choose({
+      title: "Choose receipt to apply",
+      options: value.receipts.map((each) => ({
+        value: each.id,
+        label: `${referenceOf(each)} · Available ${formatPesos(each.unapplied)}`,
+      })),
+      choose: (receiptId) => entries.change({ receiptId, total: "" }),
+    });
+  const chooseCharge = () =>
+    choose({
+      title: "Choose matching customer charge",
+      options: value.charges.map((each) => ({
+        value: each.id,
+        label: `${nameOf(each)} · Due ${formatPesos(each.due)}`,
+      })),
+      choose: (chargeId) => entries.change({ chargeId, total: "" }),
+    });
+
+  const field = { entries, disabled };
+  return (
+    <FormCard>
+      <SelectionField
+        label="Payment receipt"
+        value={receipt && referenceOf(receipt)}
+        placeholder="Choose receipt"
+        icon="cash"
+        disabled={disabled}
+        onPress={chooseReceipt}
+      />
+      <SelectionField
+        label="Trip charge"
+        value={charge && nameOf(charge)}
+        placeholder="Choose customer charge"
+        icon="truck-outline"
+        disabled={disabled}
+        onPress={chooseCharge}
+      />
+      {receipt && <AmountLine label="Available from receipt: ">{formatPesos(receipt.unapplied)}</AmountLine>}
+      {charge && <AmountLine label="Remaining charge due: ">{formatPesos(charge.due)}</AmountLine>}
+      <AmountLine label="Already applied from this receipt to this charge: ">
+        {formatPesos(sumCentavos(applied.map(({ activeCentavos }) => activeCentavos)))}
+      </AmountLine>
+      <EntryText {...field} entry="total" label="Total applied to this charge (PHP)" {...AMOUNT} />
+      <Text style={officeStyles.body}>
+        Enter the new total for this receipt and charge, including any amount already applied. Only the
+        increase will use the selected cash or noncash balance.
+      </Text>
+      <EntryText {...field} entry="note" label="Application note" {...NOTE} />
+      <EntryCheck {...field} entry="reviewed" label="I checked the receipt, charge and total" />
+      <FormError>{error}</FormError>
+      <ReceiptAction primary disabled={disabled || !receipt || !charge || !isReviewed} onPress={review}>
+        Review payment application
+      </ReceiptAction>
+    </FormCard>
+  );
+}
+
+const byId = <Item extends { id: string }>(items: readonly Item[], wanted: string) =>
+  items.find(({ id }) => id === wanted);
+
+const nameOf = ({ opening, tripId }: SettledCharge) => (opening ? "Opening debt" : tripId);

@@ -1,0 +1,36 @@
+import { StyleSheet, Text, View } from "react-native";
+import { useRoles } from "../../theme/scheme";
+import { type } from "../../theme/tokens";
+import { MoneyFigure } from "../money-figure";
+
+export interface AmountLineProps {
+  /** The words before the amount, with the space between them. */
+  label: string;
+  /** The amount as `formatPesos` writes it. */
+  children: string;
+  /** The words after it. */
+  after?: string;
+  /** The line names what follows it. */
+  strong?: boolean;
+  color?: string | undefined;
+}
+
+/**
+ * A line of words with an amount that stands out from them. An amount that doesn't fit goes below the words
+ * whole: broken after its minus, it would read as money that is there.
+ */
+export function AmountLine({ label, children, after, strong = false, color }: AmountLineProps) {
+  const { ink, muted } = useRoles();
+  const words = strong ? [type.bodyStrong, { color: color ?? ink }] : [type.body, { color: color ?? muted }];
+  return (
+    <View style={styles.line}>
+      <Text style={words}>{label}</Text>
+      <MoneyFigure color={color}>{children}</MoneyFigure>
+      {after !== undefined && <Text style={words}>{after}</Text>}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  line: { flexDirection: "row", flexWrap: "wrap", alignItems: "baseline" },
+});

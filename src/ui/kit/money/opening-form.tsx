@@ -1,0 +1,56 @@
+import { Text } from "react-native";
+import { emptyBillingEntries, type BillingFields } from "../../../field-protocol/billing-draft";
+import { officeStyles } from "../../frames/office-styles";
+import { ReceiptAction } from "../../frames/receipt-action";
+import { useScheme } from "../../theme/scheme";
+import { useSnapshotPart } from "../../use-snapshot";
+import { resetting, type Entries } from "../entries";
+import { EntryCheck, EntryText } from "../entry-fields";
+import { FormCard } from "../form-card";
+import { AMOUNT, DATE, NOTE, REFERENCE } from "./entry-kinds";
+
+export type OpeningDraft = Readonly<BillingFields["record-opening"]>;
+
+export const emptyOpeningDraft = (): OpeningDraft => emptyBillingEntries("record-opening");
+
+export interface OpeningFormProps {
+  entries: Entries<OpeningDraft>;
+  /** Whose balances they are. What was entered for the other one stays, unseen. */
+  target: "customer" | "driver";
+  review(): void;
+}
+
+/** Records what was owed on the day on which the company began to keep its money here. */
+export function OpeningForm({ target, review, ...props }: OpeningFormProps) {
+  useScheme();
+  const entries = resetting(props.entries, { verified: false });
+  const isVerified = useSnapshotPart(entries, ({ verified }) => verified);
+  return (
+    <FormCard title="Verified opening records">
+      <EntryText entries={entries} entry="date" label="Cutover date (YYYY-MM-DD)" {...DATE} />
+      <Text style={officeStyles.body}>
+        Use the agreed company cutover date. Enter 0 explicitly where there is no balance. No automatic
+        offset.
+      </Text>
+      {target === "customer" ? (
+        <>
+          <EntryText entries={entries} entry="debt" label="Opening debt (PHP)" {...AMOUNT} />
+          <EntryText entries={entries} entry="deposit" label="Historical cash deposit (PHP)" {...AMOUNT} />
+          <EntryText entries={entries} entry="credit" label="Noncash credit (PHP)" {...AMOUNT} />
+        </>
+      ) : (
+        <EntryText entries={entries} entry="custody" label="Opening driver custody (PHP)" {...AMOUNT} />
+      )}
+      <EntryText entries={entries} entry="reference" label="Opening reference" {...REFERENCE} />
+      <EntryText entries={entries} entry="note" label="Opening evidence note" {...NOTE} />
+      <EntryCheck
+        entries={entries}
+        entry="verified"
+        label="I verified these original balances and approve the cutover"
+      />
+      <ReceiptAction primary disabled={!isVerified} onPress={review}>
+        Review opening balances
+      </ReceiptAction>
+    </FormCard>
+  );
+}

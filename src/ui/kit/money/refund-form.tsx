@@ -1,0 +1,61 @@
+import { Text } from "react-native";
+import { emptyBillingEntries, type BillingFields } from "../../../field-protocol/billing-draft";
+import { officeStyles } from "../../frames/office-styles";
+import { ReceiptAction } from "../../frames/receipt-action";
+import { useScheme } from "../../theme/scheme";
+import { useSnapshotPart } from "../../use-snapshot";
+import type { Entries } from "../entries";
+import { EntryCheck, EntrySelection, EntryText } from "../entry-fields";
+import type { ChoiceRequest } from "../expense-choices";
+import { FormCard } from "../form-card";
+import { paymentMethodLabels } from "../money-words";
+import { optionsOf } from "../options";
+import { AMOUNT, DATE, NOTE, REFERENCE } from "./entry-kinds";
+
+export type RefundDraft = Readonly<BillingFields["record-refund"]>;
+
+export const emptyRefundDraft = (): RefundDraft => emptyBillingEntries("record-refund");
+
+export interface RefundFormProps {
+  entries: Entries<RefundDraft>;
+  choose(request: ChoiceRequest): void;
+  review(): void;
+}
+
+const METHODS = optionsOf(paymentMethodLabels);
+
+/** Records that the company paid a customer back. An edit leaves the tick to the form's owner. */
+export function RefundForm({ entries, choose, review }: RefundFormProps) {
+  useScheme();
+  const canReview = useSnapshotPart(entries, ({ method, verified }) => method !== null && verified);
+  return (
+    <FormCard title="Record a verified refund">
+      <Text style={officeStyles.body}>
+        Enter the total refunded for this receipt, including earlier refunds. The review shows only the new
+        refund being recorded. Use a distinct reference for each actual refund.
+      </Text>
+      <EntryText entries={entries} entry="total" label="Total refunded to date (PHP)" {...AMOUNT} />
+      <EntryText entries={entries} entry="date" label="Refund date (YYYY-MM-DD)" {...DATE} />
+      <EntrySelection
+        entries={entries}
+        entry="method"
+        label="Refund method"
+        placeholder="Choose payment method"
+        icon="cash"
+        title="Refund method"
+        options={METHODS}
+        choose={choose}
+      />
+      <EntryText entries={entries} entry="reference" label="Refund reference" {...REFERENCE} />
+      <EntryText entries={entries} entry="note" label="Refund verification reason" {...NOTE} />
+      <EntryCheck
+        entries={entries}
+        entry="verified"
+        label="I verified the actual external refund to this customer"
+      />
+      <ReceiptAction primary disabled={!canReview} onPress={review}>
+        Review refund
+      </ReceiptAction>
+    </FormCard>
+  );
+}

@@ -1,0 +1,49 @@
+import { Text } from "react-native";
+import { emptyBillingEntries, type BillingFields } from "../../../field-protocol/billing-draft";
+import { officeStyles } from "../../frames/office-styles";
+import { ReceiptAction } from "../../frames/receipt-action";
+import { useScheme } from "../../theme/scheme";
+import { useSnapshotPart } from "../../use-snapshot";
+import type { Entries } from "../entries";
+import { EntryCheck, EntryText } from "../entry-fields";
+import { FormCard } from "../form-card";
+import { AMOUNT, NOTE, REFERENCE } from "./entry-kinds";
+
+export type WriteOffDraft = Readonly<BillingFields["record-writeoff"]>;
+
+export const emptyWriteOffDraft = (): WriteOffDraft => emptyBillingEntries("record-writeoff");
+
+export interface WriteOffFormProps {
+  entries: Entries<WriteOffDraft>;
+  /** Takes a write-off back, always whole. */
+  reversing: boolean;
+  review(): void;
+}
+
+/** Gives up what a customer owes, or asks for it again. An edit leaves the tick to the form's owner. */
+export function WriteOffForm({ entries, reversing, review }: WriteOffFormProps) {
+  useScheme();
+  const isVerified = useSnapshotPart(entries, ({ verified }) => verified);
+  return (
+    <FormCard title={reversing ? "Reverse an incorrect write-off" : "Approve receivable write-off"}>
+      <Text style={officeStyles.body}>
+        {reversing
+          ? "This restores the full original write-off amount to receivables. To correct the amount, reverse first, then review a new write-off."
+          : "Enter the total active write-off for this charge, including earlier amounts that have not been reversed. Only the increase will be recorded."}
+      </Text>
+      {!reversing && (
+        <EntryText entries={entries} entry="total" label="Total active write-off (PHP)" {...AMOUNT} />
+      )}
+      <EntryText entries={entries} entry="reference" label="Adjustment reference" {...REFERENCE} />
+      <EntryText entries={entries} entry="reason" label="Adjustment reason" {...NOTE} />
+      <EntryCheck
+        entries={entries}
+        entry="verified"
+        label="I verified the original charge and approve this adjustment"
+      />
+      <ReceiptAction primary disabled={!isVerified} onPress={review}>
+        Review adjustment
+      </ReceiptAction>
+    </FormCard>
+  );
+}
