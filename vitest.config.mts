@@ -82,12 +82,25 @@ const sqlcipher = {
   test: { name: "sqlcipher", include: ["sqlcipher-tests/**/*.test.ts"], environment: "node" },
 };
 
+// The field server as it is hosted, over a PostgreSQL of this run's own.
+const postgres = {
+  extends: true as const,
+  test: {
+    name: "postgres",
+    include: ["{postgres-tests,src/field-server}/**/*.test.ts"],
+    globalSetup: "./postgres-tests/cluster.ts",
+    setupFiles: "./postgres-tests/setup.ts",
+    environment: "node",
+    testTimeout,
+  },
+};
+
 export default defineConfig({
   test: {
     isolate: false,
     // More workers only load the same modules again.
     pool: "threads",
     maxWorkers: "50%",
-    projects: [plain, screens, browser, sqlcipher],
+    projects: [plain, screens, browser, sqlcipher, postgres],
   },
 });

@@ -4,6 +4,7 @@ import { downloadFromTrip, type FieldDownload } from "../src/field-protocol/down
 import { SAMPLE_FIELD_LIMITS, type FieldLimits } from "../src/field-protocol/limits";
 import type { FieldReceipt } from "../src/field-protocol/receipt";
 import type { FieldClaimRow, FieldState } from "../src/field-protocol/state";
+import type { MoneyMode } from "../src/field-server/server-store";
 import { sealed as sealedRow } from "../src/field-server/stored-rows";
 import { MemoryBookState } from "../src/money-book/book/memory-book";
 import { stepBook } from "../src/money-book/book/money-step";
@@ -22,7 +23,7 @@ import { assignedTrip, linked } from "./trips";
  */
 export async function createBookedCompany(
   events: readonly MoneyEvent[],
-  limits: FieldLimits = SAMPLE_FIELD_LIMITS,
+  { limits = SAMPLE_FIELD_LIMITS, money }: { limits?: FieldLimits; money?: MoneyMode } = {},
 ) {
   const trips = tripsOf(events);
   const downloads = new Map(
@@ -52,7 +53,7 @@ export async function createBookedCompany(
     book.commit(stepBook(book, posted, limits.book)!);
   }
 
-  const company = await createFieldStore({ limits, state: fieldState([]) });
+  const company = await createFieldStore({ limits, state: fieldState([]), ...(money && { money }) });
   const customerIds = new Set(trips.map(({ customer }) => customer.id));
   const records = [...customerIds].map((id) => record(id));
   await company.store.setup.transaction(
@@ -61,21 +62,22 @@ export async function createBookedCompany(
     () => {},
   );
   const { payload, sha256 } = await sealedRow(book.book(), digest);
-  await company.database.execute("UPDATE field_financial_books SET revision=?,payload=?,sha256=?", [
-    events.length,
-    payload,
-    sha256,
-  ]);
+  // Whatever the company began with gives way to its document. A store of rows makes them of it.
+  for (const table of ["books", "heads"]) {
+    await company.database.execute(`DELETE FROM field_financial_${table}`);
+  }
+  await company.database.execute(
+    "INSERT INTO field_financial_books(company_id,revision,payload,sha256) VALUES (?,?,?,?)",
+    [COMPANY, events.length, payload, sha256],
+  );
   for (const link of links) {
     const row = await sealedRow(link, digest);
-    await company.database.execute("INSERT INTO field_financial_admissions VALUES (?,?,?,?,?)", [
-      COMPANY,
-      link.sourceId,
-      link.bookId,
-      row.payload,
-      row.sha256,
-    ]);
+    await company.database.execute(
+      "INSERT INTO field_financial_admissions(company_id,source_id,book_id,payload,sha256) VALUES (?,?,?,?,?)",
+      [COMPANY, link.sourceId, link.bookId, row.payload, row.sha256],
+    );
   }
+  await company.store.financial.initialize([COMPANY]);
   return { ...company, bookIds };
 }
 

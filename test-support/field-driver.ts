@@ -7,7 +7,7 @@ import type { CompanySessionLease } from "../src/session/company-session";
 import { assign, draft } from "../src/trips/rules";
 import { digest, driverLease, fieldState, memoryIntake } from "./field";
 import { openFieldPhone } from "./field-phone";
-import { createFieldDatabase, createFieldStore } from "./field-server";
+import { createPhoneDatabase, createFieldStore } from "./field-server";
 import { at, driver, office } from "./money";
 import { createMemoryPhone } from "./phone";
 import { createMemoryStorage, type MemoryStorage } from "./storage";
@@ -28,7 +28,7 @@ export async function startCompany() {
     }),
   );
   const storage = (await started.company?.afterKill()) ?? createMemoryStorage();
-  const database = createFieldDatabase(storage);
+  const database = createPhoneDatabase(storage);
   const { server, members } = await createFieldStore({ state: fieldState(trips), database });
   started.company ??= await storage.afterKill();
   members.set(driver2.userId, driver2);

@@ -1,10 +1,16 @@
+import { readFileSync } from "node:fs";
 import { json } from "../src/field-protocol/checks";
 import { ensure } from "../src/field-protocol/field-error";
-import type { FieldLimits } from "../src/field-protocol/limits";
+import { SAMPLE_FIELD_LIMITS, type FieldLimits } from "../src/field-protocol/limits";
 import type { FieldState } from "../src/field-protocol/state";
-import type { FieldServerStore, FieldServiceDeps, FieldStoreHooks } from "../src/field-server/ports";
+import type {
+  FieldServerStore,
+  FieldServiceDeps,
+  FieldStoreHooks,
+  FieldTransactionRunner,
+} from "../src/field-server/ports";
 import { FIELD_EVIDENCE_SCHEMA, FIELD_SERVER_SCHEMA } from "../src/field-server/schema";
-import { createServerStore } from "../src/field-server/server-store";
+import { createServerStore, type MoneyMode } from "../src/field-server/server-store";
 import type { ActorFacts } from "../src/money-book/model/snapshots";
 import type { SqlRow, SqlValue } from "../src/platform/ports";
 import type { CompanySessionLease } from "../src/session/company-session";
@@ -13,11 +19,28 @@ import { digest, fieldState } from "./field";
 import { at, cashDriver, driver, office, owner } from "./money";
 import { createMemoryStorage } from "./storage";
 
-export type FieldDatabase = ReturnType<typeof createFieldDatabase>;
+/** A database with the field server's tables, and what tests do behind the store's back. */
+export interface FieldDatabase {
+  transaction: FieldTransactionRunner;
+  execute(statement: string, parameters?: readonly SqlValue[]): Promise<{ changes: number }>;
+  /** All that is stored, table by table. */
+  rows(): Promise<Record<string, SqlRow[]>>;
+}
 
-/** The field server's tables in the phone's engine, with those of hosted photos. */
-export function createFieldDatabase(storage = createMemoryStorage()) {
-  const schema = [...Object.values(FIELD_SERVER_SCHEMA), FIELD_EVIDENCE_SCHEMA].join("");
+/**
+ * What every field server of the tests runs on: the phone's engine, and books that are documents. The tests of
+ * the hosted server put its own in their place.
+ */
+export const fieldHost: { createDatabase: () => FieldDatabase; money: MoneyMode } = {
+  createDatabase: () => createPhoneDatabase(),
+  money: "document",
+};
+
+export const createFieldDatabase = () => fieldHost.createDatabase();
+
+/** The tables of both money storages, with those of hosted photos, in the phone's engine. */
+export function createPhoneDatabase(storage = createMemoryStorage()): FieldDatabase {
+  const schema = [...Object.values(FIELD_SERVER_SCHEMA), FIELD_EVIDENCE_SCHEMA, ROW_SCHEMA].join("");
   const { transaction } = createEncryptedDatabase(
     {
       name: "field.db",
@@ -29,39 +52,50 @@ export function createFieldDatabase(storage = createMemoryStorage()) {
     },
     storage,
   );
+  const tables = "SELECT name FROM sqlite_master WHERE type='table'";
+  return { transaction, ...behindTheBack(transaction, tables, "rowid") };
+}
+
+/** Each engine has its own list of tables, and its own name for a row's place in one. */
+export function behindTheBack(
+  transaction: FieldTransactionRunner,
+  tables: string,
+  place: string,
+): Omit<FieldDatabase, "transaction"> {
   return {
-    transaction,
-    /** Runs a statement behind the store's back. */
-    execute: (statement: string, parameters?: readonly SqlValue[]) =>
-      transaction((tx) => tx.execute(statement, parameters)),
-    /** All that is stored, table by table. */
+    execute: (statement, parameters) => transaction((tx) => tx.execute(statement, parameters)),
     rows: () =>
       transaction(async (tx) => {
         const stored: Record<string, SqlRow[]> = {};
-        const tables = await tx.queryAll<{ name: string }>(
-          "SELECT name FROM sqlite_master WHERE type='table'",
-        );
-        for (const { name } of tables) {
-          stored[name] = await tx.queryAll(`SELECT * FROM ${name} ORDER BY rowid`);
+        for (const { name } of await tx.queryAll<{ name: string }>(tables)) {
+          stored[name] = await tx.queryAll(`SELECT * FROM ${name} ORDER BY ${place}`);
         }
         return stored;
       }),
   };
 }
 
+/** The hosted tables of a book's rows. The phone's engine knows no schemas. */
+const ROW_SCHEMA = readFileSync("src/field-server/postgres/sql/002-money-rows.sql", "utf8").replaceAll(
+  "field_private.",
+  "",
+);
+
 /** A company's store after its first start, and the server over it for its driver, office user and owner. */
 export async function createFieldStore({
   state = fieldState(),
   database = createFieldDatabase(),
   hooks,
-  limits,
+  limits = SAMPLE_FIELD_LIMITS,
+  money = fieldHost.money,
 }: {
   state?: FieldState;
   database?: FieldDatabase;
   hooks?: FieldStoreHooks;
   limits?: FieldLimits;
+  money?: MoneyMode;
 } = {}) {
-  const store = createServerStore(database.transaction, digest, hooks, limits);
+  const store = createServerStore(database.transaction, digest, hooks, limits, money);
   await store.initialize([state]);
   await store.financial.initialize([state.companyId]);
   const members = new Map([driver, office, owner].map((member) => [member.userId, member]));

@@ -4,29 +4,32 @@ import type { FieldDownload } from "../src/field-protocol/download";
 import { SAMPLE_FIELD_LIMITS, type FieldLimits } from "../src/field-protocol/limits";
 import { createFieldFinancialService } from "../src/field-server/financial-service";
 import type { FieldServiceDeps } from "../src/field-server/ports";
+import type { MoneyMode } from "../src/field-server/server-store";
 import type { MoneyCommand } from "../src/money-book/model/commands";
 import type { MoneyEvent } from "../src/money-book/model/events";
 import { createCompanyGuard } from "../src/workspaces/sample-company/company-guard";
 import { createBookedCompany } from "./booked-company";
 import { memoryIntake, sealed } from "./field";
-import { createFieldStore, createServiceDeps, leaseOf } from "./field-server";
+import { createFieldStore, createServiceDeps, fieldHost, leaseOf } from "./field-server";
 import { at, COMPANY, driver, office } from "./money";
 
 /** The money services of a company, for whoever sits at its desk: an office user, until a test seats another. */
 export async function createMoneyDesk({
   events,
   limits = SAMPLE_FIELD_LIMITS,
+  money = fieldHost.money,
   changes,
 }: {
   /** What is in the book. Without it, the company has one assigned trip, and nobody has reported anything. */
   events?: readonly MoneyEvent[];
   limits?: FieldLimits;
+  money?: MoneyMode;
   changes?: Partial<FieldServiceDeps>;
 } = {}) {
   const company = events
-    ? await createBookedCompany(events, limits)
-    : { ...(await createFieldStore({ limits })), bookIds: new Map<string, string>() };
-  const { store, server, authorize, database } = company;
+    ? await createBookedCompany(events, { limits, money })
+    : { ...(await createFieldStore({ limits, money })), bookIds: new Map<string, string>() };
+  const { store, server, authorize } = company;
   const { deps: all, desk } = createServiceDeps(company);
   const guard = createCompanyGuard(all.session, { authorize }, all.now);
   const deps: FieldServiceDeps = { ...all, store: store.financial, guard, limits, ...changes };
@@ -38,7 +41,12 @@ export async function createMoneyDesk({
   };
   desk.seconds = (Date.parse(events?.at(-1)?.at ?? at(0)) - Date.parse(at(0))) / 1000;
   seat();
-  const revision = async () => (await database.rows())["field_financial_books"]![0]!["revision"] as number;
+  const revision = () =>
+    store.financial.transaction(
+      COMPANY,
+      (snapshot) => ({ result: snapshot.money.revision }),
+      () => {},
+    );
 
   /** The text of a request, for the book as it is now. */
   async function request({ kind, ...members }: MoneyCommand | Omit<MoneyCommand, "expectedRevision">) {

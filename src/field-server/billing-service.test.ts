@@ -19,7 +19,7 @@ const balancesAfter: Readonly<Record<EntryName, object>> = {
 };
 
 test("requests of every kind are shown as they turn out, and posted once", async () => {
-  const { request, reads, send, database } = await createBillingDesk();
+  const { request, reads, send, database, revision: bookRevision } = await createBillingDesk();
   let revision = 0;
   for (const name of Object.keys(ENTRIES) as EntryName[]) {
     const wanted = await request(name);
@@ -35,7 +35,7 @@ test("requests of every kind are shown as they turn out, and posted once", async
     expect(committed).toMatchObject({ status: "committed", receipt: { requestId: name, revision } });
     expect(repeated).toEqual(committed);
   }
-  expect((await database.rows())["field_financial_books"]).toMatchObject([{ revision }]);
+  expect(await bookRevision()).toBe(revision);
 });
 
 test("a post or an answer that is lost is made good by asking for the result, also after others wrote", async () => {

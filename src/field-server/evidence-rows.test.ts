@@ -24,11 +24,15 @@ const read: ProofRead = {
   photoSha256: "sha-1",
 };
 
-const within = <Result>(work: (rows: EvidenceRows, ofSouth: EvidenceRows) => Promise<Result>) =>
-  createFieldDatabase().transaction((tx) => work(evidenceRows(tx, COMPANY), evidenceRows(tx, "south")));
+const createRows = () => {
+  const { transaction } = createFieldDatabase();
+  return <Result>(work: (rows: EvidenceRows, ofSouth: EvidenceRows) => Promise<Result>) =>
+    transaction((tx) => work(evidenceRows(tx, COMPANY), evidenceRows(tx, "south")));
+};
 
-test("a report's photos are written down once, and read by its company alone", () =>
-  within(async (rows, ofSouth) => {
+test("a report's photos are written down once, and read by its company alone", async () => {
+  const within = createRows();
+  await within(async (rows, ofSouth) => {
     const photos = Array.from({ length: 8 }, (_, n) => photo(n));
     for (const row of photos) await rows.addVerified(row);
     expect(await rows.verified(driver.userId, "report-1")).toEqual(photos);
@@ -39,15 +43,17 @@ test("a report's photos are written down once, and read by its company alone", (
       expect(await others).toEqual([]);
     }
     await rows.addDelivery({ sourceId: "report-1", authorId: driver.userId });
-    await expect(rows.addDelivery({ sourceId: "report-1", authorId: "driver-2" })).rejects.toThrow("UNIQUE");
-    await expect(rows.addVerified(photo(1))).rejects.toThrow("UNIQUE");
+  });
+  const again = within((rows) => rows.addDelivery({ sourceId: "report-1", authorId: "driver-2" }));
+  await expect(again).rejects.toThrow(/unique/i);
+  await expect(within((rows) => rows.addVerified(photo(1)))).rejects.toThrow(/unique/i);
 
-    await rows.addVerified(photo(8));
-    await expect(rows.verified(driver.userId, "report-1")).rejects.toThrow("unavailable");
-  }));
+  await within((rows) => rows.addVerified(photo(8)));
+  await expect(within((rows) => rows.verified(driver.userId, "report-1"))).rejects.toThrow("unavailable");
+});
 
 test("a photo counts as seen for one reviewer, sign-in and upload, until the link expires", () =>
-  within(async (rows, ofSouth) => {
+  createRows()(async (rows, ofSouth) => {
     await rows.addProofRead({ ...read, issuedAt: at(0), expiresAt: at(60) });
     expect(await rows.hasProofRead(read, at(59))).toBe(true);
     expect(await rows.hasProofRead(read, at(60))).toBe(false);

@@ -4,7 +4,7 @@ import type { Digest } from "../field-protocol/checks";
 import { ensure } from "../field-protocol/field-error";
 import type { FieldState } from "../field-protocol/state";
 import type { FieldSql } from "./ports";
-import { requireInitialized, sealed, unsealed, type SealedRow } from "./stored-rows";
+import { lockOf, requireInitialized, sealed, unsealed, type SealedRow } from "./stored-rows";
 
 const LISTS = ["trips", "assignments", "downloads", "claims", "reviews", "audit"] as const;
 
@@ -14,9 +14,8 @@ const LISTS = ["trips", "assignments", "downloads", "claims", "reviews", "audit"
  */
 export async function readFieldState(tx: FieldSql, companyId: string, digest: Digest): Promise<FieldState> {
   await requireInitialized(tx, "field_initialization");
-  const lock = tx.dialect === "postgres" ? " FOR UPDATE" : "";
   const row = await tx.queryFirst<SealedRow & { revision: number }>(
-    `SELECT revision,payload,sha256 FROM field_server WHERE company_id=?${lock}`,
+    `SELECT revision,payload,sha256 FROM field_server WHERE company_id=?${lockOf(tx)}`,
     [companyId],
   );
   ensure(row, "unavailable");

@@ -22,23 +22,18 @@ import type { FieldStoreHooks } from "./ports";
 const south = emptyFieldState("south");
 
 test("the first start makes what a company begins with, and later ones only test it", async () => {
-  const { database, store } = await createFieldStore();
+  const { database, store } = await createFieldStore({ money: "document" });
   const rows = await database.rows();
-  const counts = Object.entries(rows).map(([table, { length }]) => `${table} ${length}`);
-  expect(counts).toEqual([
-    "field_initialization 1",
-    "field_server 1",
-    "field_financial_initialization 1",
-    "field_financial_books 1",
-    "field_financial_admissions 0",
-    "field_setup_initialization 1",
+  const filled = Object.entries(rows).filter(([, { length }]) => length > 0);
+  expect(Object.fromEntries(filled.map(([table, { length }]) => [table, length]))).toEqual({
+    field_initialization: 1,
+    field_server: 1,
+    field_financial_initialization: 1,
+    field_financial_books: 1,
+    field_setup_initialization: 1,
     // The trip's customer, site and truck, and its two materials.
-    "field_setup_records 5",
-    "field_dispatch_completed 0",
-    "field_evidence_verified 0",
-    "field_delivery_evidence 0",
-    "field_proof_reads 0",
-  ]);
+    field_setup_records: 5,
+  });
 
   await store.initialize([emptyFieldState(COMPANY)]);
   await store.financial.initialize([COMPANY]);
@@ -51,8 +46,10 @@ test("the first start makes what a company begins with, and later ones only test
   await expect(store.addCompany(uuid(1))).rejects.toThrow("unavailable");
   expect(await database.rows()).toEqual(rows);
 
-  await database.execute("DROP TABLE field_initialization");
+  const rename = (from: string, to: string) => database.execute(`ALTER TABLE ${from} RENAME TO ${to}`);
+  await rename("field_initialization", "away");
   await expect(store.initialize([fieldState()])).rejects.toThrow("unavailable");
+  await rename("away", "field_initialization");
 });
 
 test("a first start that was refused goes on where it ended, and nothing of the refused step is kept", async () => {

@@ -1,5 +1,5 @@
 import type { Digest } from "../field-protocol/checks";
-import { ensure, FieldError } from "../field-protocol/field-error";
+import { ensure } from "../field-protocol/field-error";
 import type { FieldLimits } from "../field-protocol/limits";
 import type { FieldServer } from "../field-protocol/server-ports";
 import type { FieldState } from "../field-protocol/state";
@@ -14,8 +14,13 @@ import type {
   FieldStoreHooks,
   FieldTransactionRunner,
 } from "./ports";
+import { addCompany } from "./rows/add-company";
+import { createFieldFinancialRows } from "./rows/financial-rows";
 import { createFieldSetupStorage } from "./setup-storage";
 import { countRows } from "./stored-rows";
+
+/** How a company's money book is stored: whole, for small books on a phone, or row by row. */
+export type MoneyMode = "document" | "rows";
 
 /**
  * The field server's store. It keeps nothing that a transaction would rely on: each reads and tests
@@ -26,12 +31,14 @@ export function createServerStore(
   digest: Digest,
   hooks?: FieldStoreHooks,
   limits?: FieldLimits,
+  money: MoneyMode = "document",
 ): FieldServerStore {
+  const createFinancial = money === "rows" ? createFieldFinancialRows : createFieldFinancialDocument;
   const setup = createFieldSetupStorage(transaction, digest, hooks?.company);
 
   return {
     setup,
-    financial: createFieldFinancialDocument(transaction, digest, hooks?.journals, limits),
+    financial: createFinancial(transaction, digest, hooks?.journals, limits),
 
     async initialize(states) {
       await transaction(async (tx) => {
@@ -51,9 +58,10 @@ export function createServerStore(
       await setup.initialize(states.map(({ companyId }) => companyId));
     },
 
-    // A book that is one document is made with all others, when the money storage is.
-    async addCompany() {
-      throw new FieldError("unavailable");
+    async addCompany(companyId) {
+      // A book that is one document is made with all others, when the money storage is.
+      ensure(money === "rows", "unavailable");
+      return addCompany(transaction, companyId, digest, limits);
     },
 
     server: (authorize, now) => createFieldServer(transaction, digest, authorize, now),

@@ -28,14 +28,22 @@ export async function intact<Result>(test: () => Result | Promise<Result>): Prom
   }
 }
 
+/** Ends a read of one company's row that its transaction may change. The phone has one writer at a time anyway. */
+export function lockOf(tx: FieldSql): string {
+  return tx.dialect === "postgres" ? " FOR UPDATE" : "";
+}
+
 /** One row in each says that what it is named for was set up. */
 type MarkerTable = "field_initialization" | "field_financial_initialization";
 type CompanyTable =
   | "field_server"
+  | "field_setup_initialization"
   | "field_setup_records"
   | "field_dispatch_completed"
   | "field_financial_books"
-  | "field_financial_admissions";
+  | "field_financial_admissions"
+  | "field_financial_heads"
+  | "field_financial_events";
 
 export async function requireInitialized(tx: FieldSql, marker: MarkerTable): Promise<void> {
   ensure((await countRows(tx, marker)) === 1, "unavailable");

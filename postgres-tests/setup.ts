@@ -1,0 +1,42 @@
+import { randomUUID } from "node:crypto";
+import { inject, onTestFinished } from "vitest";
+import { openPostgres, type PostgresDatabase } from "../backend/postgres";
+import { postgresFieldSql, postgresFieldTransaction } from "../src/field-server/postgres/postgres-sql";
+import type { FieldTransactionRunner } from "../src/field-server/ports";
+import { behindTheBack, fieldHost } from "../test-support/field-server";
+
+// The tests of the field server run as it is hosted: over PostgreSQL, with books in rows.
+const folder = inject("postgres");
+const server = openPostgres(folder, "postgres");
+const TABLES =
+  "SELECT tablename AS name FROM pg_catalog.pg_tables WHERE schemaname='field_private' AND tablename<>'files_run'";
+
+/** Copies of the template that no test works in: emptied, they serve the next ones. */
+const empty: PostgresDatabase[] = [];
+
+async function copyTemplate(): Promise<PostgresDatabase> {
+  const name = `copy_${randomUUID().replaceAll("-", "")}`;
+  await server.run(`CREATE DATABASE ${name} TEMPLATE field_template`);
+  return openPostgres(folder, name);
+}
+
+fieldHost.money = "rows";
+fieldHost.createDatabase = () => {
+  const database = (async () => empty.pop() ?? copyTemplate())();
+  /** May do what the server's own role may not. */
+  const asOwner: FieldTransactionRunner = async (body) =>
+    (await database).begin(async (query) => {
+      await query("SET LOCAL search_path TO field_private", []);
+      return body(postgresFieldSql(query));
+    });
+
+  onTestFinished(async () => {
+    const names = await asOwner((tx) => tx.queryAll<{ name: string }>(TABLES));
+    await asOwner((tx) => tx.execute(`TRUNCATE ${names.map(({ name }) => name).join()}`));
+    empty.push(await database);
+  });
+  return {
+    transaction: async (body) => postgresFieldTransaction((await database).begin)(body),
+    ...behindTheBack(asOwner, TABLES, "ctid"),
+  };
+};

@@ -1,0 +1,126 @@
+import type { BookState } from "../../money-book/book/book-state";
+import type { FinancialReadRow } from "../../money-book/messages/financial-read";
+import type { CommandKind } from "../../money-book/model/commands";
+import type { BookJournalEntry } from "../../money-book/model/events";
+import type { EntityKind, EntityValues } from "../../money-book/model/records";
+import { parsePesos } from "../../money-book/money";
+import {
+  collectionReadRow,
+  expenseReadRow,
+  reimbursementReadRow,
+  statementRow,
+} from "../../money-book/projections/read-rows";
+import { customerRows, driverRow, type StatementRow } from "../../money-book/views/statement-rows";
+import { ordinalOf } from "./ordinals";
+
+/** The views whose lines are kept as the book is written, so that nobody replays it to read them. */
+export type HistoryView = "customer" | "driver" | "reimbursements" | "expenses" | "collections";
+
+/** Whose every expense and collection is filed under it, besides the driver's own id. */
+export const ALL_SUBJECTS = "*";
+
+export interface HistoryLine {
+  view: HistoryView;
+  subject: string;
+  /** Gives a subject's lines their order, for good. */
+  ordinal: number;
+  row: FinancialReadRow;
+  /** False for a claim's line, which its review or its split replaces. */
+  isNew: boolean;
+}
+
+type Filed = Pick<HistoryLine, "view" | "subject" | "row">;
+
+/** What each kind of record reads as, in the book as the step that wrote it leaves it. */
+const LINES: {
+  readonly [Kind in EntityKind]?: (record: EntityValues[Kind], book: BookState) => readonly Filed[];
+} = {
+  charge: (charge) => onStatement(charge.source.customer.id, customerRows.charge(charge)),
+  correction: (correction, book) =>
+    onStatement(
+      book.entity("charge", correction.chargeId)!.source.customer.id,
+      customerRows.correction(correction),
+    ),
+  receipt: (receipt) => onStatement(receipt.customer.id, customerRows.receipt(receipt)),
+  application: (application) => onStatement(application.customerId, customerRows.application(application)),
+  release: (release, book) =>
+    onStatement(book.entity("charge-state", release.chargeId)!.customerId, customerRows.release(release)),
+  refund: (refund) => onStatement(refund.customerId, customerRows.refund(refund)),
+  writeoff: (writeOff) => onStatement(writeOff.customerId, customerRows.adjustment(writeOff)),
+  "writeoff-reversal": (reversal) => onStatement(reversal.customerId, customerRows.adjustment(reversal)),
+  opening(opening) {
+    const { command } = opening;
+    if (command.target !== "customer") return [];
+    const amounts = {
+      debt: parsePesos(command.debtPesos),
+      deposit: parsePesos(command.depositPesos),
+      credit: parsePesos(command.creditPesos),
+    };
+    return onStatement(command.customerId, ...customerRows.opening(opening, amounts));
+  },
+  "cash-entry": (entry) => [{ view: "driver", subject: entry.driverId, row: statementRow(driverRow(entry)) }],
+  reimbursement: (payment) => [
+    { view: "reimbursements", subject: payment.driverId, row: reimbursementReadRow(payment) },
+  ],
+};
+
+/** What has a line of its own is written once, and never changes. */
+export function isWrittenOnce(kind: EntityKind): boolean {
+  return Object.hasOwn(LINES, kind);
+}
+
+/** Drivers' claims are listed under their author and for the whole company, and change after that. */
+const CLAIMS: {
+  readonly [Kind in EntityKind]?: {
+    submittedAs: CommandKind;
+    lines(claim: EntityValues[Kind]): readonly Filed[];
+  };
+} = {
+  expense: {
+    submittedAs: "submit",
+    lines: (expense) => forEverybody("expenses", expense.authorId, expenseReadRow(expense)),
+  },
+  collection: {
+    submittedAs: "submit-collection",
+    lines: (collection) => forEverybody("collections", collection.driverId, collectionReadRow(collection)),
+  },
+};
+
+/** The lines that one event writes, of the records that it wrote. */
+export function historyLines(
+  book: BookState,
+  { index }: BookJournalEntry,
+  records: Iterable<readonly [kind: EntityKind, id: string, record: EntityValues[EntityKind]]>,
+): HistoryLine[] {
+  const lines: HistoryLine[] = [];
+  let added = 0;
+  for (const [kind, id, record] of records) {
+    const claim = CLAIMS[kind];
+    if (claim) {
+      const submission = book.event(id);
+      if (submission?.event.command.kind !== claim.submittedAs) {
+        throw new Error("Invalid money book history row");
+      }
+      // A submission writes nothing else: the places of its lines are known for good.
+      const filed = claim.lines(record as never);
+      const isNew = submission.index === index;
+      lines.push(
+        ...filed.map((line, place) => ({ ...line, ordinal: ordinalOf(submission.index, place), isNew })),
+      );
+      continue;
+    }
+    for (const line of LINES[kind]?.(record as never, book) ?? []) {
+      lines.push({ ...line, ordinal: ordinalOf(index, added), isNew: true });
+      added += 1;
+    }
+  }
+  return lines;
+}
+
+function onStatement(subject: string, ...rows: readonly StatementRow[]): Filed[] {
+  return rows.map((row) => ({ view: "customer", subject, row: statementRow(row) }));
+}
+
+function forEverybody(view: HistoryView, personId: string, row: FinancialReadRow): Filed[] {
+  return [personId, ALL_SUBJECTS].map((subject) => ({ view, subject, row }));
+}
