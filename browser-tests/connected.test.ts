@@ -1,4 +1,4 @@
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { authenticatorCode } from "../backend/authenticator";
 import { startBackend, type Backend } from "../backend/backend";
@@ -29,8 +29,10 @@ async function openConnected(path: string) {
 }
 const fill = (page: Page, label: string, text: string) => page.getByLabel(label, { exact: true }).fill(text);
 
-test("an owner signs in with the authenticator, opens the company, and signs out", async () => {
-  const { page, consoleMessages } = await openConnected("/account");
+/** The owner's account, in which the sample company was chosen. */
+async function openCompany() {
+  const app = await openConnected("/account");
+  const { page } = app;
   await fill(page, "Email address", SAMPLE_CONTACTS.owner);
   await fill(page, "Password", SAMPLE_PASSWORD);
   await press(page, "Sign in");
@@ -42,11 +44,56 @@ test("an owner signs in with the authenticator, opens the company, and signs out
   await press(page, "Verify code");
   await press(page, "Open Sample Hauling Company");
   await page.getByText("Owner access", { exact: true }).waitFor();
+  return app;
+}
+
+test("an owner signs in with the authenticator, opens the company, and signs out", async () => {
+  const { page, consoleMessages } = await openCompany();
   await press(page, "Sign out");
   await page.getByLabel("Email address", { exact: true }).waitFor();
   expect(backend.accounts.endAll(sample.owner)).toBe(0);
   expect(consoleMessages).toEqual([]);
 });
+
+test("an owner brings people in, hands each a code, and helps them back in", async () => {
+  const { page, consoleMessages } = await openCompany();
+  await press(page, "Manage team and Drivers");
+  await fill(page, "Driver name", "Lito Ramos");
+  await fill(page, "Driver mobile number", "0918 123 4567");
+  await press(page, "Add Driver");
+  const code = page.getByLabel(/^Setup code/);
+  await expectInView(code);
+  const first = await code.textContent();
+  await press(page, "Replace setup for +639181234567");
+  await expect.poll(() => code.textContent()).not.toBe(first);
+
+  await fill(page, "Office member name", "Ana Cruz");
+  await fill(page, "Office member email", "ana@hauling.example");
+  await press(page, "Add Office member");
+  await page.getByText("Setup code for ana@hauling.example").waitFor();
+  await press(page, "Revoke setup for ana@hauling.example");
+  await page.getByText("Revoked", { exact: true }).waitFor();
+  expect(await code.count()).toBe(0);
+
+  await page.getByRole("button", { name: /^Rename Office account/ }).click();
+  await page.getByLabel(/^New name for Office account/).fill("Lea Santos");
+  await press(page, "Save name");
+  await press(page, "Reset authenticator for Lea Santos");
+  await press(page, "Reset authenticator now");
+  await expectInView(page.getByText(/^Authenticator reset for Lea Santos\./).last());
+  expect(sample.office.factors).toEqual([]);
+  await press(page, "Back to your account");
+  await page.getByText("Owner access", { exact: true }).waitFor();
+  expect(consoleMessages).toEqual([]);
+});
+
+/** What the user was not looking for must come to where they look. */
+async function expectInView(element: Locator) {
+  await element.waitFor();
+  await expect
+    .poll(() => element.evaluate((shown) => shown.getBoundingClientRect().bottom < window.innerHeight))
+    .toBe(true);
+}
 
 test("a driver makes an account with the code from the owner, and finds the company", async () => {
   const { code } = openSetup(sample.company, "+639171234567", "Ben Reyes", Date.now());

@@ -24,6 +24,7 @@ test("the owner approves a delivery photo by photo, and one without its proof by
     "Use sample code",
     "Open Zedur Ozadezu · Sample",
     "Open field work",
+    "Skip",
     "2 deliveries to review. Open",
   ])
     await press(page, step);

@@ -14,11 +14,14 @@ export interface ReceiptActionProps {
   accessibilityLabel?: string;
   /** Given for one of several choices: whether it is the chosen one. */
   selected?: boolean;
+  /** Stands on a ticket, which is the colour of paper in both schemes. */
+  onPaper?: boolean;
 }
 
 /** The app's large button. */
 export function ReceiptAction(props: ReceiptActionProps) {
   const { children, onPress, disabled = false, primary = false, accessibilityLabel, selected } = props;
+  const isPaper = props.onPaper === true && !primary && !disabled;
   return (
     <TouchableRipple
       borderless
@@ -27,9 +30,15 @@ export function ReceiptAction(props: ReceiptActionProps) {
       {...selectedState(selected)}
       disabled={disabled}
       onPress={onPress}
-      style={[styles.button, lookOf({ disabled, primary, selected: selected === true })]}
+      style={[
+        styles.button,
+        lookOf({ disabled, primary, selected: selected === true }),
+        isPaper && styles.paper,
+      ]}
     >
-      <Text style={[styles.text, { color: textColorOf({ disabled, primary }) }]}>{children}</Text>
+      <Text style={[styles.text, { color: isPaper ? brand.paperInk : textColorOf({ disabled, primary }) }]}>
+        {children}
+      </Text>
     </TouchableRipple>
   );
 }
@@ -61,6 +70,7 @@ function textColorOf({ disabled, primary }: Omit<Look, "selected">) {
 
 const styles = StyleSheet.create({
   button: { minHeight: touch, maxWidth: "100%", borderRadius: radius.card, justifyContent: "center" },
+  paper: { backgroundColor: brand.paper, borderColor: brand.paperMute },
   text: {
     ...type.bodyStrong,
     lineHeight: 22,

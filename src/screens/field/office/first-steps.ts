@@ -1,16 +1,12 @@
 import type { SetupKind } from "../../../field-protocol/setup-records";
 import type { GuideFlags } from "../../../ui/guide/guide-flags";
 import type { TeamListing } from "../../company/team/team-port";
+import type { CompanyToday } from "./company-today";
 
-/** Of the company's work today, what shows how far its owner has come. */
-export interface CompanyProgress {
-  kind: "ready";
-  /** Of which there is an active record. */
-  kinds: readonly SetupKind[];
-  /** How many there are. */
-  drivers: number;
+/** What shows how far the owner has come. */
+export type CompanyProgress = Pick<CompanyToday, "kind" | "kinds" | "drivers"> & {
   trips: readonly unknown[];
-}
+};
 
 /** Where the owner does a step. */
 export type StepPlace = "setup" | "team" | "trip";

@@ -127,6 +127,9 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
               trips: Dispatch && (() => goTo("Trips")),
               money: money && (() => goTo("Money")),
               recovery: money && openers.recovery,
+              setup: Dispatch && (() => goTo("Trips", "catalogue")),
+              team: Team && (() => goTo("Team")),
+              trip: Dispatch && (() => goTo("Trips", "new-trip")),
             }}
           />
         </OfficePage>

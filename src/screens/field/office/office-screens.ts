@@ -3,6 +3,7 @@ import type { FieldInboxRow } from "../../../field-protocol/intake";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { ActionIntent } from "../../../money-book/messages/source-actions";
 import type { OfficePage } from "./office-page";
+import { TeamTab } from "./team-tab";
 
 /** Where the workspace starts when its user had to prove more on the way there. */
 export type OfficeTarget = "money" | "recovery" | "history" | "billing";
@@ -61,4 +62,4 @@ export interface OfficeScreens {
   money?: MoneyScreens;
 }
 
-export const officeScreens: OfficeScreens = {};
+export const officeScreens: OfficeScreens = { Team: TeamTab };

@@ -9,18 +9,19 @@ import { DashedRule } from "../../../ui/kit/dashed-rule";
 import { readAsOne } from "../../../ui/kit/read-as-one";
 import { Ticket } from "../../../ui/kit/ticket";
 import { brand, paperTone, space, type } from "../../../ui/theme/tokens";
-import type { NoResult } from "../../../ui/use-lease-read";
 import { companyApi } from "../../company/company-api";
 import type { TeamListing } from "../../company/team/team-port";
+import type { FieldTodayState } from "./company-today";
 import { firstSteps, type CompanyProgress, type FirstStep, type StepPlace } from "./first-steps";
 import { teamPort, type TeamTabProps } from "./team-tab";
 
 export interface OwnerGuideProps extends TeamTabProps {
   userId: string;
-  today: CompanyProgress | NoResult | undefined;
+  today: FieldTodayState<CompanyProgress>;
   /** Something else must be dealt with first. */
   urgent: boolean;
-  go: Readonly<Record<StepPlace, () => void>>;
+  /** A place that isn't there yet is not offered. */
+  go: Readonly<Record<StepPlace, (() => void) | undefined>>;
 }
 
 /** Shows a new owner around, and then what the company still needs before its first delivery. */
@@ -77,7 +78,7 @@ interface StepProps {
   number: number;
   /** The one to do now. */
   isNext: boolean;
-  go(): void;
+  go: (() => void) | undefined;
   skip: (() => void) | undefined;
 }
 
@@ -97,9 +98,11 @@ function Step({ step, number, isNext, go, skip }: StepProps) {
       {!isDone && (
         <>
           <Text style={[type.small, styles.muted]}>{detail}</Text>
-          <ReceiptAction primary={isNext} onPress={go}>
-            {action}
-          </ReceiptAction>
+          {go && (
+            <ReceiptAction onPaper primary={isNext} onPress={go}>
+              {action}
+            </ReceiptAction>
+          )}
           {skip && (
             <Action colors={ON_PAPER} accessibilityLabel="Skip adding Office staff" onPress={skip}>
               Skip

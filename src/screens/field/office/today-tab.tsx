@@ -10,8 +10,11 @@ import { SectionLabel } from "../../../ui/kit/section-label";
 import { TaskRow, type TaskRowProps } from "../../../ui/kit/task-row";
 import { Ticket, TicketRow } from "../../../ui/kit/ticket";
 import { brand, space, type } from "../../../ui/theme/tokens";
+import { useSnapshot } from "../../../ui/use-snapshot";
 import { moneyPosition, useFieldMoney, type FieldMoneyState } from "./company-money";
 import { countReports, useFieldToday, type CompanyToday } from "./company-today";
+import type { StepPlace } from "./first-steps";
+import { OwnerGuide } from "./owner-guide";
 import { isUndecided, type MoneyDecisions } from "./review-rows";
 
 export interface TodayTabProps {
@@ -22,7 +25,9 @@ export interface TodayTabProps {
   hasOriginal: boolean;
   busy: boolean;
   /** The ways to where things are dealt with. What has no screen yet is only told of. */
-  open: { review(): void } & Readonly<Record<"trips" | "money" | "recovery", (() => void) | undefined>>;
+  open: { review(): void } & Readonly<
+    Record<"trips" | "money" | "recovery" | StepPlace, (() => void) | undefined>
+  >;
 }
 
 /** The owner's first page: what needs them now, and the way there. */
@@ -31,8 +36,20 @@ export function TodayTab({ runtime, rows, decisions, hasOriginal, busy, open }: 
   const money = useFieldMoney(runtime);
   const tasks = tasksOf({ rows, decisions, hasOriginal, money, open });
   const isReading = busy || !decisions.isCurrent || money?.kind === "loading";
+  const lease = useSnapshot(runtime.session);
+  const isUrgent = hasOriginal || money?.kind === "pending" || (today?.kind === "ready" && today.retained);
   return (
     <>
+      {lease && (
+        <OwnerGuide
+          runtime={runtime}
+          userId={lease.userId}
+          companyId={lease.companyId}
+          today={today}
+          urgent={isUrgent}
+          go={open}
+        />
+      )}
       <MoneyNow money={money} />
       <SectionLabel>Needs you</SectionLabel>
       {tasks.map((task) => (
