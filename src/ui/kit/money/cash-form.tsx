@@ -1,0 +1,129 @@
+import { Text } from "react-native";
+import { CASH_ACTIONS } from "../../../money-book/book/limits";
+import { formatPesos } from "../../../money-book/money";
+import type { UnverifiedExpense } from "../../../money-book/views/driver-cash";
+import { recordDriverCash, type DriverCashFields } from "../../../requests/source-actions/payments";
+import { officeStyles } from "../../frames/office-styles";
+import { ReceiptAction } from "../../frames/receipt-action";
+import { useScheme } from "../../theme/scheme";
+import { useSnapshotPart } from "../../use-snapshot";
+import { resetting, type Entries } from "../entries";
+import { EntryCheck, EntrySelection, EntryText } from "../entry-fields";
+import type { ChoiceRequest } from "../expense-choices";
+import { FormCard } from "../form-card";
+import { SelectionField } from "../selection-field";
+import { AmountLine } from "./amount-line";
+import { cashLabels } from "./cash-labels";
+import { AMOUNT, DATE, NOTE, REFERENCE } from "./entry-kinds";
+import { FormError } from "./form-error";
+
+export type CashDraft = Readonly<DriverCashFields>;
+
+export const emptyCashDraft = (): CashDraft => ({ ...recordDriverCash.empty });
+
+export interface CashFormProps {
+  entries: Entries<CashDraft>;
+  /** What the driver bought with the company's cash, and no record of that cash has paid yet. */
+  expenses: readonly UnverifiedExpense[];
+  disabled?: boolean;
+  /** Why the entries were refused; empty for no reason. */
+  error?: string;
+  choose(request: ChoiceRequest): void;
+  review(): void;
+}
+
+const ACTIONS = CASH_ACTIONS.map((value) => ({ value, label: cashLabels[value] }));
+
+/** Records what actually happened to the cash that a driver holds for the company. */
+export function CashForm(props: CashFormProps) {
+  const { expenses, disabled = false, error = "", choose, review } = props;
+  useScheme();
+  const entries = resetting(props.entries, { verified: false });
+  const action = useSnapshotPart(entries, (draft) => draft.action);
+  const isVerified = useSnapshotPart(entries, ({ verified }) => verified);
+  const paid = useSnapshotPart(entries, ({ expenseId }) => expenses.find(({ id }) => id === expenseId));
+  const canReview = isVerified && action !== null && (action !== "expense" || paid !== undefined);
+  const field = { entries, disabled };
+  return (
+    <FormCard>
+      <EntrySelection
+        {...field}
+        entry="action"
+        label="Cash record"
+        placeholder="Choose cash record"
+        icon="cash"
+        title="What happened to the cash?"
+        options={ACTIONS}
+        // The amount of one kind is never meant for another.
+        reset={{ amount: "", expenseId: "" }}
+        choose={choose}
+      />
+      {action === "expense" ? (
+        <PaidExpense {...field} expenses={expenses} paid={paid} choose={choose} />
+      ) : (
+        <EntryText
+          {...field}
+          entry="amount"
+          label={action === "count" ? "Cash counted (PHP)" : "Cash amount (PHP)"}
+          {...AMOUNT}
+        />
+      )}
+      {action === "count" && (
+        <Text style={officeStyles.body}>
+          Count cash today against current records; use today’s Manila date.
+        </Text>
+      )}
+      <EntryText {...field} entry="date" label="Cash date (YYYY-MM-DD)" {...DATE} />
+      <EntryText {...field} entry="reference" label="Cash evidence reference" {...REFERENCE} />
+      <Text style={officeStyles.body}>
+        Reuse the original reference for this actual event. A used reference cannot create a second record.
+      </Text>
+      <EntryText {...field} entry="note" label="Cash verification note" {...NOTE} />
+      <EntryCheck {...field} entry="verified" label="I verified the actual cash and supporting evidence" />
+      <FormError>{error}</FormError>
+      <ReceiptAction primary disabled={disabled || !canReview} onPress={review}>
+        Review cash record
+      </ReceiptAction>
+    </FormCard>
+  );
+}
+
+interface PaidExpenseProps extends Pick<CashFormProps, "entries" | "expenses" | "choose"> {
+  paid: UnverifiedExpense | undefined;
+  disabled: boolean;
+}
+
+/** An expense is paid whole: its amount is not entered again. */
+function PaidExpense({ entries, expenses, paid, disabled, choose }: PaidExpenseProps) {
+  const chooseExpense = () =>
+    choose({
+      title: "Choose unverified cash payment",
+      options: expenses.map((expense) => ({
+        value: expense.id,
+        label: `${nameOf(expense)} · ${formatPesos(expense.amountCentavos)}`,
+      })),
+      choose: (expenseId) => entries.change({ expenseId }),
+    });
+  return (
+    <>
+      <SelectionField
+        label="Approved company-cash expense"
+        value={paid && nameOf(paid)}
+        placeholder="Choose approved expense"
+        icon="receipt"
+        disabled={disabled}
+        onPress={chooseExpense}
+      />
+      {paid ? (
+        <AmountLine label="Verified payment: ">{formatPesos(paid.amountCentavos)}</AmountLine>
+      ) : (
+        <Text style={officeStyles.body}>
+          Only approved company-funds expenses for this driver appear. Personal and unpaid claims are
+          separate.
+        </Text>
+      )}
+    </>
+  );
+}
+
+const nameOf = ({ tripId, description }: UnverifiedExpense) => `${tripId} · ${description}`;

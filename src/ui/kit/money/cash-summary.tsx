@@ -1,0 +1,129 @@
+import { Text, View } from "react-native";
+import type { MoneyBook } from "../../../money-book/book/money-book";
+import type { CashEntry } from "../../../money-book/model/records";
+import { formatPesos } from "../../../money-book/money";
+import type { DriverCashPosition } from "../../../money-book/views/driver-cash";
+import { officeStyles } from "../../frames/office-styles";
+import { useRoles, useScheme } from "../../theme/scheme";
+import { type } from "../../theme/tokens";
+import { manilaTime } from "../manila-time";
+import { MoneyFigure } from "../money-figure";
+import { AmountLine } from "./amount-line";
+import { cashLabels } from "./cash-labels";
+
+export interface CashSummaryProps {
+  value: DriverCashPosition;
+  book: MoneyBook;
+}
+
+const MOST_SHOWN = 10;
+
+/** The company's cash with a driver, how its counts came out, and its latest records. */
+export function CashSummary({ value, book }: CashSummaryProps) {
+  const { ink } = useRoles();
+  const { entries, unverifiedExpenses } = value;
+  const latest = entries.slice(-MOST_SHOWN);
+  latest.reverse();
+  return (
+    <>
+      <TrackedCash value={value} />
+      <CashCounts value={value} />
+      {unverifiedExpenses.length > 0 && (
+        <Text style={[type.bodyStrong, { color: ink }]}>
+          {`${unverifiedExpenses.length} approved company-funds expense(s) still need cash-payment verification.`}
+        </Text>
+      )}
+      <Text role="heading" style={officeStyles.section}>
+        Cash history
+      </Text>
+      {latest.map((entry) => (
+        <CashRecord key={entry.id} entry={entry} book={book} />
+      ))}
+      <Text style={officeStyles.body}>
+        {`Showing latest ${latest.length} of ${entries.length} cash records. Earlier history retained.`}
+      </Text>
+    </>
+  );
+}
+
+function TrackedCash({ value }: { value: DriverCashPosition }) {
+  const { due } = useRoles();
+  const { balance, collections, advances, expenses, handovers, opening } = value;
+  return (
+    <View style={officeStyles.card}>
+      <Text role="heading" style={officeStyles.section}>
+        Tracked sample cash
+      </Text>
+      <MoneyFigure size={32} color={balance < 0 ? due : undefined}>
+        {formatPesos(balance)}
+      </MoneyFigure>
+      <AmountLine label="Verified cash collections: ">{formatPesos(collections)}</AmountLine>
+      <AmountLine label="Advances: ">{formatPesos(advances)}</AmountLine>
+      <AmountLine label="Verified company-cash expenses: ">{formatPesos(expenses)}</AmountLine>
+      <AmountLine label="Acknowledged handovers: ">{formatPesos(handovers)}</AmountLine>
+      {balance < 0 && (
+        <Text role="alert" style={[type.bodyStrong, { color: due }]}>
+          Negative recorded balance · Needs review. No deduction or automatic adjustment.
+        </Text>
+      )}
+      <Text style={officeStyles.body}>
+        {`Opening custody: ${formatPesos(opening)}. Historical custody is separate from new advances and collections. This is a local sample, not a live cash statement.`}
+      </Text>
+    </View>
+  );
+}
+
+function CashCounts({ value: { counts, discrepancies } }: { value: DriverCashPosition }) {
+  const { ink, due } = useRoles();
+  return (
+    <View style={officeStyles.card}>
+      <Text role="heading" style={officeStyles.section}>
+        Cash-count reconciliation
+      </Text>
+      <Text style={[type.body, { color: ink }]}>
+        {counts.length > 0
+          ? `${counts.length} recorded cash count(s)`
+          : "No cash count recorded. Balance is not independently reconciled."}
+      </Text>
+      <Text style={[type.body, { color: ink }]}>
+        {`Unresolved count differences: ${discrepancies.length}`}
+      </Text>
+      {discrepancies.map(({ id, reference, discrepancyCentavos }) => (
+        <AmountLine key={id} strong color={due} label={`${reference} · Difference: `} after=" · Needs review">
+          {formatPesos(discrepancyCentavos ?? 0)}
+        </AmountLine>
+      ))}
+      <Text style={officeStyles.body}>
+        Later activity or a matching count does not erase earlier differences. No payroll deduction or
+        automatic write-off.
+      </Text>
+    </View>
+  );
+}
+
+function CashRecord({ entry, book }: { entry: CashEntry; book: MoneyBook }) {
+  useScheme();
+  const { action, amountCentavos, reference, collectionId, expenseId, note, occurredDate, by, at } = entry;
+  const expense = expenseId === undefined ? undefined : book.records.find(({ id }) => id === expenseId);
+  const line = officeStyles.body;
+  return (
+    <View style={officeStyles.card}>
+      <AmountLine strong label={`${action === "opening" ? "Opening custody" : cashLabels[action]} · `}>
+        {formatPesos(amountCentavos)}
+      </AmountLine>
+      <Text style={line}>{`Reference: ${reference}`}</Text>
+      {collectionId !== undefined && <Text style={line}>{`Collection report: ${collectionId}`}</Text>}
+      {expense && <Text style={line}>{`Expense: ${expense.tripId} · ${expense.description}`}</Text>}
+      {action === "count" ? (
+        <>
+          <AmountLine label="Expected at count: ">{formatPesos(entry.expectedBefore)}</AmountLine>
+          <AmountLine label="Count difference: ">{formatPesos(entry.discrepancyCentavos ?? 0)}</AmountLine>
+        </>
+      ) : (
+        <AmountLine label="Tracked balance after: ">{formatPesos(entry.balanceAfter)}</AmountLine>
+      )}
+      <Text style={line}>{`${note} · ${occurredDate}`}</Text>
+      <Text style={line}>{`Recorded by ${by} · ${manilaTime(at)}`}</Text>
+    </View>
+  );
+}

@@ -1,0 +1,124 @@
+import { StyleSheet, Text, View } from "react-native";
+import type { ChargeFields } from "../../../field-protocol/billing-draft";
+import type { ChargeSource, ChargeSourceLine } from "../../../money-book/model/snapshots";
+import { quantityLabel } from "../../../trips/quantity-label";
+import { officeColors, officeStyles } from "../../frames/office-styles";
+import { ReceiptAction } from "../../frames/receipt-action";
+import { TextField } from "../../frames/text-field";
+import { useScheme } from "../../theme/scheme";
+import { space, type } from "../../theme/tokens";
+import { useSnapshotPart } from "../../use-snapshot";
+import { resetting, type Entries } from "../entries";
+import { EntryCheck, EntrySelection, EntryText } from "../entry-fields";
+import type { ChoiceRequest } from "../expense-choices";
+import { FormCard } from "../form-card";
+import { optionsOf } from "../options";
+import { AMOUNT, NOTE } from "./entry-kinds";
+import { FormError } from "./form-error";
+import { haulingLabels } from "./hauling-labels";
+
+export type ChargeDraft = Readonly<ChargeFields>;
+
+export const emptyChargeDraft = (): ChargeDraft => ({
+  rates: {},
+  mode: null,
+  hauling: "",
+  note: "",
+  reviewed: false,
+});
+
+const HAULING = optionsOf(haulingLabels);
+
+export interface ChargeFormProps {
+  /** The delivery that is charged. */
+  source: ChargeSource;
+  entries: Entries<ChargeDraft>;
+  noteLabel?: string;
+  reviewLabel?: string;
+  disabled?: boolean;
+  /** Why the entries were refused; empty for no reason. */
+  error?: string;
+  choose(request: ChoiceRequest): void;
+  review(): void;
+}
+
+/** Says what the customer is charged for a confirmed delivery: a rate for each of its lines, and the hauling. */
+export function ChargeForm(props: ChargeFormProps) {
+  const { source, disabled = false, error = "", choose, review } = props;
+  const { noteLabel = "Charge review note", reviewLabel = "Review trip charges" } = props;
+  useScheme();
+  const entries = resetting(props.entries, { reviewed: false });
+  const mode = useSnapshotPart(entries, (draft) => draft.mode);
+  const canReview = useSnapshotPart(
+    entries,
+    (draft) => draft.reviewed && draft.mode !== null && draft.note.trim() !== "",
+  );
+  const field = { entries, disabled };
+  return (
+    <FormCard title="Agreed material rates">
+      {source.lines.map((line, place) => (
+        <MaterialRate key={line.id} {...field} line={line} place={place + 1} />
+      ))}
+      <EntrySelection
+        {...field}
+        entry="mode"
+        label="Hauling treatment"
+        placeholder="Choose hauling treatment"
+        icon="truck-outline"
+        title="How is hauling charged?"
+        options={HAULING}
+        choose={choose}
+      />
+      {mode === "separate" && (
+        <EntryText
+          {...field}
+          entry="hauling"
+          label="Separate hauling fee (PHP)"
+          accessibilityLabel="Hauling fee in pesos"
+          {...AMOUNT}
+        />
+      )}
+      {mode === "included" && (
+        <Text style={officeStyles.body}>
+          Hauling adds zero here because it is already included in the material rates.
+        </Text>
+      )}
+      <EntryText {...field} entry="note" label={noteLabel} {...NOTE} />
+      <EntryCheck {...field} entry="reviewed" label="I reviewed all material rates and hauling" />
+      <FormError>{error}</FormError>
+      <ReceiptAction primary disabled={disabled || !canReview} onPress={review}>
+        {reviewLabel}
+      </ReceiptAction>
+    </FormCard>
+  );
+}
+
+interface MaterialRateProps {
+  entries: Entries<ChargeDraft>;
+  line: ChargeSourceLine;
+  /** Of the line in the delivery, from 1. */
+  place: number;
+  disabled: boolean;
+}
+
+function MaterialRate({ entries, line, place, disabled }: MaterialRateProps) {
+  const { id, label, unit, quantityMilli } = line;
+  const rate = useSnapshotPart(entries, ({ rates }) => (Object.hasOwn(rates, id) ? rates[id] : undefined));
+  return (
+    <View style={styles.line}>
+      <Text style={[type.bodyStrong, { color: officeColors.ink }]}>
+        {`${label} · ${quantityLabel(quantityMilli)} ${unit} · Confirmed sample quantity`}
+      </Text>
+      <TextField
+        label={`Rate per ${unit} (PHP)`}
+        accessibilityLabel={`Material rate ${place} in pesos`}
+        value={rate ?? ""}
+        onChangeText={(text) => entries.change({ rates: { ...entries.getSnapshot().rates, [id]: text } })}
+        editable={!disabled}
+        {...AMOUNT}
+      />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ line: { gap: space.sm } });

@@ -1,0 +1,90 @@
+import { StyleSheet, Text, View } from "react-native";
+import { calculateTripCharges } from "../../../money-book/charges/charge-calculation";
+import type { HaulingMode, RecordCharges } from "../../../money-book/model/commands";
+import type { ChargeCalculation, ChargeRecord } from "../../../money-book/model/records";
+import type { ChargeSource } from "../../../money-book/model/snapshots";
+import { formatPesos } from "../../../money-book/money";
+import { quantityLabel } from "../../../trips/quantity-label";
+import { officeStyles } from "../../frames/office-styles";
+import { useRoles } from "../../theme/scheme";
+import { type } from "../../theme/tokens";
+import { manilaTime } from "../manila-time";
+import { AmountLine } from "./amount-line";
+import { haulingLabels } from "./hauling-labels";
+
+export interface ChargeAmountsProps {
+  amounts: ChargeCalculation;
+  mode: HaulingMode;
+}
+
+/** What a delivery is charged, line by line. */
+export function ChargeAmounts({ amounts, mode }: ChargeAmountsProps) {
+  const { muted } = useRoles();
+  const { lines, haulingCentavos, totalCentavos } = amounts;
+  return (
+    <View style={styles.amounts}>
+      {lines.map(({ sourceLineId, label, unit, quantityMilli, rateCentavos, amountCentavos }) => (
+        <View key={sourceLineId}>
+          <AmountLine strong label={`${label} · `}>
+            {formatPesos(amountCentavos)}
+          </AmountLine>
+          <Text style={[type.body, { color: muted }]}>
+            {`${quantityLabel(quantityMilli)} ${unit} × ${formatPesos(rateCentavos)} per ${unit}`}
+          </Text>
+        </View>
+      ))}
+      <AmountLine label={`${haulingLabels[mode]} · `}>{formatPesos(haulingCentavos)}</AmountLine>
+      <AmountLine strong label="Total trip charges: ">
+        {formatPesos(totalCentavos)}
+      </AmountLine>
+    </View>
+  );
+}
+
+export interface ChargeCommandSummaryProps {
+  /** One that was checked against the delivery: another one fails to be drawn. */
+  command: RecordCharges;
+  source: ChargeSource;
+}
+
+/** What the user is about to charge. */
+export function ChargeCommandSummary({ command, source }: ChargeCommandSummaryProps) {
+  const { ink } = useRoles();
+  return (
+    <>
+      <Text style={[type.bodyStrong, { color: ink }]}>{`${source.id} · ${source.customer.label}`}</Text>
+      <Text style={officeStyles.body}>{source.site.label}</Text>
+      <ChargeAmounts amounts={calculateTripCharges(command, source)} mode={command.haulingMode} />
+      <Text style={officeStyles.body}>{`Review note: ${command.note}`}</Text>
+      <Text style={officeStyles.body}>
+        Save this complete sample charge review once. No customer collection, cash movement or financial
+        close. Saved amounts cannot be overwritten here.
+      </Text>
+    </>
+  );
+}
+
+/** The first charge of a trip, as it was saved. */
+export function SavedChargeSummary({ sheet }: { sheet: ChargeRecord }) {
+  const { ink } = useRoles();
+  const { source, command, at, by } = sheet;
+  return (
+    <View style={officeStyles.card}>
+      <Text role="heading" style={officeStyles.section}>
+        Saved charge review
+      </Text>
+      <Text style={[type.bodyStrong, { color: ink }]}>
+        {`${source.customer.label} · ${source.site.label}`}
+      </Text>
+      <ChargeAmounts amounts={sheet} mode={command.haulingMode} />
+      <Text style={officeStyles.body}>{`Review note: ${command.note}`}</Text>
+      <Text style={officeStyles.body}>{`${manilaTime(at)} · ${by}`}</Text>
+      <Text style={officeStyles.body}>
+        Original quantities and rates are preserved. Corrections need linked history; this screen cannot
+        replace the original.
+      </Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ amounts: { gap: 14 } });
