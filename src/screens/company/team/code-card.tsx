@@ -8,8 +8,8 @@ import { readAsOne } from "../../../ui/kit/read-as-one";
 import { fonts, type } from "../../../ui/theme/tokens";
 import type { ShownCode } from "./team-controller";
 
-export const CODE_HANDOVER = "Give this code to the Driver in person. It works once and expires in 72 hours.";
-export const OFFICE_CODE_HANDOVER =
+const CODE_HANDOVER = "Give this code to the Driver in person. It works once and expires in 72 hours.";
+const OFFICE_CODE_HANDOVER =
   "Give this code to the Office member in person. It works once and expires in 72 hours. They sign in with this email, the code and a new password, then set up an authenticator. Check the email address with them first: anyone with that mailbox could reset the password.";
 
 export interface CodeCardProps {

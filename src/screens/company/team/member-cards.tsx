@@ -21,7 +21,10 @@ export function MemberCards({ members, team }: MemberCardsProps) {
   const { told, isBusy, resetUserId } = useSnapshot(team);
   const [renaming, setRenaming] = useState<{ userId: string; name: string }>();
   const [resettingId, setResettingId] = useState<string>();
-  useHomeFlag("unsaved", renaming !== undefined);
+  useHomeFlag(
+    "unsaved",
+    members.some(({ userId }) => userId === renaming?.userId),
+  );
 
   async function saveName(userId: string, name: string) {
     if (await team.rename(userId, name)) setRenaming(undefined);
@@ -30,6 +33,7 @@ export function MemberCards({ members, team }: MemberCardsProps) {
   return members.map((member) => {
     const { userId, role, status, label } = member;
     const newName = renaming?.userId === userId ? renaming.name : undefined;
+    const isRenaming = newName !== undefined;
     const mayBeReset = role === "office" && status === "active";
     const isResetting = mayBeReset && resettingId === userId;
     return (
@@ -37,7 +41,7 @@ export function MemberCards({ members, team }: MemberCardsProps) {
         <Text style={[type.bodyStrong, { color: officeColors.ink }]}>{label}</Text>
         <Words>{`${ROLE_NAMES[role]}${status === "suspended" ? " · Suspended" : ""}`}</Words>
         {resetUserId === userId && <Text style={[type.body, { color: officeColors.ink }]}>{told.text}</Text>}
-        {newName !== undefined && (
+        {isRenaming && (
           <NewName
             label={label}
             name={newName}
@@ -47,28 +51,30 @@ export function MemberCards({ members, team }: MemberCardsProps) {
             onCancel={() => setRenaming(undefined)}
           />
         )}
-        <View style={officeStyles.row}>
-          {newName === undefined && (
-            <Action
-              mode="outlined"
-              accessibilityLabel={`Rename ${label}`}
-              disabled={isBusy}
-              onPress={() => setRenaming({ userId, name: "" })}
-            >
-              Rename
-            </Action>
-          )}
-          {mayBeReset && !isResetting && (
-            <Action
-              mode="outlined"
-              accessibilityLabel={`Reset authenticator for ${label}`}
-              disabled={isBusy}
-              onPress={() => setResettingId(userId)}
-            >
-              Reset authenticator
-            </Action>
-          )}
-        </View>
+        {(!isRenaming || (mayBeReset && !isResetting)) && (
+          <View style={officeStyles.row}>
+            {!isRenaming && (
+              <Action
+                mode="outlined"
+                accessibilityLabel={`Rename ${label}`}
+                disabled={isBusy}
+                onPress={() => setRenaming({ userId, name: "" })}
+              >
+                Rename
+              </Action>
+            )}
+            {mayBeReset && !isResetting && (
+              <Action
+                mode="outlined"
+                accessibilityLabel={`Reset authenticator for ${label}`}
+                disabled={isBusy}
+                onPress={() => setResettingId(userId)}
+              >
+                Reset authenticator
+              </Action>
+            )}
+          </View>
+        )}
         {isResetting && (
           <ResetQuestion
             isBusy={isBusy}

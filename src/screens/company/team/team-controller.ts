@@ -16,8 +16,8 @@ export interface ShownCode {
 export interface TeamState {
   /** Undefined until it was read once. */
   readonly listing: TeamListing | undefined;
-  /** What came of the last action; another object for each. */
-  readonly told: { readonly text: string; readonly isFailure: boolean };
+  /** What came of the last action, or why it was not done; another object for each. */
+  readonly told: { readonly text: string; readonly isRefusal: boolean };
   readonly isBusy: boolean;
   readonly code: ShownCode | undefined;
   /** Whose authenticator the last action was about: it is told beside that member too. */
@@ -33,7 +33,7 @@ export type TeamController = ReturnType<typeof createTeamController>;
 export function createTeamController(port: TeamPort) {
   const state = createObservable<TeamState>({
     listing: undefined,
-    told: { text: "", isFailure: false },
+    told: { text: "", isRefusal: false },
     isBusy: false,
     code: undefined,
     resetUserId: undefined,
@@ -53,7 +53,7 @@ export function createTeamController(port: TeamPort) {
       const listing = await port.load();
       if (isLatest()) change({ listing });
     } catch (failure) {
-      if (isLatest()) change({ told: { text: teamFailure(failure), isFailure: true } });
+      if (isLatest()) change(told(teamFailure(failure)));
     }
   }
 
@@ -68,7 +68,7 @@ export function createTeamController(port: TeamPort) {
       change({ ...(await action()), isBusy: false, resetUserId });
       return true;
     } catch (failure) {
-      change({ told: { text: teamFailure(failure, words), isFailure: true }, isBusy: false, resetUserId });
+      change({ told: { text: teamFailure(failure, words), isRefusal: true }, isBusy: false, resetUserId });
       return false;
     } finally {
       void load();
@@ -77,7 +77,7 @@ export function createTeamController(port: TeamPort) {
 
   /** Sends nothing, and says how it could be sent. */
   function refuse(hint: string): false {
-    change({ told: { text: hint, isFailure: true }, resetUserId: undefined });
+    change({ told: { text: hint, isRefusal: true }, resetUserId: undefined });
     return false;
   }
 
@@ -109,7 +109,7 @@ export function createTeamController(port: TeamPort) {
       run(async () => {
         change({ code: undefined });
         await port.revoke(setup);
-        return done(`Setup for ${contactOf(setup)} revoked. Its code no longer works.`);
+        return told(`Setup for ${contactOf(setup)} revoked. Its code no longer works.`);
       }),
     async rename(userId: string, typedName: string): Promise<boolean> {
       const name = accepted(personName, typedName);
@@ -120,7 +120,7 @@ export function createTeamController(port: TeamPort) {
       };
       return run(async () => {
         await port.rename(userId, name);
-        return done(`Name saved: ${name}.`);
+        return told(`Name saved: ${name}.`);
       }, words);
     },
     resetAuthenticator({ userId, label }: TeamMemberRow): Promise<boolean> {
@@ -129,7 +129,7 @@ export function createTeamController(port: TeamPort) {
       return run(
         async () => {
           await port.resetAuthenticator(userId);
-          return done(
+          return told(
             `Authenticator reset for ${label}. They were signed out and will set up a new authenticator at their next sign-in.`,
           );
         },
@@ -145,14 +145,14 @@ export function createTeamController(port: TeamPort) {
   };
 }
 
-const done = (text: string) => ({ told: { text, isFailure: false } });
+const told = (text: string) => ({ told: { text, isRefusal: false } });
 
 function shown(record: SetupCodeRecord): Partial<TeamState> {
   const { code } = record;
-  if (code === undefined) return done("This request was already saved. Use Replace below to get a new code.");
+  if (code === undefined) return told("This request was already saved. Use Replace below to get a new code.");
   const contact = contactOf(record);
   return {
-    ...done(`Setup code ready for ${contact}.`),
+    ...told(`Setup code ready for ${contact}.`),
     code: { contact, code, isOffice: record.phone === undefined },
   };
 }

@@ -20,7 +20,10 @@ export interface TeamManagementProps {
   preview: boolean;
 }
 
-/** The team of a company, as its owner adds people to it and helps them back in. Stands right in a frame. */
+/**
+ * The team of a company, as its owner adds people to it and helps them back in. It stands in a screen's
+ * frame with nothing around it: a new code is scrolled to by where it was laid out.
+ */
 export function TeamManagement({ port, preview }: TeamManagementProps) {
   const team = useOwned(() => createTeamController(port), port);
   const { listing, told, isBusy, code, resetUserId } = useSnapshot(team);
@@ -28,11 +31,11 @@ export function TeamManagement({ port, preview }: TeamManagementProps) {
   useEffect(() => void team.load(), [team]);
 
   const scrollToTop = useScrollToTop();
-  const failure = told.isFailure && resetUserId === undefined ? told : undefined;
+  const refusal = told.isRefusal && resetUserId === undefined ? told : undefined;
   useEffect(() => {
     // What was done shows where it was asked for. Why it was not is told a screen above, perhaps.
-    if (failure) scrollToTop();
-  }, [failure, scrollToTop]);
+    if (refusal) scrollToTop();
+  }, [refusal, scrollToTop]);
 
   return (
     <>
