@@ -14,18 +14,17 @@ import {
 import {
   actor,
   at,
-  cashDriver,
   collectionFacts,
   COMPANY,
   driver,
   event,
   office,
-  recordReimbursement,
   reviewCollection,
   reviewExpense,
   trip,
 } from "../../test-support/money";
 import { applyExpenseCommand, emptyExpenseBook } from "../money-book/book/book";
+import { memoryOf } from "../money-book/book/memory-book";
 import { admissionEvent, financialSource, matchAdmission, type AdmissionLink } from "./admission";
 import type { FieldClaim } from "./claim";
 import { financialOutcomes, parseDriverFinancialOutcomes } from "./outcomes";
@@ -57,10 +56,14 @@ test("a driver's reports enter the book once, and the driver sees what became of
   const state = await reportedDay();
   let book = emptyExpenseBook(COMPANY);
   const links: AdmissionLink[] = [];
-  const outcomes = () => financialOutcomes(state, book, links, driver.userId);
+  const totals = { custodyCentavos: -100, personalPayableCentavos: 300, reimbursedCentavos: 0 };
+  const outcomes = (driverId = driver.userId, mostRows?: number) => {
+    const recordOf = ({ kind, bookId }: AdmissionLink) => memoryOf(book).entity(kind, bookId);
+    return financialOutcomes(state, recordOf, links, driverId, totals, mostRows);
+  };
   expect(outcomes()).toMatchObject({
     rows: Array.from({ length: 3 }, () => ({ status: "needs_review", version: 0, bookId: null, at: null })),
-    totals: { custodyCentavos: 0, personalPayableCentavos: 0, reimbursedCentavos: 0 },
+    totals,
   });
 
   for (const sourceId of ["report-1", "report-2", "report-300"]) {
@@ -91,9 +94,6 @@ test("a driver's reports enter the book once, and the driver sees what became of
       trip: trip(),
     }),
     event(reviewCollection({ collectionId: collection!, expectedRevision: 5 }), 112, collectionFacts()),
-    event(recordReimbursement({ expenseId: fuel!, totalReimbursedPesos: "200", expectedRevision: 6 }), 113, {
-      cashDriver: cashDriver(),
-    }),
   ];
   for (const decision of decisions) book = applyExpenseCommand(book, decision);
   expect(outcomes()).toMatchObject({
@@ -102,14 +102,11 @@ test("a driver's reports enter the book once, and the driver sees what became of
       { sourceId: "report-2", status: "rejected", version: 2, at: at(111) },
       { sourceId: "report-300", status: "approved", version: 2, at: at(112) },
     ],
-    totals: { custodyCentavos: 30_000, personalPayableCentavos: 30_000, reimbursedCentavos: 20_000 },
   });
-  expect(() => financialOutcomes(state, emptyExpenseBook(COMPANY), links, driver.userId)).toThrow(
-    "unavailable",
-  );
-  expect(() => financialOutcomes(state, emptyExpenseBook("south"), [], driver.userId)).toThrow("unavailable");
-  expect(() => financialOutcomes(state, book, links, driver.userId, 2)).toThrow("unavailable");
-  expect(financialOutcomes(state, book, links, "driver-2").rows).toEqual([]);
+  expect(() => outcomes(driver.userId, 2)).toThrow("unavailable");
+  expect(outcomes("driver-2").rows).toEqual([]);
+  book = emptyExpenseBook(COMPANY);
+  expect(() => outcomes()).toThrow("unavailable");
 });
 
 const withTripOf = (state: FieldState, changes: object) => ({

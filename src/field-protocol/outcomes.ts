@@ -1,12 +1,8 @@
 import { deepFreeze } from "../basics/records";
 import { isWhole } from "../basics/whole-numbers";
-import { memoryOf } from "../money-book/book/memory-book";
-import type { MoneyBook } from "../money-book/book/money-book";
 import { canonicalCopy } from "../money-book/canonical-json";
 import type { CollectionRecord, ExpenseRecord } from "../money-book/model/records";
 import type { Centavos } from "../money-book/money";
-import { driverCashLedger } from "../money-book/views/driver-cash";
-import { reimbursementPayables } from "../money-book/views/reimbursements";
 import { id } from "../trips/checks";
 import { bookIdOf, type AdmissionLink } from "./admission";
 import { exact, fingerprint, iso } from "./checks";
@@ -51,34 +47,13 @@ export type AdmittedRecord = Pick<ExpenseRecord | CollectionRecord, "status" | "
 
 const MOST_ROWS = 1000;
 
-/** The outcomes as a whole book has them. */
+/** Tells a driver of each of their reports: from the book's record of it, once it has one. */
 export function financialOutcomes(
   state: FieldState,
-  book: MoneyBook,
+  recordOf: (link: AdmissionLink) => AdmittedRecord | null,
   links: readonly AdmissionLink[],
   userId: string,
-  maxRows = MOST_ROWS,
-): DriverFinancialOutcomes {
-  ensure(book.companyId === state.companyId, "unavailable");
-  const records = memoryOf(book);
-  const lookup = ({ kind, bookId }: AdmissionLink) => records.entity(kind, bookId);
-  const totals = () => {
-    const { payable, reimbursed } = reimbursementPayables(book, userId);
-    return {
-      custodyCentavos: driverCashLedger(book).balances.get(userId) ?? 0,
-      personalPayableCentavos: payable,
-      reimbursedCentavos: reimbursed,
-    };
-  };
-  return financialOutcomesOf(state, lookup, links, userId, totals, maxRows);
-}
-
-export function financialOutcomesOf(
-  state: FieldState,
-  lookup: (link: AdmissionLink) => AdmittedRecord | null,
-  links: readonly AdmissionLink[],
-  userId: string,
-  totals: () => DriverMoneyTotals,
+  totals: DriverMoneyTotals,
   maxRows = MOST_ROWS,
 ): DriverFinancialOutcomes {
   const linksBySource = new Map<string, AdmissionLink>();
@@ -88,7 +63,7 @@ export function financialOutcomesOf(
     .filter(({ authorId, claim }) => authorId === userId && claim.kind !== "delivery")
     .map(({ claim: { sourceId, requestId, kind }, wire, receipt }) => {
       const link = linksBySource.get(sourceId);
-      const record = link && lookup(link);
+      const record = link && recordOf(link);
       ensure(!link || record, "unavailable");
       const status = record?.status ?? receipt.review;
       return {
@@ -104,7 +79,7 @@ export function financialOutcomesOf(
     });
   const { companyId } = state;
   return parseDriverFinancialOutcomes(
-    { protocol: 1, companyId, userId, rows, totals: totals() },
+    { protocol: 1, companyId, userId, rows, totals },
     { companyId, userId },
     maxRows,
   );

@@ -6,6 +6,8 @@ import {
 } from "../field-protocol/billing-context";
 import { SAMPLE_FIELD_LIMITS, type FieldLimits } from "../field-protocol/limits";
 import { authorizeFinancial } from "../money-book/admission";
+import { companyOf, type BookState } from "../money-book/book/book-state";
+import { effectiveChargeReviewOf } from "../money-book/charges/effective-charge";
 import { requireFinancial } from "../money-book/financial-error";
 import type { FinancialKind } from "../money-book/messages/financial-request";
 import { isEventOf } from "../money-book/model/events";
@@ -13,13 +15,13 @@ import type { ChargeSource, CustomerFacts, DriverFacts } from "../money-book/mod
 import type { CustomerSettlement } from "../money-book/views/customer-settlement";
 import type { CompanySessionLease } from "../session/company-session";
 import type { BillingSources } from "./billing-sources";
-import { contextBook, type ContextBook } from "./context-book";
+import { readCustomerSettlement } from "./customer-ledger";
 import type { FieldFinancialSnapshot, FieldMoneyPort } from "./ports";
 
 /** What an intent is looked up in. */
 interface Lookups {
-  money: FieldMoneyPort;
-  book: ContextBook;
+  /** Knows the records that can have the intent's source id. */
+  book: BookState;
   sources: BillingSources;
 }
 
@@ -47,16 +49,16 @@ const SUBJECTS: Readonly<Record<FinancialKind, FindSubject>> = {
     return { source, customerId: source.customer.id };
   },
   async "correct-charges"({ book, sources }, { sourceId }) {
-    const charge = book.state.entity("charge", sourceId);
+    const charge = book.entity("charge", sourceId);
     requireFinancial(charge, "forbidden");
     const source = await sources.chargeTrip(charge.tripId);
     return { source, customerId: charge.source.customer.id, chargeId: sourceId };
   },
   "record-customer-receipt": ofCustomer,
   "allocate-receipt": ofCustomer,
-  "record-refund"({ book: { state } }, { sourceId }) {
-    const receipt = state.entity("receipt", sourceId);
-    const opening = state.entity("opening-source", sourceId);
+  "record-refund"({ book }, { sourceId }) {
+    const receipt = book.entity("receipt", sourceId);
+    const opening = book.entity("opening-source", sourceId);
     // The credit of an opening is no money that could be paid back.
     requireFinancial(receipt || opening?.part === "deposit", "forbidden");
     return { customerId: receipt?.customer.id ?? opening!.customerId, receiptId: sourceId };
@@ -65,14 +67,14 @@ const SUBJECTS: Readonly<Record<FinancialKind, FindSubject>> = {
     "target" in intent && intent.target === "driver"
       ? { driver: lookups.sources.driver(intent.sourceId) }
       : ofCustomer(lookups, intent),
-  "record-writeoff"({ book: { state } }, { sourceId }) {
-    const charge = state.entity("charge", sourceId);
-    const opening = state.entity("opening-source", sourceId);
+  "record-writeoff"({ book }, { sourceId }) {
+    const charge = book.entity("charge", sourceId);
+    const opening = book.entity("opening-source", sourceId);
     requireFinancial(charge || opening?.part === "debt", "forbidden");
     return { customerId: charge?.source.customer.id ?? opening!.customerId, chargeId: sourceId };
   },
-  async "reverse-writeoff"({ money }, { sourceId }) {
-    const event = (await money.event(sourceId))?.event;
+  "reverse-writeoff"({ book }, { sourceId }) {
+    const event = book.event(sourceId)?.event;
     requireFinancial(event && isEventOf(event, "record-writeoff"), "forbidden");
     const { customerId, chargeId } = event.command;
     return { customerId, chargeId, writeOffId: sourceId };
@@ -91,11 +93,14 @@ export async function fieldBillingContext(
   authorizeFinancial(lease, money.companyId, intent);
   const { role } = lease;
   requireFinancial(role !== "driver", "forbidden");
-  const book = await contextBook(money);
-  const subject = await SUBJECTS[intent.kind]({ money, book, sources }, intent);
+  const book = await money.state((reads) => {
+    reads.event(intent.sourceId);
+    for (const kind of ["charge", "receipt", "opening-source"] as const) reads.entity(kind, intent.sourceId);
+  });
+  const subject = await SUBJECTS[intent.kind]({ book, sources }, intent);
   const { customerId, source = null, driver = null } = subject;
   const customer = customerId ? sources.customer(customerId) : null;
-  const account = customer && (await accountOf(book, lease, customer, subject, most));
+  const account = customer && (await accountOf(money, lease, customer, subject, most));
   return frozenCopy({
     intent,
     revision: money.revision,
@@ -103,20 +108,23 @@ export async function fieldBillingContext(
     source,
     customer,
     driver,
-    cutoverDate: book.state.head().cutover?.date ?? null,
+    cutoverDate: book.head().cutover?.date ?? null,
     ...(account ?? { settlement: null, charge: null, receipt: null, reversal: null, references: {} }),
   });
 }
 
+/** Where a customer's money came from: a receipt, or an opening balance. */
+const PAID_IN = ["receipt", "opening-source"] as const;
+
 /** The customer's settlement, and what the intent is about within it. */
 async function accountOf(
-  book: ContextBook,
+  money: FieldMoneyPort,
   lease: CompanySessionLease,
   customer: CustomerFacts,
   { chargeId, receiptId, writeOffId }: Subject,
   most: FieldLimits["settlement"],
 ): Promise<Pick<BillingContext, "settlement" | "charge" | "receipt" | "reversal" | "references">> {
-  const settlement = await book.settlement(lease, customer);
+  const settlement = await readCustomerSettlement(money, lease, customer);
   const { receipts, charges, writeOffs } = settlement;
   requireFinancial(
     receipts.length <= most.receipts && charges.length <= most.charges && writeOffs.length <= most.writeOffs,
@@ -127,32 +135,41 @@ async function accountOf(
   const reversal = writeOffId ? writeOffs.find(({ id }) => id === writeOffId) : null;
   // One that was taken back in full is over.
   requireFinancial(reversal === null || (reversal && reversal.activeCentavos > 0), "conflict");
+  const book = await money.state((reads) => {
+    for (const { id } of receipts) for (const kind of PAID_IN) reads.entity(kind, id);
+    if (!chargeId) return;
+    reads.entity("charge", chargeId);
+    for (const id of reads.children("correction", chargeId)) reads.entity("correction", id);
+  });
   return {
     settlement,
-    charge: chargeId ? await chargeOf(book, settlement, chargeId) : null,
+    charge: chargeId ? chargeOf(book, settlement, chargeId) : null,
     receipt,
     reversal,
     references: Object.fromEntries(receipts.map(({ id }) => [id, referenceOf(book, id)])),
   };
 }
 
-async function chargeOf(
-  { state, current }: ContextBook,
+function chargeOf(
+  book: BookState,
   { charges }: CustomerSettlement,
   chargeId: string,
-): Promise<BillingContext["charge"]> {
+): BillingContext["charge"] {
   const owed = charges.find(({ id }) => id === chargeId);
   requireFinancial(owed, "forbidden");
   const { id, tripId, version } = owed;
-  const charge = state.entity("charge", id);
-  return { id, tripId, version, current: charge && (await current(charge)) };
+  const charge = book.entity("charge", id);
+  // An opening debt has no sheet.
+  if (!charge) return { id, tripId, version, current: null };
+  const corrections = book.children("correction", id).map((place) => book.entity("correction", place)!);
+  return { id, tripId, version, current: effectiveChargeReviewOf(companyOf(book), charge, corrections) };
 }
 
 /** What a receipt is known by. The parts of an opening share its reference. */
-function referenceOf({ state }: ContextBook, receiptId: string): string {
-  const receipt = state.entity("receipt", receiptId);
+function referenceOf(book: BookState, receiptId: string): string {
+  const receipt = book.entity("receipt", receiptId);
   if (receipt) return receipt.command.reference;
-  const opening = state.entity("opening-source", receiptId);
+  const opening = book.entity("opening-source", receiptId);
   requireFinancial(opening, "unavailable");
   return `${opening.event.command.reference} · ${opening.part}`;
 }

@@ -4,14 +4,11 @@ import type { BillingDirectory, BillingPreview } from "../field-protocol/billing
 import { json } from "../field-protocol/checks";
 import { SAMPLE_FIELD_LIMITS } from "../field-protocol/limits";
 import { authorizeFinancial, financialEvent } from "../money-book/admission";
-import { applyExpenseCommand } from "../money-book/book/book";
-import { memoryOf } from "../money-book/book/memory-book";
-import type { MoneyBook } from "../money-book/book/money-book";
+import { bookKey } from "../money-book/book/book-keys";
+import { stepBook } from "../money-book/book/money-step";
 import { requireFinancial } from "../money-book/financial-error";
-import { parseFinancialRead } from "../money-book/messages/financial-read";
 import { parseFinancialRequest, type FinancialRequest } from "../money-book/messages/financial-request";
 import type { MoneyEvent } from "../money-book/model/events";
-import { financialProjection } from "../money-book/projections/financial-read";
 import type { CompanySessionLease } from "../session/company-session";
 import { fieldBillingContext } from "./billing-context";
 import { fieldBillingSources, type BillingSourceDeps, type BillingSources } from "./billing-sources";
@@ -21,6 +18,8 @@ import { eventBook } from "./event-book";
 import { captureOfficeLease, runUnderLease } from "./financial-lease";
 import { tripChoice } from "./financial-sources";
 import type { FieldFinancialSnapshot, FieldServiceDeps } from "./ports";
+import { stepPlan } from "./rows/step-plan";
+import { movedSummary, summaryMoves } from "./rows/summaries";
 
 export type BillingReadsDeps = BillingSourceDeps &
   Pick<FieldServiceDeps, "store" | "session" | "limits" | "now" | "drivers">;
@@ -69,24 +68,13 @@ export function createFieldBillingReads(deps: BillingReadsDeps): FieldBillingRea
         const { view, id: subjectId, label } = subjectOf(event);
         const sourceFingerprint = await digest(fingerprintText(request, event));
 
-        const asked = {
-          protocol: 1,
-          companyId,
-          view,
-          subjectId,
-          from: null,
-          to: null,
-          page: 0,
-          snapshot: null,
-        };
-        const summaryOf = async (book: MoneyBook) =>
-          (await financialProjection(sources, book, lease, parseFinancialRead(asked))).summary;
-        const book = await money.whole();
-        const before = await summaryOf(book);
-        const next = domainStep("invalid_request", command.kind, () =>
-          applyExpenseCommand(book, event, limits.book),
-        );
-        const after = await summaryOf(next);
+        const book = await money.state(stepPlan(event));
+        const changes = domainStep("invalid_request", command.kind, () => stepBook(book, event, limits.book));
+        requireFinancial(changes, "conflict");
+        const summaryOf = await money.summaries([[view, subjectId]]);
+        const before = summaryOf(view, subjectId);
+        const move = summaryMoves(book, changes).get(bookKey.summary(view, subjectId));
+        const after = move ? movedSummary(before, move) : before;
         return deepFreeze({
           bytes: json(request),
           sourceFingerprint,
@@ -106,17 +94,18 @@ export function createFieldBillingReads(deps: BillingReadsDeps): FieldBillingRea
           .filter(({ kind }) => kind === "customer")
           .map(({ id, label, status }) => ({ id, label, active: status === "active" }));
         const active = new Set(customers.filter((customer) => customer.active).map(({ id }) => id));
-        const book = memoryOf(await money.whole());
+        const confirmed = state.trips.filter((trip) => trip.state === "confirmed");
+        const book = await money.state((reads) => {
+          for (const { id } of confirmed) reads.key("charge-trip", id);
+        });
         return deepFreeze({
           customers,
           drivers: drivers.map(({ id, label }) => ({ id, label })),
-          trips: state.trips
-            .filter((trip) => trip.state === "confirmed")
-            .map((trip) => ({
-              ...tripChoice(trip),
-              chargeId: book.key("charge-trip", trip.id)?.id ?? null,
-              billable: active.has(trip.customer.id),
-            })),
+          trips: confirmed.map((trip) => ({
+            ...tripChoice(trip),
+            chargeId: book.key("charge-trip", trip.id)?.id ?? null,
+            billable: active.has(trip.customer.id),
+          })),
         });
       });
     },
@@ -128,7 +117,7 @@ function subjectOf({ receiptCustomer, chargeTrip, cashDriver }: MoneyEvent) {
   const customer = receiptCustomer ?? chargeTrip?.customer;
   const subject = customer ?? cashDriver;
   requireFinancial(subject, "unavailable");
-  return { view: customer ? "customer" : "driver", id: subject.id, label: subject.label };
+  return { view: customer ? "customer" : "driver", id: subject.id, label: subject.label } as const;
 }
 
 /** Two previews of one request have the same text exactly when nothing changed that it is judged against. */

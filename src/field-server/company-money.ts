@@ -1,16 +1,17 @@
 import { deepFreeze, frozenCopy } from "../basics/records";
 import { SAMPLE_FIELD_LIMITS } from "../field-protocol/limits";
 import type { FieldState } from "../field-protocol/state";
-import type { MoneyBook } from "../money-book/book/money-book";
+import type { BookHead } from "../money-book/book/book-state";
 import { requireFinancial } from "../money-book/financial-error";
 import type { TripChoice } from "../money-book/messages/action-context";
 import type { DriverFacts } from "../money-book/model/snapshots";
 import {
-  followUpRequiredIds,
-  historicalFinancialFollowUp,
+  historicalFollowUpOf,
+  type FollowUpFacts,
   type FollowUpList,
   type HistoricalFollowUpRow,
   type RegisteredSubject,
+  type RequiredSubjects,
 } from "../money-book/views/follow-up";
 import { MOST_DRIVERS } from "./company-drivers";
 import { captureOfficeLease } from "./financial-lease";
@@ -20,7 +21,7 @@ import {
   type FinancialSourceDeps,
   type FinancialSources,
 } from "./financial-sources";
-import type { FieldServiceDeps } from "./ports";
+import type { FieldMoneyPort, FieldServiceDeps } from "./ports";
 
 /** Whom and what the money screens can be opened for. */
 export interface MoneyDirectory {
@@ -53,37 +54,65 @@ export async function readMoneyDirectory(deps: CompanyMoneyDeps): Promise<MoneyD
 }
 
 export async function readCompanyMoney(deps: CompanyMoneyDeps): Promise<CompanyMoneyReply> {
-  const { limits = SAMPLE_FIELD_LIMITS } = deps;
-  const lease = captureOfficeLease(deps);
-  return readWithSources(deps, lease, async ({ state, setup, money }, sources) => {
+  return readWithSources(deps, captureOfficeLease(deps), async ({ state, setup, money }, sources) => {
     const { companyId } = state;
     const present = currentDrivers(deps, state, sources);
-    const book = await money.whole();
+    const required = await money.subjects();
     const customers = setup
       .filter((record) => record.kind === "customer" && record.companyId === companyId)
       .map(({ id, label, status }) => ({ id, companyId, label, active: status === "active" }));
     const drivers = [
       ...present.map(({ id, label }) => ({ id, companyId, label, active: true })),
-      ...removedDrivers(book, new Set(present.map(({ id }) => id))),
+      ...(await removedDrivers(money, required, new Set(present.map(({ id }) => id)))),
     ];
     requireFinancial(drivers.length <= MOST_DRIVERS && customers.length <= MOST_CUSTOMERS, "unavailable");
 
     const activeCustomers = new Set(customers.filter(({ active }) => active).map(({ id }) => id));
-    const pricedTrips = new Set(book.charges?.map(({ tripId }) => tripId));
-    const unpriced = state.trips.filter(
-      (trip) =>
-        trip.state === "confirmed" && trip.report?.outcome === "delivered" && !pricedTrips.has(trip.id),
+    const delivered = state.trips.filter(
+      (trip) => trip.state === "confirmed" && trip.report?.outcome === "delivered",
     );
+    const book = await money.state((reads) => {
+      for (const { id } of delivered) reads.key("charge-trip", id);
+    });
+    const unpriced = delivered.filter(({ id }) => !book.key("charge-trip", id));
+    const facts = await followUpFacts(money, book.head(), required, customers, drivers);
     return frozenCopy({
       pending: false,
       companyId,
-      followUp: historicalFinancialFollowUp(book, lease, customers, drivers, limits.book),
+      followUp: historicalFollowUpOf(companyId, customers, drivers, () => facts),
       unpriced: {
         total: unpriced.length,
         archived: unpriced.filter(({ customer }) => !activeCustomers.has(customer.id)).length,
       },
     });
   });
+}
+
+async function followUpFacts(
+  money: FieldMoneyPort,
+  { collections, counts }: BookHead,
+  required: RequiredSubjects,
+  customers: readonly RegisteredSubject[],
+  drivers: readonly RegisteredSubject[],
+): Promise<FollowUpFacts> {
+  const summaryOf = await money.summaries([
+    ...customers.map(({ id }) => ["customer", id] as const),
+    ...drivers.flatMap(({ id }) => [["driver", id] as const, ["reimbursements", id] as const]),
+  ]);
+  return {
+    required,
+    pendingCollections: collections - (counts["review-collection"] ?? 0),
+    customer: ({ id }) => summaryOf("customer", id),
+    driver({ id }) {
+      const { balance, unresolvedCounts, unverifiedExpenses } = summaryOf("driver", id);
+      return {
+        cash: balance,
+        differences: unresolvedCounts,
+        unverified: unverifiedExpenses,
+        personalPayable: summaryOf("reimbursements", id).payable,
+      };
+    },
+  };
 }
 
 /** The company's drivers as they are now. Field work or drivers that cannot be right are not shown. */
@@ -103,24 +132,17 @@ export function currentDrivers(
   return ids.map(driver);
 }
 
-/** Those who have left, but not the company's book. */
-function removedDrivers(book: MoneyBook, present: ReadonlySet<string>): RegisteredSubject[] {
-  const { companyId } = book;
-  return followUpRequiredIds(book)
-    .drivers.filter((id) => !present.has(id))
-    .map((id) => ({ id, companyId, label: `${lastLabelOf(book, id)} · Removed driver`, active: false }));
-}
-
-/**
- * The name under which the book last had the driver. Drivers' own reports of collections name them all
- * alike; whoever was in no other event of cash is known by their id.
- */
-function lastLabelOf({ companyId, events }: MoneyBook, driverId: string): string {
-  const named = events.findLast(
-    ({ command, cashDriver }) =>
-      command.kind !== "submit-collection" &&
-      cashDriver?.id === driverId &&
-      cashDriver.companyId === companyId,
-  );
-  return named?.cashDriver?.label ?? driverId;
+/** Those who have left, but not the company's book: by the name that it last had for them, or by their id. */
+async function removedDrivers(
+  money: FieldMoneyPort,
+  { drivers }: RequiredSubjects,
+  present: ReadonlySet<string>,
+): Promise<RegisteredSubject[]> {
+  const { companyId } = money;
+  const removed: RegisteredSubject[] = [];
+  for (const id of drivers.filter((driverId) => !present.has(driverId))) {
+    const label = `${(await money.driverLabel(id)) ?? id} · Removed driver`;
+    removed.push({ id, companyId, label, active: false });
+  }
+  return removed;
 }

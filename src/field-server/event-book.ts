@@ -8,11 +8,18 @@ export async function eventBook(
   money: FieldMoneyPort,
   command: FinancialCommand | OperationCommand,
 ): Promise<MoneyBook> {
-  const { expenseId, collectionId, chargeId } = command as Readonly<Record<string, unknown>>;
-  const expense = typeof expenseId === "string" ? await money.event(expenseId) : null;
-  const isReview = command.kind === "review-collection" && typeof collectionId === "string";
-  const collection = isReview ? await money.entity("collection", collectionId) : null;
-  const charge = typeof chargeId === "string" ? await money.entity("charge", chargeId) : null;
+  const { expenseId, collectionId, chargeId } = command as Partial<
+    Record<"expenseId" | "collectionId" | "chargeId", string>
+  >;
+  const isReview = command.kind === "review-collection";
+  const book = await money.state((reads) => {
+    if (expenseId) reads.event(expenseId);
+    if (isReview) reads.entity("collection", collectionId!);
+    if (chargeId) reads.entity("charge", chargeId);
+  });
+  const expense = expenseId ? book.event(expenseId) : null;
+  const collection = isReview ? book.entity("collection", collectionId!) : null;
+  const charge = chargeId ? book.entity("charge", chargeId) : null;
   return {
     companyId: money.companyId,
     revision: money.revision,

@@ -42,8 +42,6 @@ export function createFieldFinancialDocument(
       snapshot: {
         state,
         setup,
-        book,
-        links,
         money: documentMoney(book, links),
         evidence: evidenceRows(tx, companyId),
       },

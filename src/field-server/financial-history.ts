@@ -8,13 +8,7 @@ import {
   type FinancialReadRequest,
 } from "../money-book/messages/financial-read";
 import type { ActorFacts, CompanyRole, DriverFacts } from "../money-book/model/snapshots";
-import {
-  financialCustomerHistoryProjection,
-  financialProjection,
-  financialTripHistoryProjection,
-  pageFinancialRows,
-  type ReadProjection,
-} from "../money-book/projections/financial-read";
+import { financialTripHistoryProjection, pageFinancialRows } from "../money-book/projections/financial-read";
 import { createDriverLookup } from "./company-drivers";
 import {
   readCompanyMoney,
@@ -24,7 +18,13 @@ import {
   type MoneyDirectory,
 } from "./company-money";
 import { captureFieldFinancialRead } from "./financial-lease";
-import type { FieldFinancialSnapshot, FieldServiceDeps } from "./ports";
+import {
+  ALL_DRIVERS,
+  type FieldFinancialSnapshot,
+  type FieldServiceDeps,
+  type SubjectHistory,
+} from "./ports";
+import { readTripBook } from "./trip-book";
 
 /** What drivers read, and of what is about one driver, their own alone. */
 const DRIVERS_VIEWS: readonly FinancialReadRequest["view"][] = [
@@ -81,15 +81,12 @@ async function readPage(
   const page = await deps.store.transaction(
     companyId,
     async (snapshot) => {
-      const projection = await projectionOf(snapshot, captured.ticket, read, drivers.driver);
+      const { summary, rows, mark } = await historyOf(snapshot, captured.ticket, read, drivers.driver);
       // A driver's pages outlast what changes for others, and tell nothing of it.
       const revision = role === "driver" ? null : snapshot.money.revision;
       const listing = { ...read, snapshot: null, page: 0 };
-      const fingerprint = await deps.digest(
-        json({ request: listing, user: userId, role, revision, projection }),
-      );
+      const fingerprint = await deps.digest(json({ request: listing, user: userId, role, revision, mark }));
       requireFinancial(read.snapshot === null || read.snapshot === fingerprint, "conflict");
-      const { summary, rows } = projection;
       const answer = {
         ...read,
         userId,
@@ -106,28 +103,31 @@ async function readPage(
   return page;
 }
 
-async function projectionOf(
+async function historyOf(
   { state, setup, money }: FieldFinancialSnapshot,
   reader: ActorFacts,
-  read: FinancialReadRequest,
+  { companyId, view, subjectId }: FinancialReadRequest,
   driver: (id: string) => DriverFacts,
-): Promise<ReadProjection> {
-  const { companyId, view, subjectId } = read;
+): Promise<SubjectHistory> {
+  if (view === "expenses" || view === "collections") {
+    return money.history(view, reader.role === "driver" ? reader.userId : ALL_DRIVERS);
+  }
+  // The request has one for each of the other views.
+  const id = subjectId!;
   const isSubject = (record: Pick<SetupRecord, "id" | "companyId">) =>
-    record.id === subjectId && record.companyId === companyId;
-  const book = await money.whole();
+    record.id === id && record.companyId === companyId;
+  if (view === "trip") {
+    const trip = state.trips.find(isSubject);
+    requireFinancial(trip, "forbidden");
+    const projection = financialTripHistoryProjection(await readTripBook(money, id), reader, trip);
+    return { ...projection, mark: projection };
+  }
   if (view === "customer") {
     // Also one who is archived: their money stays.
     const customer = setup.find((record) => record.kind === "customer" && isSubject(record));
     requireFinancial(customer, "forbidden");
-    return financialCustomerHistoryProjection(book, reader, customer);
+  } else {
+    driver(id);
   }
-  if (view === "trip") {
-    const trip = state.trips.find(isSubject);
-    requireFinancial(trip, "forbidden");
-    return financialTripHistoryProjection(book, reader, trip);
-  }
-  const nobody = async () => null;
-  const subjects = { customer: nobody, chargeTrip: nobody, driver: async (id: string) => driver(id) };
-  return financialProjection(subjects, book, reader, read);
+  return money.history(view, id);
 }

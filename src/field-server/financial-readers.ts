@@ -1,6 +1,4 @@
 import { SAMPLE_FIELD_LIMITS, type FieldLimits } from "../field-protocol/limits";
-import { memoryOf } from "../money-book/book/memory-book";
-import type { ExpenseAttachment } from "../money-book/costs/photos";
 import { requireFinancial } from "../money-book/financial-error";
 import {
   MOST_CHOICES,
@@ -14,14 +12,13 @@ import {
 import type { CostSourceDetail, CostSourceRequest } from "../money-book/messages/cost-source";
 import type { MoneySourceDetail, MoneySourceRequest } from "../money-book/messages/money-source";
 import { parseActionIntent, sourceActions, type SourceDetail } from "../money-book/messages/source-actions";
-import { projectCostSource } from "../money-book/projections/cost-source";
+import type { ExpenseRecord } from "../money-book/model/records";
+import { projectCostSource, type CostSourceBook } from "../money-book/projections/cost-source";
 import {
-  moneySourceBook,
   projectMoneySourceOn,
   type MoneySourceBook,
   type MoneySourceSubjects,
 } from "../money-book/projections/money-source";
-import { driverCashBalance } from "../money-book/views/driver-cash";
 import type { CompanySessionLease } from "../session/company-session";
 import {
   createFieldFinancialHistory,
@@ -30,7 +27,9 @@ import {
   type MoneyReader,
 } from "./financial-history";
 import { readWithSources, tripFacts, type FinancialSources } from "./financial-sources";
+import { readMoneySourceBook, readUnverifiedExpenses } from "./money-source-book";
 import type { FieldMoneyPort } from "./ports";
+import { readTripBook } from "./trip-book";
 
 /** The records that the office opens to act on them, and what the form of each action needs. */
 export interface FieldFinancialReaders extends FieldFinancialHistory {
@@ -79,7 +78,20 @@ async function costSource(
   const tripId =
     view === "expense" ? (await sources.original(sourceId, mustBeCurrent)).download.tripId : sourceId;
   const trip = tripFacts(sources.trip(tripId));
-  return projectCostSource(await money.whole(), lease, trip, request);
+  const book = view === "trip" ? await readTripBook(money, tripId) : await expenseBook(money, sourceId);
+  return projectCostSource(book, lease, trip, request);
+}
+
+/** As much of the book as one expense is shown from. */
+async function expenseBook(money: FieldMoneyPort, id: string): Promise<CostSourceBook> {
+  const { companyId, revision } = money;
+  const expense = await readExpense(money, id);
+  return { companyId, revision, records: expense ? [expense] : [] };
+}
+
+async function readExpense(money: FieldMoneyPort, id: string): Promise<ExpenseRecord | null> {
+  const book = await money.state((reads) => void reads.entity("expense", id));
+  return book.entity("expense", id);
 }
 
 async function moneySource(
@@ -87,7 +99,7 @@ async function moneySource(
   request: MoneySourceRequest,
   mustBeCurrent: boolean,
 ): Promise<MoneySourceDetail> {
-  const book = moneySourceBook(await money.whole());
+  const book = await readMoneySourceBook(money, request);
   const subjects = await subjectsOf(sources, book, request, mustBeCurrent);
   return projectMoneySourceOn(book, lease, subjects, request);
 }
@@ -139,7 +151,7 @@ async function contextOf(
       revision: money.revision,
       trips: action === "allocate-fuel" ? fuelTrips(reading, detail, limits.trips) : [],
       cashExpenses: action === "record-driver-cash" ? await cashExpenses(reading, detail) : [],
-      attachments: action === "review" ? await photosOf(money, sourceId) : [],
+      attachments: action === "review" ? ((await readExpense(money, sourceId))?.attachments ?? []) : [],
     },
     parseActionIntent({ view, sourceId, action }),
     detail,
@@ -158,20 +170,16 @@ function fuelTrips({ sources }: Reading, detail: SourceDetail, mostTrips: number
 
 /** What the driver paid with company money and has not accounted for. Of too many, the oldest come first. */
 async function cashExpenses(
-  { lease, money, sources }: Reading,
+  { money, sources }: Reading,
   detail: SourceDetail,
 ): Promise<readonly CashExpenseChoice[]> {
   if (!("driver" in detail)) return [];
   const driver = sources.driver(detail.driver.id);
-  const { unverifiedExpenses } = driverCashBalance(await money.whole(), lease, driver);
   const offered: CashExpenseChoice[] = [];
-  for (const expense of unverifiedExpenses) {
+  for (const expense of await readUnverifiedExpenses(money, driver.id)) {
     if (offered.length === MOST_CHOICES) break;
-    if (await sources.eligible(expense.id)) offered.push(expense);
+    const { id, tripId, description, amountCentavos, version } = expense;
+    if (await sources.eligible(id)) offered.push({ id, tripId, description, amountCentavos, version });
   }
   return offered;
-}
-
-async function photosOf(money: FieldMoneyPort, expenseId: string): Promise<readonly ExpenseAttachment[]> {
-  return memoryOf(await money.whole()).entity("expense", expenseId)?.attachments ?? [];
 }

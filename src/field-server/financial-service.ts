@@ -12,8 +12,8 @@ import { createHostedProofReads, verifiedEvidence } from "../field-protocol/host
 import { SAMPLE_FIELD_LIMITS } from "../field-protocol/limits";
 import { financialOutcomes, type DriverFinancialOutcomes } from "../field-protocol/outcomes";
 import { createProofReads, type ProofLink } from "../field-protocol/proof-reads";
+import type { FieldState } from "../field-protocol/state";
 import { authorizeOperation, operationEvent } from "../money-book/admission";
-import { memoryOf } from "../money-book/book/memory-book";
 import { requireFinancial } from "../money-book/financial-error";
 import {
   parseOperationReceipt,
@@ -97,10 +97,7 @@ export function createFieldFinancialService(deps: FinancialServiceDeps): FieldFi
       return store.transaction(
         companyId,
         async ({ state, money }) => {
-          const links = await money.links();
-          return {
-            result: financialOutcomes(state, await money.whole(), links, userId, limits.claims),
-          };
+          return { result: await outcomesOf(state, money, userId, limits.claims) };
         },
         check,
       );
@@ -148,9 +145,36 @@ export function createFieldFinancialService(deps: FinancialServiceDeps): FieldFi
   };
 }
 
+async function outcomesOf(state: FieldState, money: FieldMoneyPort, driverId: string, mostRows: number) {
+  const own = new Set(
+    state.claims.filter(({ authorId }) => authorId === driverId).map(({ claim }) => claim.sourceId),
+  );
+  const links = (await money.links()).filter(({ sourceId }) => own.has(sourceId));
+  const book = await recordsOf(money, links);
+  const summaryOf = await money.summaries([
+    ["driver", driverId],
+    ["reimbursements", driverId],
+  ]);
+  const { payable, reimbursed } = summaryOf("reimbursements", driverId);
+  const totals = {
+    custodyCentavos: summaryOf("driver", driverId).balance,
+    personalPayableCentavos: payable,
+    reimbursedCentavos: reimbursed,
+  };
+  const recordOf = ({ kind, bookId }: AdmissionLink) => book.entity(kind, bookId);
+  return financialOutcomes(state, recordOf, links, driverId, totals, mostRows);
+}
+
+/** The book as far as it holds what these reports became. */
+function recordsOf(money: FieldMoneyPort, links: readonly AdmissionLink[]) {
+  return money.state((reads) => {
+    for (const { kind, bookId } of links) reads.entity(kind, bookId);
+  });
+}
+
 async function decisionsOn(money: FieldMoneyPort): Promise<readonly FinancialDecision[]> {
   const links = await money.links();
-  const book = memoryOf(await money.whole());
+  const book = await recordsOf(money, links);
   return deepFreeze(
     links.map(({ kind, bookId, sourceId }) => {
       const record = book.entity(kind, bookId);

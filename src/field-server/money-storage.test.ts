@@ -92,10 +92,11 @@ describe.each<MoneyMode>(["document", "rows"])("money stored as %s", (money) => 
       expect(await read.link("source", "report-2")).toEqual(await read.link("book", collection!));
       expect(await read.link("book", "report-2")).toBeNull();
       expect(await read.event(collection!)).toMatchObject({ index: 1, event: events[1] });
-      expect(await read.entity("collection", collection!)).toMatchObject({ status: "approved" });
-      for (const missing of [read.event("x"), read.entity("collection", "x"), read.entity("charge", fuel!)]) {
-        expect(await missing).toBeNull();
-      }
+      const book = await read.state((reads) => {
+        for (const id of [collection!, "x"]) reads.entity("collection", id);
+      });
+      expect(book.entity("collection", collection!)).toMatchObject({ status: "approved" });
+      expect([book.entity("collection", "x"), await read.event("x")]).toEqual([null, null]);
       return { result: "read" };
     });
   });

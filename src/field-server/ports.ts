@@ -1,7 +1,11 @@
-import type { EntityValues } from "../money-book/model/records";
-import type { BookJournalEntry, MoneyEvent } from "../money-book/model/events";
+import type { BookState, ChildKind, KeyKind, KeyRef } from "../money-book/book/book-state";
 import type { MoneyBook } from "../money-book/book/money-book";
+import type { FinancialSummaries } from "../money-book/messages/financial-read";
+import type { BookJournalEntry, MoneyEvent } from "../money-book/model/events";
+import type { EntityKind, EntityValues } from "../money-book/model/records";
 import type { ActorFacts, CompanyRole, DriverFacts } from "../money-book/model/snapshots";
+import type { ReadProjection } from "../money-book/projections/financial-read";
+import type { RequiredSubjects } from "../money-book/views/follow-up";
 import type { AdmissionLink } from "../field-protocol/admission";
 import type { Digest } from "../field-protocol/checks";
 import type { FieldLimits } from "../field-protocol/limits";
@@ -63,15 +67,54 @@ export interface FieldSetupStorage {
   ): Promise<Result>;
 }
 
-/** The company's book as one transaction sees it. Services that find no `state` work on `whole()`. */
+/** Names the records that a read needs, and answers with those that are loaded already: some name others. */
+export interface Reads {
+  event(requestId: string): BookJournalEntry | null;
+  entity<Kind extends EntityKind>(kind: Kind, id: string): EntityValues[Kind] | null;
+  children(kind: ChildKind, parentId: string): readonly string[];
+  key(kind: KeyKind, value: string): KeyRef | null;
+}
+export type ReadPlan = (reads: Reads) => void;
+
+/** The lists and statements of a company's money. The figures of the first two are no more than their lines. */
+export type HistoryView = "expenses" | "collections" | SummaryView;
+export type SummaryView = "customer" | "driver" | "reimbursements";
+
+/** In place of a driver, for the expenses or collections of them all. */
+export const ALL_DRIVERS = "*";
+
+/** All lines of a subject, in the order of the book, and what they come to. */
+export interface SubjectHistory extends ReadProjection {
+  /** Another whenever anything of the above is. */
+  mark: unknown;
+}
+
+/** The figures of the subjects that were asked for. */
+export type SummaryLookup = <View extends SummaryView>(
+  view: View,
+  subject: string,
+) => FinancialSummaries[View];
+
+/**
+ * The company's book as one transaction sees it, however it is stored. It checks nobody: its callers have
+ * admitted their reader.
+ */
 export interface FieldMoneyPort {
   readonly companyId: string;
   readonly revision: number;
   event(requestId: string): Promise<BookJournalEntry | null>;
-  entity<Kind extends "charge" | "collection">(kind: Kind, id: string): Promise<EntityValues[Kind] | null>;
   link(by: "source" | "book", id: string): Promise<AdmissionLink | null>;
   /** In the order in which they were admitted. */
   links(): Promise<readonly AdmissionLink[]>;
+  /** The book as far as the plan names it. Nothing else of it may be read. */
+  state(plan: ReadPlan): Promise<BookState>;
+  history(view: HistoryView, subject: string): Promise<SubjectHistory>;
+  summaries(subjects: readonly (readonly [view: SummaryView, subject: string])[]): Promise<SummaryLookup>;
+  /** All whom the book's money is about. */
+  subjects(): Promise<RequiredSubjects>;
+  /** The name that the office last had for a driver, if it ever named them in the book. */
+  driverLabel(driverId: string): Promise<string | null>;
+  /** What no service needs: it takes as long as the book has become. */
   whole(): Promise<MoneyBook>;
 }
 
@@ -80,9 +123,6 @@ export interface FieldFinancialSnapshot {
   readonly setup: readonly SetupRecord[];
   readonly money: FieldMoneyPort;
   readonly evidence: EvidenceRows;
-  /** Only where the book is stored as one document, as the links are. */
-  readonly book?: MoneyBook;
-  readonly links?: readonly AdmissionLink[];
 }
 
 export interface FinancialReply<Result> {

@@ -1,6 +1,5 @@
 import { bookKey } from "../../money-book/book/book-keys";
 import type { BookChangeSet, LinkWrite } from "../../money-book/book/book-state";
-import { Overlay } from "../../money-book/book/overlay";
 import type { BookRow, BookTable } from "./book-tables";
 import { historyLines, isWrittenOnce } from "./history-lines";
 import type { LoadedBookState, LoadRows } from "./loaded-book-state";
@@ -14,11 +13,7 @@ export async function bookRows(
   load: LoadRows,
 ): Promise<readonly BookRow[]> {
   const [entry] = changes.events as [BookChangeSet["events"][number]];
-  const records = [...changes.entities.values()];
-  const after = new Overlay(state);
-  after.addEntry(entry);
-  for (const [kind, id, record] of records) after.put(kind, id, record);
-  const moves = summaryMoves(state, after, changes);
+  const moves = summaryMoves(state, changes);
   state.load(await load([...moves.keys()].filter((key) => !state.has(key))));
 
   const rows: BookRow[] = [];
@@ -31,7 +26,7 @@ export async function bookRows(
 
   add("heads", "changed", [], changes.head);
   add("events", "new", [entry.event.command.requestId], entry);
-  for (const [kind, id, record] of records) {
+  for (const [kind, id, record] of changes.entities.values()) {
     add("entities", isWrittenOnce(kind) ? "new" : "latest", [kind, id], record);
   }
   for (const [place, link] of newLinks(state, changes.links).entries()) {
@@ -42,7 +37,7 @@ export async function bookRows(
     const isTaken = state.has(bookKey.key(kind, value)) && state.key(kind, value);
     if (!isTaken) add("keys", "new", [kind, value], owner);
   }
-  for (const { view, subject, row, ordinal, isNew } of historyLines(after, entry, records)) {
+  for (const { view, subject, row, ordinal, isNew } of historyLines(state, changes)) {
     add("history", isNew ? "new" : "changed", [view, subject, row.id], { id: row.id, ordinal, row });
   }
   for (const move of moves.values()) {

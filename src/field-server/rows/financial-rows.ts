@@ -48,7 +48,7 @@ export function createFieldFinancialRows(
       },
       async post(event) {
         const loaded = new LoadedBookState([[HEAD, head]]);
-        await loadPlanned(loaded, (known) => stepPlan(event, known), reader.load);
+        await loadPlanned(loaded, stepPlan(event), reader.load);
         const changes = domainStep("conflict", event.command.kind, () =>
           stepBook(loaded, event, limits.book),
         );

@@ -1,7 +1,6 @@
-import type { BookState } from "../../money-book/book/book-state";
+import type { BookChangeSet, BookState } from "../../money-book/book/book-state";
 import type { FinancialReadRow } from "../../money-book/messages/financial-read";
 import type { CommandKind } from "../../money-book/model/commands";
-import type { BookJournalEntry } from "../../money-book/model/events";
 import type { EntityKind, EntityValues } from "../../money-book/model/records";
 import { parsePesos } from "../../money-book/money";
 import {
@@ -11,13 +10,9 @@ import {
   statementRow,
 } from "../../money-book/projections/read-rows";
 import { customerRows, driverRow, type StatementRow } from "../../money-book/views/statement-rows";
+import { ALL_DRIVERS, type HistoryView } from "../ports";
+import { afterStep } from "./after-step";
 import { ordinalOf } from "./ordinals";
-
-/** The views whose lines are kept as the book is written, so that nobody replays it to read them. */
-export type HistoryView = "customer" | "driver" | "reimbursements" | "expenses" | "collections";
-
-/** Whose every expense and collection is filed under it, besides the driver's own id. */
-export const ALL_SUBJECTS = "*";
 
 export interface HistoryLine {
   view: HistoryView;
@@ -86,15 +81,13 @@ const CLAIMS: {
   },
 };
 
-/** The lines that one event writes, of the records that it wrote. */
-export function historyLines(
-  book: BookState,
-  { index }: BookJournalEntry,
-  records: Iterable<readonly [kind: EntityKind, id: string, record: EntityValues[EntityKind]]>,
-): HistoryLine[] {
+/** The lines that a step adds to the statements and lists, and those that it changes there. */
+export function historyLines(before: BookState, changes: BookChangeSet): HistoryLine[] {
+  const { index } = changes.events[0]!;
+  const book = afterStep(before, changes);
   const lines: HistoryLine[] = [];
   let added = 0;
-  for (const [kind, id, record] of records) {
+  for (const [kind, id, record] of changes.entities.values()) {
     const claim = CLAIMS[kind];
     if (claim) {
       const submission = book.event(id);
@@ -122,5 +115,5 @@ function onStatement(subject: string, ...rows: readonly StatementRow[]): Filed[]
 }
 
 function forEverybody(view: HistoryView, personId: string, row: FinancialReadRow): Filed[] {
-  return [personId, ALL_SUBJECTS].map((subject) => ({ view, subject, row }));
+  return [personId, ALL_DRIVERS].map((subject) => ({ view, subject, row }));
 }

@@ -1,9 +1,10 @@
-import { ensure } from "../../field-protocol/field-error";
+import { FieldError } from "../../field-protocol/field-error";
 import { bookKey, UnplannedReadError } from "../../money-book/book/book-keys";
 import type { BookHead, BookState, ChildKind, KeyKind, KeyRef } from "../../money-book/book/book-state";
 import type { BookJournalEntry } from "../../money-book/model/events";
 import type { EntityKind, EntityValues } from "../../money-book/model/records";
-import type { Summary, SummaryView } from "./summaries";
+import type { ReadPlan, Reads, SummaryView } from "../ports";
+import type { Summary } from "./summaries";
 
 export const HEAD = "head";
 
@@ -15,9 +16,6 @@ export type LoadRows = (keys: readonly string[]) => Answers | Promise<Answers>;
 export function noAnswer(key: string): null | readonly never[] {
   return key.startsWith("children:") ? [] : null;
 }
-
-/** The keys that a read needs, as far as what was loaded so far shows them. */
-export type ReadPlan = (loaded: LoadedBookState) => Iterable<string>;
 
 /** How deep a plan can go: through a list of records to what each of them names, and on. */
 const MOST_PASSES = 8;
@@ -84,10 +82,39 @@ export async function loadPlanned(
   load: LoadRows,
 ): Promise<LoadedBookState> {
   for (let pass = 0; pass < MOST_PASSES; pass += 1) {
-    const missing = [...new Set(plan(state))].filter((key) => !state.has(key));
+    const reads = new PlannedReads(state);
+    plan(reads);
+    const missing = [...reads.keys].filter((key) => !state.has(key));
     if (missing.length === 0) return state;
     state.load(await load(missing));
   }
-  ensure(false, "unavailable");
-  return state;
+  throw new FieldError("unavailable");
+}
+
+/** Gathers the keys of what a plan names. */
+class PlannedReads implements Reads {
+  readonly keys = new Set<string>();
+
+  constructor(private readonly loaded: LoadedBookState) {}
+
+  event(requestId: string): BookJournalEntry | null {
+    return this.read(bookKey.event(requestId)) as BookJournalEntry | null;
+  }
+
+  entity<Kind extends EntityKind>(kind: Kind, id: string): EntityValues[Kind] | null {
+    return this.read(bookKey.entity(kind, id)) as EntityValues[Kind] | null;
+  }
+
+  children(kind: ChildKind, parentId: string): readonly string[] {
+    return (this.read(bookKey.children(kind, parentId)) ?? []) as readonly string[];
+  }
+
+  key(kind: KeyKind, value: string): KeyRef | null {
+    return this.read(bookKey.key(kind, value)) as KeyRef | null;
+  }
+
+  private read(key: string): unknown {
+    this.keys.add(key);
+    return this.loaded.has(key) ? this.loaded.read(key) : null;
+  }
 }

@@ -28,7 +28,7 @@ test("a step over rows lets in and refuses what a step over the whole book does,
         event,
       ]) {
         const state = new LoadedBookState(rows.load([HEAD]));
-        await loadPlanned(state, (loaded) => stepPlan(asked, loaded), rows.load);
+        await loadPlanned(state, stepPlan(asked), rows.load);
         const outcome = outcomeOf(() => stepBook(whole, asked, limits));
         expect(outcomeOf(() => stepBook(state, asked, limits))).toEqual(outcome);
         if (typeof outcome === "string") refusals.add(outcome);

@@ -24,7 +24,7 @@ export async function replayRows(
   const book = createMemoryRows(companyId);
   for (const event of events) {
     const state = new LoadedBookState(book.load([HEAD]));
-    await loadPlanned(state, (loaded) => stepPlan(event, loaded), book.load);
+    await loadPlanned(state, stepPlan(event), book.load);
     const changes = stepBook(state, event, limits);
     ensure(changes, "unavailable");
     for (const row of await bookRows(state, changes, book.load)) book.write(row);

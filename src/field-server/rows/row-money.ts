@@ -8,35 +8,14 @@ import type { BookHead } from "../../money-book/book/book-state";
 import { canonicalCopy } from "../../money-book/canonical-json";
 import type { CommandKind } from "../../money-book/model/commands";
 import type { BookJournalEntry } from "../../money-book/model/events";
-import type { FinancialReadRow } from "../../money-book/messages/financial-read";
-import type { EntityKind, EntityValues } from "../../money-book/model/records";
-import type { ReadProjection } from "../../money-book/projections/financial-read";
 import { statusCounts } from "../../money-book/projections/read-rows";
+import type { RequiredSubjects } from "../../money-book/views/follow-up";
 import { findAdmission, isAdmissionOf, readAdmissions } from "../admission-rows";
 import { claimsIn } from "../financial-transaction";
-import type { FieldMoneyPort, FieldSql } from "../ports";
-import type { HistoryView } from "./history-lines";
-import { HEAD, LoadedBookState, loadPlanned, type ReadPlan } from "./loaded-book-state";
+import { ALL_DRIVERS, type FieldMoneyPort, type FieldSql, type HistoryView } from "../ports";
+import { HEAD, LoadedBookState, loadPlanned } from "./loaded-book-state";
 import type { RowReader } from "./row-reader";
 import { startingSummary } from "./summaries";
-
-/** The money of a company whose book lies in rows: besides the whole, whatever part of it a read plans. */
-export interface RowMoneyPort extends FieldMoneyPort {
-  entity<Kind extends EntityKind>(kind: Kind, id: string): Promise<EntityValues[Kind] | null>;
-  /** Loads what the plan names, into what was loaded before if that is given. */
-  state(plan: ReadPlan, loaded?: LoadedBookState): Promise<LoadedBookState>;
-  history(view: HistoryView, subject: string): Promise<SubjectHistory>;
-  /** Every subject that a view has lines or figures of. */
-  subjects(): Promise<readonly (readonly [view: HistoryView, subject: string])[]>;
-  /** The name that the book last had for a driver, or null. */
-  driverLabel(driverId: string): Promise<string | null>;
-}
-
-export interface SubjectHistory {
-  projection: ReadProjection<HistoryView>;
-  /** The last revision of the book that changed anything of it. */
-  subjectRevision: number;
-}
 
 /** Events that name a driver as the office knows them. Drivers' own reports name them all alike. */
 const NAMING: readonly CommandKind[] = [
@@ -47,17 +26,14 @@ const NAMING: readonly CommandKind[] = [
 ];
 const LABEL_PAGE = 50;
 
-export function isInRows(money: FieldMoneyPort): money is RowMoneyPort {
-  return "state" in money;
-}
-
+/** The money of a company whose book lies in rows. All but the whole reads no more than is asked for. */
 export function rowMoney(
   tx: FieldSql,
   head: BookHead,
   reader: RowReader,
   limits: FieldLimits,
   digest: Digest,
-): RowMoneyPort {
+): FieldMoneyPort {
   const { companyId, revision } = head;
   const events = new Map<string, BookJournalEntry | null>();
 
@@ -68,6 +44,7 @@ export function rowMoney(
     }
   }
 
+  /** A link is believed together with the event that it names. */
   async function tied(links: readonly AdmissionLink[]): Promise<readonly AdmissionLink[]> {
     await loadEvents(links.map(({ bookId }) => bookId));
     ensure(
@@ -77,18 +54,13 @@ export function rowMoney(
     return links;
   }
 
-  return {
+  const money: FieldMoneyPort = {
     companyId,
     revision,
 
     async event(requestId) {
       await loadEvents([requestId]);
       return events.get(requestId)!;
-    },
-
-    async entity<Kind extends EntityKind>(kind: Kind, id: string) {
-      const loaded = new LoadedBookState(await reader.load([bookKey.entity(kind, id)]));
-      return loaded.entity(kind, id);
     },
 
     async link(by, id) {
@@ -103,37 +75,47 @@ export function rowMoney(
       return tied(links);
     },
 
-    async whole() {
-      const rows = await reader.rows("events", "ORDER BY revision");
-      ensure(rows.length === revision, "unavailable");
-      const book = { companyId, revision, events: rows.map(({ value }) => value.event) };
-      return parseExpenseBook(canonicalCopy(book), companyId, limits.book);
-    },
-
-    state: (plan, loaded = new LoadedBookState([[HEAD, head]])) => loadPlanned(loaded, plan, reader.load),
+    state: (plan) => loadPlanned(new LoadedBookState([[HEAD, head]]), plan, reader.load),
 
     async history(view, subject) {
-      const lines = await reader.rows("history", "AND view=? AND subject_id=? ORDER BY ordinal", [
-        view,
-        subject,
-      ]);
-      const [figures] = await reader.rows("summaries", "AND view=? AND subject_id=?", [view, subject]);
+      const ofSubject = [view, subject];
+      const lines = await reader.rows("history", "AND view=? AND subject_id=? ORDER BY ordinal", ofSubject);
       const rows = lines.map(({ value }) => value.row);
+      const [figures] = await reader.rows("summaries", "AND view=? AND subject_id=?", ofSubject);
+      const isCounted = view === "expenses" || view === "collections";
       return {
-        projection: { summary: figures?.value ?? summaryOf(view, rows), rows },
-        subjectRevision: [...lines, ...(figures ? [figures] : [])].reduce(
-          (latest, row) => Math.max(latest, row.revision),
-          0,
-        ),
+        summary: figures?.value ?? (isCounted ? statusCounts(rows) : startingSummary(view)),
+        rows,
+        // The last revision that changed anything of it.
+        mark: Math.max(0, ...[...lines, ...(figures ? [figures] : [])].map((row) => row.revision)),
       };
     },
 
+    async summaries(subjects) {
+      const keys = subjects.map(([view, subject]) => bookKey.summary(view, subject));
+      const loaded = new LoadedBookState(await reader.load(keys));
+      return (view, subject) => loaded.summary(view, subject) ?? startingSummary(view);
+    },
+
     async subjects() {
-      const pairs = await tx.queryAll<{ view: HistoryView; subject_id: string }>(
+      const filed = await tx.queryAll<{ view: HistoryView; subject_id: string }>(
         "SELECT view,subject_id FROM field_financial_history WHERE company_id=? UNION SELECT view,subject_id FROM field_financial_summaries WHERE company_id=?",
         [companyId, companyId],
       );
-      return pairs.map(({ view, subject_id }) => [view, subject_id] as const);
+      const idsOf = (...views: readonly HistoryView[]) =>
+        filed.filter(({ view }) => views.includes(view)).map((row) => row.subject_id);
+      const { rows } = await money.history("collections", ALL_DRIVERS);
+      // An approved collection stands on its customer's statement.
+      const open = rows.filter(({ status }) => status !== "approved");
+      const state = await money.state((reads) => {
+        for (const { id } of open) reads.entity("collection", id);
+      });
+      const customers = open.map(({ id }) => state.entity("collection", id)!.customer.id);
+      const drivers = idsOf("driver", "reimbursements", "collections").filter((id) => id !== ALL_DRIVERS);
+      return {
+        customers: [...new Set([...idsOf("customer"), ...customers])],
+        drivers: [...new Set(drivers)],
+      } satisfies RequiredSubjects;
     },
 
     async driverLabel(driverId) {
@@ -150,10 +132,13 @@ export function rowMoney(
         before = rows.at(-1)!.revision;
       }
     },
-  };
-}
 
-function summaryOf(view: HistoryView, rows: readonly FinancialReadRow[]) {
-  if (view !== "expenses" && view !== "collections") return startingSummary(view);
-  return statusCounts(rows as readonly { status: "pending" }[]);
+    async whole() {
+      const rows = await reader.rows("events", "ORDER BY revision");
+      ensure(rows.length === revision, "unavailable");
+      const book = { companyId, revision, events: rows.map(({ value }) => value.event) };
+      return parseExpenseBook(canonicalCopy(book), companyId, limits.book);
+    },
+  };
+  return money;
 }

@@ -3,8 +3,7 @@ import type { KeyKind } from "../../money-book/book/book-state";
 import type { CommandKind, CommandTypes } from "../../money-book/model/commands";
 import { isEventOf, type MoneyEvent } from "../../money-book/model/events";
 import { receiptReferenceKey } from "../../money-book/receipts/references";
-import type { LoadedBookState } from "./loaded-book-state";
-import { Reads } from "./reads";
+import type { ReadPlan, Reads } from "../ports";
 
 type Plan<Kind extends CommandKind> = (reads: Reads, event: MoneyEvent<CommandTypes[Kind]>) => void;
 
@@ -106,19 +105,20 @@ const PLANS: { readonly [Kind in CommandKind]: Plan<Kind> } = {
   },
 };
 
-/** The rows that the book's step of this event reads, whether it takes the event or refuses it. */
-export function stepPlan(event: MoneyEvent, loaded: LoadedBookState): ReadonlySet<string> {
-  const reads = new Reads(loaded);
+/** What the book's step of this event reads, whether it takes the event or refuses it. */
+export function stepPlan(event: MoneyEvent): ReadPlan {
   const { kind, requestId } = event.command;
-  reads.event(requestId);
-  if (kind !== "record-opening") {
-    for (const subject of cutoverSubjects(event)) reads.key("opening-of", subject);
-    // Only the first event of a subject writes this key.
-    for (const subject of activitySubjects(event)) reads.key("activity", subject);
-  }
   // The step refuses a kind that is none.
-  if (Object.hasOwn(PLANS, kind)) (PLANS[kind] as Plan<CommandKind>)(reads, event);
-  return reads.keys;
+  const plan = Object.hasOwn(PLANS, kind) ? (PLANS[kind] as Plan<CommandKind>) : null;
+  return (reads) => {
+    reads.event(requestId);
+    if (kind !== "record-opening") {
+      for (const subject of cutoverSubjects(event)) reads.key("opening-of", subject);
+      // Only the first event of a subject writes this key.
+      for (const subject of activitySubjects(event)) reads.key("activity", subject);
+    }
+    plan?.(reads, event);
+  };
 }
 
 function readExpense(reads: Reads, expenseId: string) {

@@ -15,9 +15,9 @@ import type {
   FundUse,
 } from "../../money-book/model/records";
 import { subtractCentavos, sumSignedCentavos } from "../../money-book/money";
+import type { SummaryView } from "../ports";
+import { afterStep } from "./after-step";
 
-/** The views whose figures are kept as the book is written. The others count their lines. */
-export type SummaryView = "customer" | "driver" | "reimbursements";
 export type Summary<View extends SummaryView = SummaryView> = FinancialSummaries[View];
 
 /** What one event adds to the figures of one subject, or takes from them. */
@@ -41,12 +41,10 @@ export function movedSummary(stored: Summary | null, { view, changes }: SummaryM
   return deepFreeze(figures) as Summary;
 }
 
-/** How a step moves the figures, from the book before it to the book after it; by the keys of their rows. */
-export function summaryMoves(
-  before: BookState,
-  after: BookState,
-  { entities }: BookChangeSet,
-): ReadonlyMap<string, SummaryMove> {
+/** How a step moves the figures of its subjects, by the keys of their rows. */
+export function summaryMoves(before: BookState, step: BookChangeSet): ReadonlyMap<string, SummaryMove> {
+  const { entities } = step;
+  const after = afterStep(before, step);
   const moves = new Map<string, SummaryMove & { changes: Map<string, number> }>();
   const move: Move = (view, subject, changes) => {
     for (const [figure, change] of Object.entries(changes) as [string, number][]) {

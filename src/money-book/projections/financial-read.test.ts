@@ -38,12 +38,7 @@ import {
 import type { ActorFacts } from "../model/snapshots";
 import { COST_CATEGORIES } from "../money";
 import type { SubjectLookup } from "../subject-lookup";
-import {
-  financialCustomerHistoryProjection,
-  financialProjection,
-  financialTripHistoryProjection,
-  pageFinancialRows,
-} from "./financial-read";
+import { financialProjection, financialTripHistoryProjection, pageFinancialRows } from "./financial-read";
 
 const SUBJECTS: Record<FinancialView, string | null> = {
   customer: "customer-1",
@@ -235,12 +230,7 @@ test.each<[string, FinancialView, Partial<SubjectLookup>]>([
   );
 });
 
-test("the history of an archived customer stays open to the office", async () => {
-  const { rows } = financialCustomerHistoryProjection(book, office, archived);
-  expect(rows).toHaveLength(10);
-  expect(() => financialCustomerHistoryProjection(book, actor("driver"), archived)).toThrow(
-    "Office review required",
-  );
+test("what a trip earned is for the office alone", () => {
   expect(() => financialTripHistoryProjection(book, actor("driver"), trip())).toThrow(
     "Office review required",
   );

@@ -8,18 +8,13 @@ import type {
   FinancialSummaries,
   FinancialView,
 } from "../messages/financial-read";
-import type { ActorFacts, ChargeSource, CustomerFacts } from "../model/snapshots";
+import type { ActorFacts, ChargeSource } from "../model/snapshots";
 import { COST_CATEGORIES } from "../money";
 import { findCustomer, findDriver, type SubjectLookup } from "../subject-lookup";
 import { collectionReports } from "../views/collections";
 import { pageCount, pageOf, rowsBetween } from "../views/posted-rows";
 import { driverReimbursements } from "../views/reimbursements";
-import {
-  customerStatementData,
-  driverStatementData,
-  historicalCustomerStatementData,
-  type StatementData,
-} from "../views/statements";
+import { customerStatementData, driverStatementData, type StatementData } from "../views/statements";
 import { summarizeTripExpenses, visibleExpenses } from "../views/trip-expenses";
 import {
   collectionReadRow,
@@ -78,15 +73,6 @@ export async function financialProjection(
   { view, subjectId }: FinancialReadRequest,
 ): Promise<ReadProjection> {
   return PROJECTORS[view](lookup, book, actor, subjectId ?? "");
-}
-
-/** The statement of any customer of the company, also one who is no longer active. */
-export function financialCustomerHistoryProjection(
-  book: MoneyBook,
-  actor: ActorFacts,
-  customer: Pick<CustomerFacts, "id" | "companyId">,
-): ReadProjection<"customer"> {
-  return statement(historicalCustomerStatementData(book, actor, customer));
 }
 
 /** What a trip cost and earned. Until it is charged, nothing says which costs are missing: all may be. */

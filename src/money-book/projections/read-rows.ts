@@ -85,8 +85,9 @@ export function reimbursementReadRow(payment: ReadablePayment): FinancialReadRow
   };
 }
 
-export function statusCounts(records: readonly Pick<ExpenseRecord, "status">[]) {
-  const counts = { pending: 0, approved: 0, rejected: 0 };
-  for (const { status } of records) counts[status] += 1;
-  return counts;
+/** Of expenses or collections, or of the rows that they are read as. */
+export function statusCounts(records: readonly { status: string | null }[]) {
+  const countOf = (status: ExpenseRecord["status"]) =>
+    records.filter((record) => record.status === status).length;
+  return { pending: countOf("pending"), approved: countOf("approved"), rejected: countOf("rejected") };
 }

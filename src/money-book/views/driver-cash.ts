@@ -65,23 +65,27 @@ export function historicalDriverCashBalance(
     actor.role !== "driver" || actor.userId === driver.id,
     "Only your own driver cash is available",
   );
+  return driverCashPosition(book, driver.id);
+}
 
+/** It checks nobody: for callers that have admitted their reader. */
+export function driverCashPosition(book: MoneyBook, driverId: string): DriverCashPosition {
   const { balances, paidExpenses } = driverCashLedger(book);
-  const entries = cashEntriesOf(book, driver.id);
+  const entries = cashEntriesOf(book, driverId);
   const counts = entries.filter((entry) => entry.action === "count");
   const total = (action: CashEntry["action"]) =>
     sumCentavos(entries.filter((entry) => entry.action === action).map((entry) => entry.amountCentavos));
   return deepFreeze({
     opening: total("opening"),
     entries,
-    balance: balances.get(driver.id) ?? 0,
+    balance: balances.get(driverId) ?? 0,
     collections: total("collection"),
     advances: total("advance"),
     handovers: total("handover"),
     expenses: total("expense"),
     counts,
     discrepancies: counts.filter((entry) => entry.discrepancyCentavos !== 0),
-    unverifiedExpenses: approvedExpensesOf(book, driver.id, "company_funds")
+    unverifiedExpenses: approvedExpensesOf(book, driverId, "company_funds")
       .filter((expense) => !paidExpenses.has(expense.id))
       .map(({ id, tripId, description, amountCentavos, version }) => ({
         id,

@@ -9,9 +9,10 @@ import { requireCost } from "../cost-error";
 import type { ActorFacts, CustomerFacts, DriverFacts } from "../model/snapshots";
 import { subtractCentavos, type Centavos } from "../money";
 import { validateCashDriver, validateReceiptCustomer } from "../subjects";
-import { historicalCustomerSettlement, type CustomerSettlement } from "./customer-settlement";
-import { driverCashBalance } from "./driver-cash";
+import { historicalCustomerSettlement, settlementOf, type CustomerSettlement } from "./customer-settlement";
+import { driverCashBalance, type DriverCashPosition } from "./driver-cash";
 import { pageCount, pageOf, rowsBetween } from "./posted-rows";
+import { receiptSettlement } from "./settlement";
 import { customerRows, driverRow, type StatementRow } from "./statement-rows";
 
 /** Which rows to show: business dates, inclusive, and a page from 0. What is absent or empty is open. */
@@ -111,35 +112,38 @@ export function historicalCustomerStatementData(
   authorizeExpense(actor, book.companyId, true);
   const valid = validatedBook(book, actor.companyId);
   const settlement = historicalCustomerSettlement(valid, actor, customer);
+  return deepFreeze({ current: customerTotals(settlement), rows: customerStatementRows(valid, customer.id) });
+}
+
+/** All lines of a customer, oldest first. It checks nobody: for callers that have admitted their reader. */
+export function customerStatementRows(book: MoneyBook, customerId: string): readonly StatementRow[] {
+  const settlement = settlementOf(receiptSettlement(book), { id: customerId });
   const { openingDebt: debt, openingDeposit: deposit, openingCredit: credit } = settlement;
-  const state = memoryOf(valid);
-  const charges = (valid.charges ?? []).filter((charge) => charge.source.customer.id === customer.id);
+  const state = memoryOf(book);
+  const charges = (book.charges ?? []).filter((charge) => charge.source.customer.id === customerId);
   const chargeIds = new Set(charges.map((charge) => charge.id));
 
   const rows = [
     ...charges.map(customerRows.charge),
-    ...(valid.chargeCorrections ?? [])
+    ...(book.chargeCorrections ?? [])
       .filter((correction) => chargeIds.has(correction.chargeId))
       .map(customerRows.correction),
-    ...(valid.customerReceipts ?? [])
-      .filter((receipt) => receipt.customer.id === customer.id)
+    ...(book.customerReceipts ?? [])
+      .filter((receipt) => receipt.customer.id === customerId)
       .map(customerRows.receipt),
     ...settlement.applications.map(customerRows.application),
     ...settlement.releases.map(customerRows.release),
     ...settlement.refunds.map(customerRows.refund),
     ...state
       .openings()
-      .filter(({ command }) => command.target === "customer" && command.customerId === customer.id)
+      .filter(({ command }) => command.target === "customer" && command.customerId === customerId)
       .flatMap((opening) => customerRows.opening(opening, { debt, deposit, credit })),
     ...settlement.writeOffs.map(customerRows.adjustment),
     ...settlement.writeOffReversals.map(customerRows.adjustment),
   ];
   // The rows of one event keep this order: a correction before what it released.
   const placeOf = (row: StatementRow) => state.event(row.sourceId)!.index;
-  return deepFreeze({
-    current: customerTotals(settlement),
-    rows: rows.sort((a, b) => placeOf(a) - placeOf(b)),
-  });
+  return rows.sort((a, b) => placeOf(a) - placeOf(b));
 }
 
 export function driverStatementData(
@@ -154,20 +158,7 @@ export function driverStatementData(
     "Only your own driver statement is available.",
   );
   const position = driverCashBalance(validatedBook(book, actor.companyId), actor, driver);
-  const { opening, balance, advances, collections, expenses, handovers } = position;
-  return deepFreeze({
-    current: {
-      opening,
-      balance,
-      advances,
-      collections,
-      expenses,
-      handovers,
-      unresolvedCounts: position.discrepancies.length,
-      unverifiedExpenses: position.unverifiedExpenses.length,
-    },
-    rows: position.entries.map(driverRow),
-  });
+  return deepFreeze({ current: driverTotals(position), rows: position.entries.map(driverRow) });
 }
 
 /** One page of a statement, newest first. A page past the end shows the last. */
@@ -199,7 +190,7 @@ export function validateStatementRange({ from, to, page }: StatementRange): void
   requireCost(page === undefined || isWhole(page, 0), "Invalid statement page.");
 }
 
-function customerTotals(settlement: CustomerSettlement): CustomerTotals {
+export function customerTotals(settlement: CustomerSettlement): CustomerTotals {
   return {
     writtenOff: settlement.writtenOff,
     openingDebt: settlement.openingDebt,
@@ -213,5 +204,19 @@ function customerTotals(settlement: CustomerSettlement): CustomerTotals {
     outstanding: settlement.outstanding,
     unapplied: settlement.unapplied,
     refunded: settlement.refunded,
+  };
+}
+
+export function driverTotals(position: DriverCashPosition): DriverTotals {
+  const { opening, balance, advances, collections, expenses, handovers } = position;
+  return {
+    opening,
+    balance,
+    advances,
+    collections,
+    expenses,
+    handovers,
+    unresolvedCounts: position.discrepancies.length,
+    unverifiedExpenses: position.unverifiedExpenses.length,
   };
 }
