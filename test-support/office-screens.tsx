@@ -1,10 +1,11 @@
+import { useEffect, useEffectEvent } from "react";
 import { vi } from "vitest";
 import { pictures } from "../src/platform/pictures";
 import {
   OfficeFieldWorkspace,
   type OfficeFieldWorkspaceProps,
 } from "../src/screens/field/office/office-field-workspace";
-import { resetGuide } from "../src/ui/guide/guide";
+import { resetGuide, useGuide } from "../src/ui/guide/guide";
 import type { WorkspaceAccount } from "../src/workspaces/sample-company/accounts";
 import { createPreviewWorkspace, type PreviewWorkspace, type SampleReport } from "./field-workspace";
 import { showInHome } from "./home-screen";
@@ -28,13 +29,15 @@ export interface OfficeDay extends Partial<OfficeFieldWorkspaceProps> {
   /** What the driver of the first trips has reported, each on a trip of its own. */
   reports?: readonly SampleReport[];
   /** Anything that happens before the workspace is opened. */
-  before?(workspace: PreviewWorkspace): Promise<void>;
+  before?(workspace: PreviewWorkspace): Promise<unknown>;
+  /** The user hasn't been shown around yet. */
+  isNew?: boolean;
 }
 
-/** The workspace of one of the office's accounts, after the driver has sent these reports. Its tour is still to come. */
+/** The workspace of one of the office's accounts, after the driver has sent these reports. */
 export async function openOfficeWorkspace(
   account: WorkspaceAccount,
-  { reports = [], before, ...props }: OfficeDay = {},
+  { reports = [], before, isNew = false, ...props }: OfficeDay = {},
 ) {
   const workspace = await createPreviewWorkspace().open();
   const { runtime } = workspace;
@@ -45,6 +48,14 @@ export async function openOfficeWorkspace(
   await before?.(workspace);
   await review.refresh();
 
-  showInHome(() => <OfficeFieldWorkspace runtime={runtime} onAccount={review.clear} {...props} />);
+  showInHome(() => {
+    const { flags, set } = useGuide(account.id, companyId);
+    const tellAll = useEffectEvent(() => set({ welcome: true, checklist: true }));
+    useEffect(() => {
+      if (!isNew) tellAll();
+    }, []);
+    if (!isNew && !flags?.welcome) return null;
+    return <OfficeFieldWorkspace runtime={runtime} onAccount={review.clear} {...props} />;
+  });
   return { ...workspace, lease: session.getSnapshot()! };
 }

@@ -1,33 +1,178 @@
-import { cleanup, screen } from "@testing-library/react";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { isEnabled, press } from "../../../../test-support/driver-screens";
-import { office } from "../../../../test-support/field-workspace";
-import { drawPictures, openOfficeWorkspace } from "../../../../test-support/office-screens";
+import { cleanup, fireEvent, screen, waitFor } from "@testing-library/react";
+import { Text } from "react-native";
+import { afterEach, expect, test, vi } from "vitest";
+import { isEnabled, openTab, press } from "../../../../test-support/driver-screens";
+import { office, owner, type PreviewWorkspace } from "../../../../test-support/field-workspace";
+import { openOfficeWorkspace, type OfficeDay } from "../../../../test-support/office-screens";
+import { manilaDate } from "../../../basics/dates";
+import { DetailScreen } from "../../../ui/frames/detail-screen";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import type { OfficeScreens, OfficeTarget } from "./office-screens";
 
-beforeEach(drawPictures);
-afterEach(() => {
-  cleanup();
-  vi.restoreAllMocks();
-  vi.unstubAllGlobals();
+afterEach(cleanup);
+
+/** Stands for a screen that has tests of its own: it says which one it is, and leads back. */
+const standIn = (name: string) =>
+  function StandIn({ onBack }: { runtime: unknown; onBack?: () => void }) {
+    return (
+      <DetailScreen title={name}>
+        {onBack && <ReceiptAction onPress={onBack}>Back</ReceiptAction>}
+      </DetailScreen>
+    );
+  };
+const screens: OfficeScreens = {
+  Dispatch: standIn("Planning"),
+  CompanyTrips: standIn("All trips"),
+  Team: () => <Text>Members</Text>,
+  money: {
+    Tab: ({ open }) => <ReceiptAction onPress={open.billing}>Customer billing</ReceiptAction>,
+    Review: standIn("Decision"),
+    Recovery: standIn("Recovery"),
+    BillingRecovery: standIn("Billing recovery"),
+    Billing: standIn("Billing"),
+    Records: standIn("Records"),
+  },
+};
+const heading = (name: string) => screen.findByRole("heading", { name });
+const pressBackButton = () => fireEvent.keyUp(document.body, { key: "Escape" });
+const tabs = () => screen.getAllByRole("tab").map((tab) => tab.textContent);
+
+test("a user new to the office is shown around, and led only to what is there", async () => {
+  await openOfficeWorkspace(office, { isNew: true, screens: { CompanyTrips: screens.CompanyTrips! } });
+  await press("Skip");
+  await screen.findByText("No uploaded sample reports in this company.");
+  expect(tabs()).toEqual(["Review", "Trips"]);
 });
 
-async function openProof(number: number) {
-  await press(`Open delivery proof ${number}`);
-  await screen.findByText("Photo opened · File integrity checked");
-  await press("Close photo");
+test("the owner has a tab for each part of the company, and Back leads to the first of them", async () => {
+  await openOfficeWorkspace(owner, { reports: [{}], screens });
+  expect(tabs()).toEqual(["Today", "Trips", "Money", "Team"]);
+  await press("1 delivery to review. Open");
+  await heading("Review");
+  expect(screen.queryByRole("tab", { selected: true })).toBeNull();
+  await press("Review delivery · FIELD-003");
+  await heading("Trip FIELD-003");
+  pressBackButton();
+  await heading("Review");
+  pressBackButton();
+  await heading("Today");
+  await openTab("Team");
+  await screen.findByText("Members");
+});
+
+test.each<[OfficeTarget, string, string]>([
+  ["billing", "Billing", "Planning"],
+  ["history", "Records", "Planning"],
+  ["recovery", "Recovery", "Planning"],
+])("whoever proved more on the way to %s starts there", async (initial, first, afterwards) => {
+  await openOfficeWorkspace(office, { initial, screens });
+  await heading(first);
+  await press("Back");
+  await heading(afterwards);
+});
+
+test("without their authenticator, office staff are asked for it on the way to the money", async () => {
+  const onStepUp = vi.fn();
+  await openOfficeWorkspace(office, {
+    screens,
+    onStepUp,
+    async before({ runtime }) {
+      const lease = { ...runtime.session.getSnapshot()!, aal: "aal1" } as const;
+      runtime.session = { ...runtime.session, getSnapshot: () => lease };
+    },
+  });
+  await openTab("Money");
+  await press("Customer billing");
+  expect(onStepUp).toHaveBeenCalledWith("billing");
+});
+
+/** Loses an approval of the signed-in user's own, as it is sent. */
+async function loseApproval({ runtime }: PreviewWorkspace) {
+  const { review, session } = runtime;
+  await review.refresh();
+  const [row] = review.getSnapshot().rows;
+  runtime.arm!("before-post");
+  await review.confirm(
+    row!,
+    session.getSnapshot()!,
+    row!.claim.evidence.map(({ id }) => id),
+    "",
+  );
 }
 
-test("the office approves a delivery once each of its photos was opened", async () => {
-  const { runtime } = await openOfficeWorkspace(office, { reports: [{ photos: 2 }] });
-  await press("Skip");
-  await press("Review delivery · FIELD-003");
-  screen.getByRole("heading", { name: "Trip FIELD-003" });
-  await openProof(1);
-  expect(isEnabled("Approve delivery")).toBe(false);
-  await openProof(2);
-  await press("Approve delivery");
-  await press("Confirm approval");
-  await screen.findByText("Office delivery review confirmed. Driver can sync to refresh its result.");
-  screen.getByLabelText("Status: Approved");
-  expect(runtime.review.getSnapshot().original).toBeNull();
+test("an approval that has to be checked goes before the office's planning", async () => {
+  await openOfficeWorkspace(office, { reports: [{}], screens, before: loseApproval });
+  await heading("Check an unconfirmed review");
+  await openTab("Dispatch");
+  await heading("Planning");
+});
+
+/** Each is lost as it is sent. */
+const lostMoney: Readonly<Record<string, NonNullable<OfficeDay["before"]>>> = {
+  async Recovery({ runtime }) {
+    const { finance, review, session } = runtime;
+    await review.refresh();
+    const intent = await finance.prepare(review.getSnapshot().rows[0]!.claim.sourceId);
+    const action = runtime.financialAction(session.getSnapshot()!, intent);
+    await action.open();
+    action.change({ decision: "rejected", note: "Not ours" });
+    await action.review();
+    finance.arm!("lost-reply");
+    await action.confirm(action.getSnapshot().confirmation!);
+  },
+  async "Billing recovery"({ runtime, phone }) {
+    const lease = runtime.session.getSnapshot()!;
+    const [customer] = (await runtime.billingDirectory()).customers;
+    const action = runtime.billingAction(lease, { kind: "record-customer-receipt", sourceId: customer!.id });
+    await action.open();
+    const date = manilaDate(phone.clock.now());
+    action.change({ date, method: "cash", note: "Counted", amount: "900", reference: "OR 1" });
+    action.change({ verified: true });
+    await action.review();
+    runtime.billing.arm!("lost-reply");
+    await action.confirm(action.getSnapshot().confirmation!);
+  },
+};
+
+test.each(Object.entries(lostMoney))(
+  "a money save is checked in the screen of its journal: %s",
+  async (name, before) => {
+    await openOfficeWorkspace(owner, {
+      reports: [{ kind: "expense", amount: "250" }],
+      screens,
+      before,
+    });
+    await screen.findByText("Hidden until the unconfirmed money save is checked.");
+    await press("A money save is not confirmed. Open");
+    await heading(name);
+  },
+);
+
+const DECIDE = "Review expense · FIELD-003";
+
+test("reported money is decided on once it is known what was decided before", async () => {
+  const { runtime } = await openOfficeWorkspace(office, {
+    reports: [{ kind: "expense", amount: "1234.5" }],
+    screens,
+    async before({ runtime: { finance } }) {
+      vi.spyOn(finance, "decisions").mockRejectedValue(new Error("unavailable"));
+      vi.spyOn(finance, "prepare").mockRejectedValueOnce(new Error("unavailable"));
+    },
+  });
+  await openTab("Review");
+  await screen.findByText("Money decisions could not be read. Refresh before deciding.");
+  screen.getByText("Money decision not checked yet");
+  expect(isEnabled(DECIDE)).toBe(false);
+
+  vi.mocked(runtime.finance.decisions).mockRestore();
+  await press("Refresh reviews");
+  await waitFor(() => expect(isEnabled(DECIDE)).toBe(true));
+  expect(screen.queryByRole("alert")).toBeNull();
+  await press(DECIDE);
+  await screen.findByText("This report could not be prepared. Refresh it; no money decision was sent.");
+  await press(DECIDE);
+  await heading("Decision");
+  await press("Back");
+  await heading("Review");
+  expect(await runtime.finance.decisions()).toMatchObject([{ status: "pending" }]);
 });

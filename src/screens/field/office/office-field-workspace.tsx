@@ -79,7 +79,7 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
   const driverNames = useDriverNames(runtime, page === "Review" && rows.length > 0);
 
   // An approval that has to be checked goes before all planning.
-  const [lastOriginal, setLastOriginal] = useState(original);
+  const [lastOriginal, setLastOriginal] = useState<typeof original>(null);
   if (original !== lastOriginal) {
     setLastOriginal(original);
     if (original && !isOwner && page === "Dispatch") place.setPage("Review");

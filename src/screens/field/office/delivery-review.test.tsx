@@ -1,0 +1,145 @@
+import { cleanup, screen, waitFor } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { isEnabled, press } from "../../../../test-support/driver-screens";
+import {
+  office,
+  owner,
+  secondOwner,
+  type PreviewWorkspace,
+  type SampleReport,
+} from "../../../../test-support/field-workspace";
+import { drawPictures, openOfficeWorkspace } from "../../../../test-support/office-screens";
+import { renderRoutes } from "../../../../test-support/router";
+import type { FieldInboxRow } from "../../../field-protocol/intake";
+import { DeliveryReview } from "./delivery-review";
+
+beforeEach(drawPictures);
+afterEach(() => {
+  cleanup();
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
+
+const REVIEW = "Review delivery · FIELD-003";
+const CONFIRMED = "Office delivery review confirmed. Driver can sync to refresh its result.";
+const CHECK = "Check original delivery review result";
+const RETRY = "Retry the confirmed absent original review";
+
+async function openProof(number: number) {
+  await press(`Open delivery proof ${number}`);
+  await screen.findByText("Photo opened · File integrity checked");
+  await press("Close photo");
+}
+async function approve() {
+  await press("Approve delivery");
+  await press("Confirm approval");
+}
+
+test("the office approves a delivery once each of its photos was opened", async () => {
+  await openOfficeWorkspace(office, { reports: [{ photos: 2 }] });
+  await press(REVIEW);
+  await openProof(1);
+  await openProof(1);
+  expect(isEnabled("Approve delivery")).toBe(false);
+  await openProof(2);
+
+  const shown = vi.fn();
+  new MutationObserver(() => shown(document.body.textContent)).observe(document.body, {
+    childList: true,
+    subtree: true,
+  });
+  await approve();
+  await screen.findByText(CONFIRMED);
+  screen.getByLabelText("Status: Approved");
+  // It is kept while it is sent, but nothing has gone wrong yet.
+  expect(shown).not.toHaveBeenCalledWith(expect.stringContaining("unconfirmed"));
+});
+
+test.each<[string, SampleReport]>([
+  ["nobody's name", { receiver: "  " }],
+  ["no photo", { photos: 0 }],
+])("a delivery with %s is approved by the owner alone, who says why", async (_, report) => {
+  const reports = [report];
+  await openOfficeWorkspace(office, { reports });
+  await press(REVIEW);
+  if (report.photos !== 0) await openProof(1);
+  screen.getByRole("alert");
+  expect([isEnabled("Approve delivery"), screen.queryByRole("textbox")]).toEqual([false, null]);
+  cleanup();
+
+  await openOfficeWorkspace(owner, { reports });
+  await press("1 delivery to review. Open");
+  await press(REVIEW);
+  if (report.photos !== 0) await openProof(1);
+  const reason = screen.getByRole<HTMLInputElement>("textbox", { name: "Owner proof exception reason" });
+  await userEvent.type(reason, " ");
+  expect(isEnabled("Approve delivery")).toBe(false);
+  await userEvent.type(reason, "The site called");
+  await press("Back to Review");
+  await press("Keep reviewing");
+  expect(reason.value).toBe(" The site called");
+  await approve();
+  await screen.findByText(CONFIRMED);
+});
+
+/** The office has approved a delivery, and its request was lost on the way. */
+async function loseApproval() {
+  const workspace = await openOfficeWorkspace(office, { reports: [{}] });
+  await press(REVIEW);
+  await openProof(1);
+  workspace.runtime.arm!("before-post");
+  await approve();
+  await screen.findByRole("heading", { name: "Check an unconfirmed review" });
+  expect(screen.queryByRole("button", { name: RETRY })).toBeNull();
+  return workspace;
+}
+
+test("an approval that was lost is sent again by who has seen the photos again", async () => {
+  await loseApproval();
+  await press(CHECK);
+  await screen.findByText("Original review was not found. Only the same original may be retried.");
+  expect(isEnabled(RETRY)).toBe(false);
+  await openProof(1);
+  await press(RETRY);
+  await screen.findByText(CONFIRMED);
+});
+
+test("an approval that a colleague was faster with is discarded", async () => {
+  const { runtime, tokenOf, lease } = await loseApproval();
+  await approveElsewhere(runtime, lease.companyId, await tokenOf(secondOwner));
+  await press(CHECK);
+  await press("Discard refused request");
+  expect([screen.queryByRole("button", { name: RETRY }), screen.queryByText(/proof/)]).toEqual([null, null]);
+  await press("Keep request");
+  await press("Discard refused request");
+  await userEvent.click((await screen.findAllByRole("button", { name: "Discard refused request" })).at(-1)!);
+  await screen.findByText("Refused request discarded. Nothing was saved. New work can continue.");
+  screen.getByLabelText("Status: Approved");
+});
+
+async function approveElsewhere(
+  { service, review }: PreviewWorkspace["runtime"],
+  companyId: string,
+  token: string,
+) {
+  const { original } = review.getSnapshot();
+  const { claimId, viewedPhotoIds } = original!;
+  for (const photoId of viewedPhotoIds) {
+    await (await service.openProof(companyId, token, claimId, photoId)).loaded();
+  }
+  await service.review(token, { ...original!, requestId: "another-review" }, "post");
+}
+
+test("the ticket tells of a work date that was moved after the driver saw it", async () => {
+  const { runtime } = await openOfficeWorkspace(office, {
+    reports: [{ outcome: "failed", reason: "No crane" }],
+  });
+  cleanup();
+  const [row] = runtime.review.getSnapshot().rows as [FieldInboxRow];
+  const download = { ...row.download, protocol: 2, workDate: "2026-05-01" } as const;
+  const moved = { ...row, download, currentWorkDate: "2026-05-03" };
+  renderRoutes({ index: () => <DeliveryReview runtime={runtime} row={moved} onBack={() => {}} /> });
+  await waitFor(() => screen.getByText("2026-05-03 (Driver saw 2026-05-01)"));
+  for (const text of ["Delivery failed", "4 of 4 m3", "No crane", "1 photo"]) screen.getAllByText(text);
+});

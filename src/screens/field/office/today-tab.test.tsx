@@ -1,0 +1,74 @@
+import { cleanup, screen } from "@testing-library/react";
+import { afterEach, expect, test, vi } from "vitest";
+import { owner, type PreviewWorkspace } from "../../../../test-support/field-workspace";
+import { openOfficeWorkspace } from "../../../../test-support/office-screens";
+import { FinancialError } from "../../../money-book/financial-error";
+import { uiManilaToday } from "../../../ui/kit/work-dates";
+import { moneyPosition, type CompanyMoney } from "./company-money";
+
+afterEach(() => {
+  cleanup();
+  vi.restoreAllMocks();
+});
+
+const DAY_MS = 86_400_000;
+const unpriced = { total: 1, archived: 0 };
+const followUp = {
+  rows: [
+    { kind: "customer", label: "Santos Builders", outstanding: 100_000, unapplied: 0 },
+    { kind: "customer", label: "Reyes Cement", outstanding: 0, unapplied: 20_000 },
+    { kind: "driver", label: "Ben", cash: -5000 },
+    { kind: "driver", label: "Ana", cash: 0 },
+  ],
+} as unknown as CompanyMoney["followUp"];
+
+test("what customers owe and what drivers hold are sums of the whole company", () => {
+  expect(moneyPosition({ followUp, unpriced })).toEqual({
+    owed: 100_000,
+    customers: 1,
+    cash: -5000,
+    unbilled: 1,
+  });
+});
+
+/** The sample trips, on these days from today. */
+async function schedule({ runtime }: PreviewWorkspace, ...days: readonly number[]) {
+  const { today } = runtime;
+  const directory = await today.directory();
+  const schedules = directory.trips.map(({ id: tripId }, place) => {
+    const workDate = uiManilaToday(Date.now() + days[place]! * DAY_MS);
+    return { tripId, workDate, version: 1 };
+  });
+  vi.spyOn(today, "directory").mockResolvedValue({ ...directory, schedules });
+}
+
+test("the owner reads at one glance where the company stands, without all of its reports", async () => {
+  const { runtime } = await openOfficeWorkspace(owner, {
+    async before(workspace) {
+      const { today } = workspace.runtime;
+      const { companyId } = workspace.runtime.session.getSnapshot()!;
+      vi.spyOn(today, "money").mockResolvedValue({ pending: false, companyId, followUp, unpriced });
+      vi.spyOn(today, "inbox");
+      await schedule(workspace, -2, 0, 3);
+    },
+  });
+  await screen.findByText("Owed by customers · 1 customer");
+  for (const text of ["₱1,000.00", "-₱50.00", "1 delivered trip not billed"]) screen.getByText(text);
+  await screen.findByText("1 trip today");
+  screen.getByText("1 overdue · 1 coming up");
+  expect(runtime.today.inbox).not.toHaveBeenCalled();
+});
+
+test("balances of another company, or that can't be read, are never shown", async () => {
+  for (const money of [
+    async () => ({ pending: false, companyId: "another", followUp, unpriced }) as const,
+    () => Promise.reject(new FinancialError("mfa_required")),
+  ]) {
+    await openOfficeWorkspace(owner, {
+      before: async ({ runtime }) => vi.spyOn(runtime.today, "money").mockImplementation(money),
+    });
+    await screen.findByText("Balances could not be read. Nothing old or partial is shown.");
+    await screen.findByText("Nothing needs you right now.");
+    cleanup();
+  }
+});
