@@ -9,8 +9,8 @@ export interface PhotoSource {
   photo: ExpenseAttachment;
   /** Another function opens the photo anew, so make it once. */
   verify: VerifyPhoto;
-  /** The proven photo has been on the screen. */
-  viewed?: ((photoId: string) => void) | undefined;
+  /** The proven photo is on the screen. It counts as viewed once the promise is kept. */
+  viewed?: ((photoId: string) => Promise<void> | void) | undefined;
   /** The photo can't be shown, or isn't the one that was attached. */
   invalid?: ((photoId: string) => void) | undefined;
   drawable?: typeof pictures.drawable;
@@ -22,6 +22,8 @@ interface Opening {
   phase: "checking" | "loading" | "shown" | "failed";
   /** Empty until the photo has been proven. */
   uri: string;
+  /** Whoever needs to know that it was shown does. */
+  isViewed: boolean;
   zoom: number;
 }
 
@@ -30,7 +32,10 @@ export function usePhotoOpening(source: PhotoSource) {
   const { photo, verify, viewed, invalid, drawable = pictures.drawable } = source;
   const [opening, setOpening] = useState(() => newOpening(photo, verify));
   if (opening.photo !== photo || opening.verify !== verify) setOpening(newOpening(photo, verify));
-  const change = (patch: Partial<Opening>) => setOpening((current) => ({ ...current, ...patch }));
+  const change = (patch: Partial<Opening>) =>
+    setOpening((current) =>
+      current.photo === photo && current.verify === verify ? { ...current, ...patch } : current,
+    );
 
   function fail() {
     change({ phase: "failed" });
@@ -52,7 +57,10 @@ export function usePhotoOpening(source: PhotoSource) {
     fail,
     show() {
       change({ phase: "shown" });
-      viewed?.(photo.id);
+      Promise.resolve(viewed?.(photo.id)).then(
+        () => change({ isViewed: true }),
+        () => {},
+      );
     },
     zoomTo: (zoom: number) => change({ zoom }),
   };
@@ -63,6 +71,7 @@ const newOpening = (photo: ExpenseAttachment, verify: VerifyPhoto): Opening => (
   verify,
   phase: "checking",
   uri: "",
+  isViewed: false,
   zoom: 1,
 });
 

@@ -18,7 +18,7 @@ const LARGEST_ZOOM = 3;
 export function PhotoViewer({ close, ...source }: PhotoViewerProps) {
   const { photo } = source;
   const { due, muted } = useRoles();
-  const { phase, uri, zoom, show, fail, zoomTo } = usePhotoOpening(source);
+  const { phase, uri, isViewed, zoom, show, fail, zoomTo } = usePhotoOpening(source);
   const isShown = phase === "shown";
   const small = [type.small, { color: muted }];
   const format = photo.mime === "image/png" ? "PNG" : "JPEG";
@@ -43,7 +43,7 @@ export function PhotoViewer({ close, ...source }: PhotoViewerProps) {
         ) : (
           <>
             <LiveText>
-              {isShown ? "Photo opened · File integrity checked" : "Checking and opening photo…"}
+              {isViewed ? "Photo opened · File integrity checked" : "Checking and opening photo…"}
             </LiveText>
             {uri !== "" && <PhotoFrame uri={uri} zoom={zoom} onLoad={show} onError={fail} />}
             <View style={officeStyles.row}>

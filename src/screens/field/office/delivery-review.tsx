@@ -20,7 +20,7 @@ import { useRoles } from "../../../ui/theme/scheme";
 import { type } from "../../../ui/theme/tokens";
 import { useLeaveGuard } from "../../../ui/use-leave-guard";
 import { useSnapshot } from "../../../ui/use-snapshot";
-import { FieldProofs } from "./field-proofs";
+import { FieldProofs } from "../money/field-proofs";
 
 export interface DeliveryReviewProps {
   runtime: FieldRuntime;

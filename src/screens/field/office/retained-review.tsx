@@ -4,7 +4,7 @@ import type { DeliveryReview } from "../../../field-protocol/review-messages";
 import type { ReviewSnapshot } from "../../../field/office/review-controller";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { CompanySessionLease } from "../../../session/company-session";
-import { FieldProofs } from "./field-proofs";
+import { FieldProofs } from "../money/field-proofs";
 import { RetainedOriginal } from "./retained-original";
 
 export interface RetainedReviewProps {

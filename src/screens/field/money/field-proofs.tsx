@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import { Text, View } from "react-native";
 import { createObservable } from "../../../basics/observable";
 import { ensure } from "../../../field-protocol/field-error";
@@ -17,11 +17,14 @@ export interface FieldProofsProps {
   runtime: Pick<FieldRuntime, "session" | "service" | "finance">;
   row: FieldInboxRow;
   busy: boolean;
-  /** Told of every change: all photos that this reviewer has opened so far. */
+  /** Told of every change: all photos that this reviewer has opened so far. At first that is none. */
   onViewed(photoIds: readonly string[]): void;
   /** The report is about money, whose proof has a rule of its own for who may open it. */
   financial?: boolean;
 }
+
+/** The photos that were opened: whether the company's server confirmed it. */
+type OpenedPhotos = ReadonlyMap<string, boolean>;
 
 /** The photos of one report. Who approves it has opened each of them, and the company's server knows. */
 export function FieldProofs({ runtime, row, busy, onViewed, financial = false }: FieldProofsProps) {
@@ -30,27 +33,34 @@ export function FieldProofs({ runtime, row, busy, onViewed, financial = false }:
   const { ok, muted, due } = useRoles();
   const lease = useSnapshot(session);
   const whileCurrent = useCurrentStep({ session, lease });
-  const [viewed] = useState(() => createObservable<readonly string[]>([]));
-  const viewedIds = useSnapshot({ subscribe: viewed.subscribe, getSnapshot: viewed.get });
-  const [opened, setOpened] = useState<Omit<PhotoViewerProps, "close">>();
-  const [hasFailed, setFailed] = useState(false);
+  const [opened] = useState(() => createObservable<OpenedPhotos>(new Map()));
+  const photos = useSnapshot({ subscribe: opened.subscribe, getSnapshot: opened.get });
+  const [shown, setShown] = useState<PhotoViewerProps>();
 
-  function mark(photoId: string, isViewed: boolean) {
-    const others = viewed.get().filter((id) => id !== photoId);
-    viewed.set(isViewed ? [...others, photoId] : others);
-    onViewed(viewed.get());
-  }
-  function tellAccess(photoId: string, isConfirmed: boolean) {
-    setFailed(!isConfirmed);
-    mark(photoId, isConfirmed);
+  // Whoever listens may still know of photos that were opened in an earlier list.
+  const tellNone = useEffectEvent(() => onViewed([]));
+  useEffect(() => tellNone(), []);
+
+  function mark(photoId: string, isConfirmed: boolean | undefined) {
+    const next = new Map(opened.get());
+    next.delete(photoId);
+    if (isConfirmed !== undefined) next.set(photoId, isConfirmed);
+    opened.set(next);
+    onViewed(Array.from(next.keys()).filter((id) => next.get(id)));
   }
 
   function open(photo: ExpenseAttachment) {
     let link: ProofLink | undefined;
     const isLeased = () => lease !== null && session.getSnapshot() === lease;
-    const tell = whileCurrent(tellAccess);
-    setOpened({
+    const close = () => setShown((current) => (current === viewer ? undefined : current));
+    const confirm = whileCurrent(() => mark(photo.id, true));
+    const refuse = whileCurrent(() => {
+      mark(photo.id, false);
+      close();
+    });
+    const viewer: PhotoViewerProps = {
       photo,
+      close,
       async verify() {
         ensure(lease && isLeased(), "forbidden");
         const { openProof } = financial ? runtime.finance : runtime.service;
@@ -59,20 +69,25 @@ export function FieldProofs({ runtime, row, busy, onViewed, financial = false }:
         return link.uri;
       },
       // It counts also when the photo was closed before the server answered: it has been seen.
-      viewed: () =>
-        void link?.loaded().then(
-          () => tell(photo.id, true),
-          () => tell(photo.id, false),
-        ),
-      invalid: () => mark(photo.id, false),
-    });
+      async viewed() {
+        try {
+          await link!.loaded();
+          confirm();
+        } catch (failure) {
+          refuse();
+          throw failure;
+        }
+      },
+      invalid: () => mark(photo.id, undefined),
+    };
+    setShown(viewer);
   }
 
   const kind = financial ? "expense" : "delivery";
   return (
     <>
       {evidence.map((photo, place) => {
-        const isViewed = viewedIds.includes(photo.id);
+        const isViewed = photos.get(photo.id) === true;
         return (
           <View key={photo.id} style={{ gap: space.xs }}>
             <ReceiptAction disabled={busy} onPress={() => open(photo)}>
@@ -84,12 +99,12 @@ export function FieldProofs({ runtime, row, busy, onViewed, financial = false }:
           </View>
         );
       })}
-      {hasFailed && (
+      {Array.from(photos.values()).includes(false) && (
         <Text role="alert" style={[type.bodyStrong, { color: due }]}>
           Proof access could not be confirmed. Reopen the original photo before reviewing.
         </Text>
       )}
-      {opened && <PhotoViewer {...opened} close={() => setOpened(undefined)} />}
+      {shown && <PhotoViewer {...shown} />}
     </>
   );
 }
