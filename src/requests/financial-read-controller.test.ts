@@ -1,64 +1,16 @@
 import { expect, test } from "vitest";
-import { createClock } from "../../test-support/clock";
 import { deferred } from "../../test-support/deferred";
-import {
-  bookOf,
-  cashDriver,
-  chargeSource,
-  customer,
-  driver,
-  event,
-  office,
-  submitExpense,
-  trip,
-} from "../../test-support/money";
-import { createSeat } from "../../test-support/money-requests";
-import { FinancialError, requireFinancial } from "../money-book/financial-error";
-import { financialProjection, pageFinancialRows } from "../money-book/projections/financial-read";
+import { driver, office } from "../../test-support/money";
+import { claims, openReading } from "../../test-support/money-reading";
+import { FinancialError } from "../money-book/financial-error";
 import type { CompanySessionLease } from "../session/company-session";
-import {
-  createFinancialReadController,
-  type FinancialReader,
-  type FinancialSelection,
-} from "./financial-read-controller";
+import type { FinancialSelection } from "./financial-read-controller";
 
-const claims = (count: number) =>
-  bookOf(
-    Array.from({ length: count }, (_, n) =>
-      event(submitExpense({ requestId: `expense-${n}` }), n, { actor: driver, trip: trip() }),
-    ),
-  );
 const EXPENSES: FinancialSelection = { view: "expenses", subjectId: null, from: null, to: null };
 const OWN_CASH: FinancialSelection = { ...EXPENSES, view: "driver", subjectId: driver.userId };
 
-/** A member who reads a book of 45 claims, and a server that tells when it has moved on. */
-function openReading(member = office) {
-  const clock = createClock();
-  const seat = createSeat(member);
-  const server = { book: claims(45), asked: 0 };
-  const lookup = {
-    customer: async () => customer(),
-    driver: async () => cashDriver(),
-    chargeTrip: async () => chargeSource(),
-  };
-  const reader: FinancialReader = {
-    async read(request, userId, role) {
-      server.asked += 1;
-      const { book } = server;
-      const snapshot = String(book.revision).padStart(64, "0");
-      requireFinancial(request.snapshot === null || request.snapshot === snapshot, "conflict");
-      const { summary, rows } = await financialProjection(lookup, book, member, request);
-      const revision = role === "driver" ? null : book.revision;
-      return { ...request, userId, revision, snapshot, summary, ...pageFinancialRows(rows, request) };
-    },
-  };
-  const scope = { companyId: member.companyId, userId: member.userId };
-  const controller = createFinancialReadController(scope, reader, seat, clock);
-  return { clock, seat, server, reader, controller };
-}
-
 test("all pages show the book as the first one found it", async () => {
-  const { controller, server } = openReading();
+  const { controller, server } = openReading(claims(45));
   expect(await controller.refresh()).toBe(false);
   expect(await controller.select(EXPENSES)).toBe(true);
   expect(controller.getSnapshot()).toMatchObject({ phase: "ready", data: { page: 0, pages: 3, total: 45 } });
@@ -80,7 +32,7 @@ test("all pages show the book as the first one found it", async () => {
 });
 
 test("a selection that makes no sense is forgotten, and nothing is read for it", async () => {
-  const { controller, server } = openReading();
+  const { controller, server } = openReading(claims(45));
   await controller.select(EXPENSES);
   for (const wrong of [
     { from: "2027-03-02", to: "2027-03-01" },
@@ -109,7 +61,7 @@ test.each<[string, typeof office, Partial<CompanySessionLease> | null, Financial
   ["a driver, of another's cash", driver, {}, { ...OWN_CASH, subjectId: "driver-2" }, "locked"],
   ["a driver, of a trip", driver, {}, { ...OWN_CASH, view: "trip", subjectId: "trip-1" }, "locked"],
 ])("shows %s what is theirs to see", async (_, member, lease, selection, phase) => {
-  const { controller, seat, server } = openReading(member);
+  const { controller, seat, server } = openReading(claims(45), member);
   if (lease) seat.signIn(lease);
   else seat.signOut();
   expect(await controller.select(selection)).toBe(phase === "ready");
@@ -125,7 +77,7 @@ test.each<[string, unknown]>([
   ["error", new Error("No signal")],
   ["error", {}],
 ])("is %s when the server says %s", async (phase, answer) => {
-  const { controller, reader } = openReading();
+  const { controller, reader } = openReading(claims(45));
   reader.read = async () => {
     if (answer instanceof Error) throw answer;
     return answer;
@@ -135,7 +87,7 @@ test.each<[string, unknown]>([
 });
 
 test("what is shown ends with its session, and answers of a former one are nobody's", async () => {
-  const { controller, reader, seat, clock } = openReading();
+  const { controller, reader, seat, clock } = openReading(claims(45));
   const endSession = () => clock.advance(seat.getSnapshot()!.expiresAt - clock.now());
   const { read } = reader;
   for (const [end, phase] of [
@@ -170,7 +122,7 @@ test("what is shown ends with its session, and answers of a former one are nobod
 });
 
 test("of two selections the later one is shown, whichever is answered first", async () => {
-  const { controller, reader } = openReading();
+  const { controller, reader } = openReading(claims(45));
   const { read } = reader;
   const line = deferred();
   reader.read = async (...asked) => line.promise.then(() => read(...asked));

@@ -23,9 +23,13 @@ export function SourceLine({ children }: { children: string }) {
 }
 
 /** What explains the record, or was said about it. */
-export function SourceNote({ children }: { children: string }) {
+export function SourceNote({ children, selectable }: { children: string; selectable?: boolean }) {
   const { muted } = useRoles();
-  return <Text style={[type.small, { color: muted }]}>{children}</Text>;
+  return (
+    <Text selectable={selectable} style={[type.small, { color: muted }]}>
+      {children}
+    </Text>
+  );
 }
 
 /** The one amount that the record is about. */

@@ -4,6 +4,7 @@ import type { RecordDriverCash } from "../../../money-book/model/commands";
 import type { DriverFacts } from "../../../money-book/model/snapshots";
 import { useRoles } from "../../theme/scheme";
 import { type } from "../../theme/tokens";
+import { tripNo } from "../trip-words";
 import { AmountLine } from "./amount-line";
 import { cashLabels } from "./cash-labels";
 
@@ -25,7 +26,7 @@ export function CashCommandSummary({ command, driver, book }: CashCommandSummary
       <Text style={[type.bodyStrong, { color: ink }]}>{`${cashLabels[action]} · ${driver.label}`}</Text>
       {expense && (
         <Text style={line}>
-          {`Expense: ${expense.tripId} · ${expense.description} · ${expense.incurredDate}`}
+          {`Expense: ${tripNo(expense.tripId)} · ${expense.description} · ${expense.incurredDate}`}
         </Text>
       )}
       <AmountLine label="Amount: PHP ">{amountPesos}</AmountLine>

@@ -8,6 +8,7 @@ import { useRoles, useScheme } from "../../theme/scheme";
 import { type } from "../../theme/tokens";
 import { manilaTime } from "../manila-time";
 import { MoneyFigure } from "../money-figure";
+import { tripNo } from "../trip-words";
 import { AmountLine } from "./amount-line";
 import { cashLabels } from "./cash-labels";
 
@@ -113,7 +114,7 @@ function CashRecord({ entry, book }: { entry: CashEntry; book: MoneyBook }) {
       </AmountLine>
       <Text style={line}>{`Reference: ${reference}`}</Text>
       {collectionId !== undefined && <Text style={line}>{`Collection report: ${collectionId}`}</Text>}
-      {expense && <Text style={line}>{`Expense: ${expense.tripId} · ${expense.description}`}</Text>}
+      {expense && <Text style={line}>{`Expense: ${tripNo(expense.tripId)} · ${expense.description}`}</Text>}
       {action === "count" ? (
         <>
           <AmountLine label="Expected at count: ">{formatPesos(entry.expectedBefore)}</AmountLine>

@@ -1,5 +1,5 @@
 import { StyleSheet, Text, View } from "react-native";
-import type { ChargeFields } from "../../../field-protocol/billing-draft";
+import { emptyBillingEntries, type ChargeFields } from "../../../field-protocol/billing-draft";
 import type { ChargeSource, ChargeSourceLine } from "../../../money-book/model/snapshots";
 import { quantityLabel } from "../../../trips/quantity-label";
 import { officeColors, officeStyles } from "../../frames/office-styles";
@@ -19,13 +19,7 @@ import { haulingLabels } from "./hauling-labels";
 
 export type ChargeDraft = Readonly<ChargeFields>;
 
-export const emptyChargeDraft = (): ChargeDraft => ({
-  rates: {},
-  mode: null,
-  hauling: "",
-  note: "",
-  reviewed: false,
-});
+export const emptyChargeDraft = (): ChargeDraft => emptyBillingEntries("record-charges");
 
 const HAULING = optionsOf(haulingLabels);
 

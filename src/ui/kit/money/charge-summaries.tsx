@@ -9,6 +9,7 @@ import { officeStyles } from "../../frames/office-styles";
 import { useRoles } from "../../theme/scheme";
 import { type } from "../../theme/tokens";
 import { manilaTime } from "../manila-time";
+import { tripNo } from "../trip-words";
 import { AmountLine } from "./amount-line";
 import { haulingLabels } from "./hauling-labels";
 
@@ -52,7 +53,9 @@ export function ChargeCommandSummary({ command, source }: ChargeCommandSummaryPr
   const { ink } = useRoles();
   return (
     <>
-      <Text style={[type.bodyStrong, { color: ink }]}>{`${source.id} · ${source.customer.label}`}</Text>
+      <Text
+        style={[type.bodyStrong, { color: ink }]}
+      >{`${tripNo(source.id)} · ${source.customer.label}`}</Text>
       <Text style={officeStyles.body}>{source.site.label}</Text>
       <ChargeAmounts amounts={calculateTripCharges(command, source)} mode={command.haulingMode} />
       <Text style={officeStyles.body}>{`Review note: ${command.note}`}</Text>

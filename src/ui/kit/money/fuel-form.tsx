@@ -10,6 +10,7 @@ import type { Entries } from "../entries";
 import { EntryText } from "../entry-fields";
 import { FormCard } from "../form-card";
 import { SelectionField } from "../selection-field";
+import { tripNo } from "../trip-words";
 import { AMOUNT, NOTE } from "./entry-kinds";
 
 export interface FuelFormProps {
@@ -90,7 +91,7 @@ function FuelRow({ entries, row, isOnly, disabled, choose, change }: FuelRowProp
     <View style={[styles.row, { borderTopColor: officeColors.line }]}>
       <SelectionField
         label={`Allocation trip ${place}`}
-        value={tripId === "" ? undefined : tripId}
+        value={tripId === "" ? undefined : tripNo(tripId)}
         placeholder="Choose trip"
         icon="truck-outline"
         disabled={disabled}

@@ -1,0 +1,161 @@
+import { useRef, type ReactNode } from "react";
+import { StyleSheet, Text, View, type LayoutChangeEvent } from "react-native";
+import type { FinancialReadPage, FinancialReadRow } from "../../money-book/messages/financial-read";
+import { formatPesos } from "../../money-book/money";
+import { statementPostingDate } from "../../money-book/views/posted-rows";
+import { officeStyles } from "../../ui/frames/office-styles";
+import { ReceiptAction } from "../../ui/frames/receipt-action";
+import { useScrollTo } from "../../ui/frames/scrolling-page";
+import { MoneyFigure } from "../../ui/kit/money-figure";
+import { AmountLine } from "../../ui/kit/money/amount-line";
+import { useRoles } from "../../ui/theme/scheme";
+import { space, type } from "../../ui/theme/tokens";
+import {
+  financialMetrics,
+  financialViewNotes,
+  marginStatus,
+  NOT_AVAILABLE,
+  type FinancialMetric,
+} from "./financial-metrics";
+import { SourceAmount, SourceCard, SourceLine, SourceNote } from "./source-card";
+import { statementKindNote, statementKindTitle } from "./statement-kinds";
+
+/** The controls of one record, which only the page it came with can open. */
+export type RowActions = (row: FinancialReadRow, page: FinancialReadPage) => ReactNode;
+
+export interface FinancialReadContentProps {
+  data: FinancialReadPage;
+  changePage(page: number): void;
+  rowActions?: RowActions | undefined;
+}
+
+/** The totals of one view of the company's money, and a page of the records behind them. */
+export function FinancialReadContent(props: FinancialReadContentProps) {
+  const { data } = props;
+  return (
+    <>
+      <Totals data={data} />
+      {data.view !== "trip" && <History {...props} />}
+    </>
+  );
+}
+
+function Totals({ data }: { data: FinancialReadPage }) {
+  const { liveText } = useRoles();
+  const status = marginStatus(data);
+  return (
+    <View style={officeStyles.card}>
+      <Text role="heading" style={officeStyles.section}>
+        Current · All records
+      </Text>
+      {status !== undefined && <Text style={[type.bodyStrong, { color: liveText }]}>{status}</Text>}
+      {financialMetrics(data).map(({ key, ...metric }, place) => (
+        <Total key={key} {...metric} isFirst={place === 0} />
+      ))}
+      <Text style={officeStyles.body}>{financialViewNotes[data.view]}</Text>
+    </View>
+  );
+}
+
+function Total({ label, value, isFirst }: Omit<FinancialMetric, "key"> & { isFirst: boolean }) {
+  const { muted } = useRoles();
+  const words = [type.body, { color: muted }];
+  return (
+    <View style={!isFirst && styles.total}>
+      <Text style={[words, !isFirst && styles.label]}>{label}</Text>
+      {value === NOT_AVAILABLE ? (
+        <Text style={words}>{value}</Text>
+      ) : (
+        <MoneyFigure size={isFirst ? 32 : 18}>{value}</MoneyFigure>
+      )}
+    </View>
+  );
+}
+
+function History({ data, changePage, rowActions }: FinancialReadContentProps) {
+  const { matching, total, page, pages, rows } = data;
+  const scrollTo = useScrollTo();
+  const wasFound = useRef(false);
+
+  /** Who turned the page reads on where the page begins, below all the totals. */
+  function find({ nativeEvent: { layout } }: LayoutChangeEvent) {
+    if (!wasFound.current && page > 0) scrollTo(layout.y);
+    wasFound.current = true;
+  }
+  return (
+    <>
+      <View onLayout={find} style={styles.head}>
+        <Text role="heading" style={officeStyles.section}>
+          Activity history
+        </Text>
+        <Text style={officeStyles.body}>{`${matching} matching records · ${total} total`}</Text>
+        <Text style={officeStyles.body}>{`Page ${page + 1} of ${pages} · Newest first`}</Text>
+      </View>
+      {rows.length === 0 && <Text style={officeStyles.body}>No activity in this date range.</Text>}
+      {rows.map((row) => (
+        <Record key={row.id} row={row} page={data} actions={rowActions?.(row, data)} />
+      ))}
+      <ReceiptAction disabled={page === 0} onPress={() => changePage(page - 1)}>
+        Newer records
+      </ReceiptAction>
+      <ReceiptAction disabled={page + 1 >= pages} onPress={() => changePage(page + 1)}>
+        Older records
+      </ReceiptAction>
+    </>
+  );
+}
+
+interface RecordProps {
+  row: FinancialReadRow;
+  page: FinancialReadPage;
+  actions: ReactNode;
+}
+
+function Record({ row, page, actions }: RecordProps) {
+  const { kind, label, reference, businessDate, status, method, sourceId, relatedIds } = row;
+  const note = statementKindNote(kind);
+  return (
+    <SourceCard title={titleOf(row, page)}>
+      {label !== kind && <SourceLine>{label}</SourceLine>}
+      <SourceAmount>{formatPesos(row.amountCentavos)}</SourceAmount>
+      {note !== undefined && <SourceNote>{note}</SourceNote>}
+      <SourceLine>{`Reference: ${reference}`}</SourceLine>
+      <SourceLine>{`Posted: ${statementPostingDate(row.at)} · Manila`}</SourceLine>
+      {businessDate !== null && <SourceLine>{`Business date: ${businessDate}`}</SourceLine>}
+      {status !== null && <SourceLine>{`Status: ${status}`}</SourceLine>}
+      {method !== null && <SourceLine>{`Method: ${method.replaceAll("_", " ")}`}</SourceLine>}
+      <CashAmount label="Cash change: " amount={row.cashDelta} />
+      <CashAmount label="Tracked balance after record: " amount={row.cashBalanceAfter} />
+      <CashAmount label="Count difference: " amount={row.countDifference} />
+      <SourceNote selectable>{`Source: ${sourceId}`}</SourceNote>
+      {actions}
+      {relatedIds.length > 0 && (
+        <SourceNote selectable>{`Linked records: ${relatedIds.join(" · ")}`}</SourceNote>
+      )}
+    </SourceCard>
+  );
+}
+
+function titleOf({ kind }: FinancialReadRow, { view }: FinancialReadPage): string {
+  switch (view) {
+    case "expenses":
+      return `${kind.replaceAll("_", " ")} expense report`;
+    case "collections":
+      return "Collection report";
+    case "reimbursements":
+      return "Personal expense reimbursement";
+    default:
+      return statementKindTitle(kind);
+  }
+}
+
+function CashAmount({ label, amount }: { label: string; amount: number | null }) {
+  return amount === null ? null : <AmountLine label={label}>{formatPesos(amount)}</AmountLine>;
+}
+
+const styles = StyleSheet.create({
+  total: { flexDirection: "row", flexWrap: "wrap", alignItems: "baseline", columnGap: space.md },
+  // Long words leave the amount its place at the end of the line.
+  label: { flexGrow: 1, flexShrink: 1, flexBasis: "40%" },
+  head: { gap: space.xs },
+});

@@ -1,0 +1,67 @@
+import { useState } from "react";
+import type { FinancialReadController, FinancialSelection } from "../../requests/financial-read-controller";
+import { ReceiptAction } from "../../ui/frames/receipt-action";
+import { MoneyScreen } from "../../ui/kit/money/money-screen";
+import { useScheme } from "../../ui/theme/scheme";
+import { useForegroundController } from "../../ui/use-foreground-controller";
+import { useSnapshot } from "../../ui/use-snapshot";
+import { financialViewTitles } from "./financial-metrics";
+import { FinancialReadContent, type RowActions } from "./financial-read-content";
+import { StatementFilters, useStatementFilter, type StatementDates } from "./statement-filters";
+
+export interface FinancialReadWorkspaceProps {
+  controller: FinancialReadController;
+  selection: Pick<FinancialSelection, "view" | "subjectId">;
+  rowActions?: RowActions | undefined;
+}
+
+/** One view of the company's money: its totals now, and the records behind them. */
+export function FinancialReadWorkspace(props: FinancialReadWorkspaceProps) {
+  const { controller, selection } = props;
+  const { view, subjectId } = selection;
+  const [shown, setShown] = useState({ controller, place: 0 });
+  if (shown.controller !== controller) setShown({ controller, place: shown.place + 1 });
+  // The dates of one selection say nothing about the next.
+  return <ScopedFinancialRead key={`${shown.place}:${view}:${subjectId ?? ""}`} {...props} />;
+}
+
+function ScopedFinancialRead({ controller, selection, rowActions }: FinancialReadWorkspaceProps) {
+  const { view, subjectId } = selection;
+  useScheme();
+  const { phase, message, data } = useSnapshot(controller);
+  const { applied, isApplied, card } = useStatementFilter(read);
+
+  function read({ from, to }: StatementDates) {
+    void controller.select({ view, subjectId, from: from || null, to: to || null });
+  }
+  useForegroundController(controller, { read: () => read(applied) });
+
+  const isAnswer =
+    data?.view === view &&
+    data.subjectId === subjectId &&
+    (data.from ?? "") === applied.from &&
+    (data.to ?? "") === applied.to;
+  return (
+    <MoneyScreen
+      title={financialViewTitles[view]}
+      subtitle="Current totals and the records behind them"
+      phase={phase}
+      message={message}
+      isAlert={phase === "error" || phase === "changed" || phase === "locked"}
+      isQuiet={phase === "ready"}
+      busy={phase === "loading" ? "Reading financial records" : undefined}
+    >
+      <ReceiptAction primary disabled={phase === "loading" || !isApplied} onPress={() => read(applied)}>
+        Refresh financial records
+      </ReceiptAction>
+      {view !== "trip" && <StatementFilters {...card} />}
+      {data && isAnswer && isApplied && (
+        <FinancialReadContent
+          data={data}
+          changePage={(page) => void controller.page(page)}
+          rowActions={rowActions}
+        />
+      )}
+    </MoneyScreen>
+  );
+}

@@ -1,0 +1,85 @@
+import { useState } from "react";
+import { Text } from "react-native";
+import { validateStatementRange } from "../../money-book/views/statements";
+import { officeStyles } from "../../ui/frames/office-styles";
+import { ReceiptAction } from "../../ui/frames/receipt-action";
+import { createEntries, type Entries } from "../../ui/kit/entries";
+import { EntryText } from "../../ui/kit/entry-fields";
+import { FormCard } from "../../ui/kit/form-card";
+import { FormError } from "../../ui/kit/money/form-error";
+import { useRoles } from "../../ui/theme/scheme";
+import { type } from "../../ui/theme/tokens";
+import { useSnapshotPart } from "../../ui/use-snapshot";
+
+/** Days as typed; an empty one is open. */
+export interface StatementDates {
+  readonly from: string;
+  readonly to: string;
+}
+
+export interface StatementFiltersProps {
+  entries: Entries<StatementDates>;
+  /** What is typed was not applied yet. */
+  dirty: boolean;
+  /** Why the dates were refused; empty for no reason. */
+  error: string;
+  apply(): void;
+  clear(): void;
+}
+
+/** Narrows the activity of a statement to some days. */
+export function StatementFilters({ entries, dirty, error, apply, clear }: StatementFiltersProps) {
+  const { ink } = useRoles();
+  return (
+    <FormCard title="Filter activity">
+      <Text style={officeStyles.body}>
+        Inclusive posting dates in Manila. Leave blank for all saved history. Current balances always include
+        all saved records.
+      </Text>
+      <EntryText entries={entries} entry="from" label="From date (YYYY-MM-DD)" autoCapitalize="none" />
+      <EntryText entries={entries} entry="to" label="To date (YYYY-MM-DD)" autoCapitalize="none" />
+      <FormError>{error}</FormError>
+      {dirty && <Text style={[type.body, { color: ink }]}>Apply the dates to show matching activity.</Text>}
+      <ReceiptAction primary onPress={apply}>
+        Apply date filter
+      </ReceiptAction>
+      <ReceiptAction onPress={clear}>Show all dates</ReceiptAction>
+    </FormCard>
+  );
+}
+
+const ALL_DATES: StatementDates = { from: "", to: "" };
+
+/** The days that a statement shows, and the card that changes them. `read` is called with the days of each change. */
+export function useStatementFilter(read: (dates: StatementDates) => void) {
+  const [typed] = useState(() => createEntries(ALL_DATES));
+  const [applied, setApplied] = useState(ALL_DATES);
+  const [error, setError] = useState("");
+  const dirty = useSnapshotPart(typed, ({ from, to }) => from !== applied.from || to !== applied.to);
+
+  function apply(dates: StatementDates) {
+    try {
+      validateStatementRange(dates);
+    } catch (refusal) {
+      setError(refusal instanceof Error ? refusal.message : "Check the dates.");
+      return;
+    }
+    typed.change(dates);
+    setApplied(dates);
+    setError("");
+    read(dates);
+  }
+  const entries: Entries<StatementDates> = {
+    ...typed,
+    change(patch) {
+      typed.change(patch);
+      setError("");
+    },
+  };
+  return {
+    applied,
+    /** What is typed is what was applied: activity of other days is never shown beside it. */
+    isApplied: !dirty && error === "",
+    card: { entries, dirty, error, apply: () => apply(typed.getSnapshot()), clear: () => apply(ALL_DATES) },
+  };
+}
