@@ -10,10 +10,10 @@ import type { FieldDraft } from "./draft";
 import { createFieldSyncCoordinator } from "./sync-coordinator";
 
 const now = () => Date.parse(at(60));
-const queueOf = (saved: number, uploaded = 0) =>
-  Array.from({ length: saved + uploaded }, (_, n) => ({
-    transfer: n < saved ? "saved" : "uploaded",
-  })) as FieldQueueRecord[];
+const queueOf = (saved: number, uploaded = 0, uncertain = 0) =>
+  Object.entries({ saved, uploaded, uncertain }).flatMap(([transfer, length]) =>
+    Array.from({ length }, () => ({ transfer }) as FieldQueueRecord),
+  );
 
 function start(
   changes: Partial<FieldControllerSnapshot> = {},
@@ -87,9 +87,10 @@ test("a report that is saved while the driver is online is sent by itself, and m
 
 test("a failed drain is not repeated until the driver asks", async () => {
   const { coordinator, show, sync, refresh } = start({ queue: queueOf(3) });
-  sync.mockRejectedValue(new Error("No signal"));
-  await settled();
-  show({ queue: queueOf(3) });
+  sync.mockImplementation(async () => {
+    show({ queue: queueOf(2, 0, 1) });
+    throw new Error("No signal");
+  });
   await settled();
   expect(sync).toHaveBeenCalledTimes(1);
   expect(await coordinator.syncNow()).toBe(false);

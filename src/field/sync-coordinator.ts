@@ -25,7 +25,7 @@ export function createFieldSyncCoordinator(
   /** A drain is wanted, and waits until the controller is free for it. */
   let isOwed = false;
   let lastKey: string | null = null;
-  let lastUnsent = 0;
+  let last = { saved: 0, waiting: 0 };
 
   /** The driver, when their lease and their grant both allow sending. */
   function driver() {
@@ -39,12 +39,14 @@ export function createFieldSyncCoordinator(
 
   function look() {
     const key = driver()?.key ?? null;
-    const unsent = field.getSnapshot().queue.filter(({ transfer }) => transfer === "saved").length;
+    const { queue } = field.getSnapshot();
+    const saved = queue.filter(({ transfer }) => transfer === "saved").length;
+    const waiting = saved + queue.filter(({ transfer }) => transfer === "uncertain").length;
     if (key !== lastKey) isOwed = key !== null;
-    // One more was saved, or a drain did not reach them all. Without signal, their number stands still.
-    else if (key !== null && unsent !== lastUnsent && unsent > 0) isOwed = true;
+    // One more was saved, or a drain settled some and did not reach them all. Without signal it settles none.
+    else if (key !== null && saved > 0 && (saved > last.saved || waiting < last.waiting)) isOwed = true;
     lastKey = key;
-    lastUnsent = unsent;
+    last = { saved, waiting };
     if (isOwed) schedule();
   }
 
