@@ -2,7 +2,7 @@ import { downloadFromTrip, type FieldDownload } from "../src/field-protocol/down
 import type { FieldQueueRecord } from "../src/field-protocol/queue";
 import { createDeviceStore } from "../src/field/device-store/create-device-store";
 import { addDownload } from "../src/field/device-store/download-rows";
-import { addReport } from "../src/field/device-store/queue-rows";
+import { addReport, type ForgetPhotos } from "../src/field/device-store/queue-rows";
 import {
   FIELD_DEVICE_SCHEMA,
   FIELD_DISPATCH_SCHEMA,
@@ -24,7 +24,7 @@ const SCHEMA = [
 ].join("");
 
 /** A field database on the real engine and the phone's store over it, as one run of the app opens them. */
-export function openFieldPhone(storage = createMemoryStorage()) {
+export function openFieldPhone(storage = createMemoryStorage(), forgetPhotos?: ForgetPhotos) {
   const { open, transaction } = createEncryptedDatabase(
     {
       name: "pantrova-field-connected.db",
@@ -36,7 +36,7 @@ export function openFieldPhone(storage = createMemoryStorage()) {
     },
     storage,
   );
-  const store = createDeviceStore(open, transaction, digest);
+  const store = createDeviceStore(open, transaction, digest, forgetPhotos);
 
   /** Puts years of work on the phone at once. */
   const gather = (downloads: readonly FieldDownload[], reports: readonly FieldQueueRecord[] = []) =>

@@ -111,6 +111,17 @@ test("a file or a record that changed since is no proof", async () => {
   }
 });
 
+test("photos are forgotten with their report, and no others", async () => {
+  const { acquire, fieldEvidence, forgetFieldPhotos } = await phoneWith(jpeg());
+  const [first, second, other] = [(await acquire())!, (await acquire())!, (await acquire())!];
+  await forgetFieldPhotos(driver, "report-2", [first]);
+  await forgetFieldPhotos(driver, "report-1", [first]);
+  await forgetFieldPhotos(driver, "report-1", [first, second]);
+  const { verify } = fieldEvidence(driver, "report-1");
+  await verify(other);
+  for (const photo of [first, second]) await expect(verify(photo)).rejects.toThrow("unavailable");
+});
+
 test("only an owner and a report with plain ids have a folder", async () => {
   const { acquireFieldPhoto, fieldEvidence, verifyFieldEvidence } = await phoneWith(jpeg());
   const wrong = ["", "a".repeat(101), "..", "a/b"];

@@ -7,7 +7,8 @@ import { createPhotoFolder, type PhotoServices } from "./photo-folder";
 
 export type FieldPhotoSource = "camera" | "library" | "sample";
 
-export type FieldEvidence = ReturnType<typeof createFieldEvidence>;
+/** What field work does with the photos. Only the phone's store forgets any. */
+export type FieldEvidence = Omit<ReturnType<typeof createFieldEvidence>, "forgetFieldPhotos">;
 
 /** The private photos of drivers' reports: a folder of its own for each report of each company user. */
 export function createFieldEvidence(services: PhotoServices) {
@@ -28,6 +29,13 @@ export function createFieldEvidence(services: PhotoServices) {
     async verifyFieldEvidence(owner: FieldOwner, reportId: string, photos: readonly ExpenseAttachment[]) {
       const evidence = folderOf(owner, reportId);
       for (const photo of photos) await evidence.verify(photo);
+    },
+
+    /** Deletes the photos of a report that the company's server has, and the phone no longer lists. */
+    async forgetFieldPhotos(owner: FieldOwner, reportId: string, photos: readonly ExpenseAttachment[]) {
+      const folder = folderOf(owner, reportId);
+      // One may be gone already: the others still go.
+      for (const photo of photos) await folder.delete(photo).catch(() => {});
     },
 
     /** Null when the user cancelled the camera or the choice. */

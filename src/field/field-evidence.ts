@@ -4,8 +4,5 @@ import { pictures } from "../platform/pictures";
 import { createFieldEvidence } from "./create-field-evidence";
 
 /** The photos of this phone's reports. */
-export const { fieldEvidence, verifyFieldEvidence, acquireFieldPhoto } = createFieldEvidence({
-  files,
-  pictures,
-  crypto,
-});
+export const { fieldEvidence, verifyFieldEvidence, forgetFieldPhotos, acquireFieldPhoto } =
+  createFieldEvidence({ files, pictures, crypto });

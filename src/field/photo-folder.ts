@@ -21,6 +21,8 @@ export interface PhotoRefusals {
 export interface PhotoFolder extends EvidenceFiles {
   /** Takes or chooses a photo and keeps it here; null when the user cancelled. */
   acquire(source: "camera" | "library"): Promise<ExpenseAttachment | null>;
+  /** Fails when it is not here. */
+  delete(photo: ExpenseAttachment): Promise<void>;
 }
 
 /** Evidence photos in one folder of the app's own documents. */
@@ -61,5 +63,6 @@ export function createPhotoFolder(
       if (picture === undefined) throw refusals.picture();
       return evidence.persist(picture, crypto.randomUuid());
     },
+    delete: (photo) => files.delete(addressOf(photo)),
   };
 }

@@ -9,21 +9,25 @@ import { createDownloads } from "./downloads";
 import { createDraftCheckpoints } from "./draft-checkpoints";
 import { createDriverRecords } from "./driver-records";
 import { createGrants } from "./grants";
-import { createQueueRows } from "./queue-rows";
+import { createQueueRows, type ForgetPhotos } from "./queue-rows";
 import { createReviews } from "./reviews";
 import { createSeedChecks } from "./seed-checks";
 
-/** The phone's store over a field database that has the tables of `./schema` and both journals'. */
+/**
+ * The phone's store over a field database that has the tables of `./schema` and both journals'. Photos are
+ * forgotten with their reports only where the server has its own: one on this device reads these very files.
+ */
 export function createDeviceStore(
   open: EncryptedDatabase["open"],
   transaction: EncryptedDatabase["transaction"],
   digest: Digest,
+  forgetPhotos?: ForgetPhotos,
 ): DeviceStore {
   const database = createDeviceDatabase(open, transaction);
   const records = createDriverRecords(digest);
   const journals = createFieldJournals(transaction, digest);
   return {
-    queue: createQueueRows(database, records, digest),
+    queue: createQueueRows(database, records, digest, forgetPhotos),
     drafts: createDraftCheckpoints(open, transaction, digest, requireReady),
     journal: journals.operation,
     billingJournal: journals.billing,

@@ -62,7 +62,12 @@ test("a report changes only from what its writer saw, and stays the same report"
 });
 
 test("above 900 reports, those that have arrived make room, the oldest first", async () => {
-  const { store, gather, transaction } = openFieldPhone();
+  const forgotten: unknown[] = [];
+  const { store, gather, transaction } = openFieldPhone(undefined, async (owner, reportId, photos) => {
+    expect(sourceIds(await store.queue.list(owner))).not.toContain(reportId);
+    forgotten.push([reportId, photos.length]);
+    throw new Error("A photo that can't be deleted keeps no report from being saved");
+  });
   await store.initialize();
   await store.saveDownloads(driver, [], { ...grant, enabled: true }, none);
   const settled = [downloaded(1, "trip-1"), downloaded(2, "trip-1")];
@@ -97,12 +102,18 @@ test("above 900 reports, those that have arrived make room, the oldest first", a
     store.queue.insert(queued(expenseClaim(others, n), others), check);
   await expect(save(901, refuse)).rejects.toThrow("another driver");
   expect(await store.queue.list(driver)).toHaveLength(900);
+  expect(forgotten).toEqual([]);
   for (const n of [901, 902, 903]) await save(n);
 
   const kept = sourceIds(await store.queue.list(driver));
   expect(kept).toHaveLength(900);
   expect(kept.slice(0, 5)).toEqual(["report-1", "report-2", "report-3", "report-4", "report-8"]);
   expect(kept.at(-1)).toBe("report-903");
+  expect(forgotten).toEqual([
+    ["report-5", 1],
+    ["report-6", 1],
+    ["report-7", 1],
+  ]);
   // A delivered trip would else be offered again. One that may still have to be delivered stays.
   expect(await store.downloads(driver)).toEqual([others, inHand, open, assignedAnew]);
 });

@@ -3,6 +3,7 @@ import type { FieldClaim } from "../../field-protocol/claim";
 import type { FieldOwner } from "../../field-protocol/download";
 import { ensure } from "../../field-protocol/field-error";
 import { validateQueue, type FieldQueueRecord, type FieldQueueRows } from "../../field-protocol/queue";
+import type { ExpenseAttachment } from "../../money-book/costs/photos";
 import type { SqlConnection } from "../../platform/ports";
 import type { DeviceDatabase } from "./device-database";
 import { readDraftCheckpoint } from "./draft-checkpoints";
@@ -13,23 +14,32 @@ import { seal } from "./sealed-rows";
 /** With more reports than these, a new one takes the place of the oldest that has arrived. */
 const MOST_KEPT = 900;
 
+/** Deletes the photos of a report that the phone no longer holds. */
+export type ForgetPhotos = (
+  owner: FieldOwner,
+  reportId: string,
+  photos: readonly ExpenseAttachment[],
+) => Promise<void>;
+
 export function createQueueRows(
   { read, write }: DeviceDatabase,
   records: DriverRecords,
   digest: Digest,
+  forgetPhotos: ForgetPhotos = async () => {},
 ): FieldQueueRows {
   /**
    * A phone that forgot nothing would one day take no more reports. Those that were uploaded are at the
-   * server; what is blocked or unsent is nowhere else, and stays.
+   * server; what is blocked or unsent is nowhere else, and stays. Gives the reports that went.
    */
-  async function makeRoom(connection: SqlConnection, owner: FieldOwner): Promise<void> {
+  async function makeRoom(connection: SqlConnection, owner: FieldOwner): Promise<FieldClaim[]> {
     const { companyId, userId } = owner;
+    const forgotten: FieldClaim[] = [];
     const stored = await connection.queryFirst<{ reports: number }>(
       "SELECT count(*) AS reports FROM field_queue WHERE company_id = ? AND user_id = ?",
       [companyId, userId],
     );
     let tooMany = stored!.reports + 1 - MOST_KEPT;
-    if (tooMany <= 0) return;
+    if (tooMany <= 0) return forgotten;
     // A checkpoint whose report could not be found here would be entered again.
     const checkpoint = await readDraftCheckpoint(connection, owner, digest);
     const tripInHand = checkpoint?.draft.download.tripId;
@@ -40,8 +50,10 @@ export function createQueueRows(
       // A later version of the app wrote it, and only that version knows what it holds.
       if (!claim) continue;
       await forget(connection, report, claim);
+      forgotten.push(claim);
       tooMany -= 1;
     }
+    return forgotten;
   }
 
   /**
@@ -66,12 +78,18 @@ export function createQueueRows(
   return {
     list: (owner) => read((connection) => records.reports(connection, owner)),
 
-    insert: (record, check) =>
-      write(async (connection) => {
-        await makeRoom(connection, record);
+    async insert(record, check) {
+      const forgotten = await write(async (connection) => {
+        const claims = await makeRoom(connection, record);
         await addReport(connection, record, digest);
         check();
-      }),
+        return claims;
+      });
+      // Photos never go before their report. An app that is ended here leaves some of them behind.
+      for (const { sourceId, evidence } of forgotten) {
+        await forgetPhotos(record, sourceId, evidence).catch(() => {});
+      }
+    },
 
     async update(current, next, check) {
       ensure(
