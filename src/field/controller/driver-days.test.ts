@@ -9,8 +9,6 @@ import type { FieldQueueRecord } from "../../field-protocol/queue";
 import { draftClaim, type FieldDraft } from "../draft";
 import type { FieldController } from "./field-controller";
 
-/** More of them with DRIVER_DAYS=5000. */
-const SEEDS = Number(process.env["DRIVER_DAYS"] ?? 80);
 const STEPS = 20;
 const HOUR_MS = 3_600_000;
 
@@ -185,7 +183,7 @@ async function finish({ phone, controller, user, save, photosOf, company }: Days
 }
 
 test("whatever happens to a phone, each saved report arrives once, whole, and nobody sees another's", async () => {
-  await forSeeds(SEEDS, async (random) => {
+  await forSeeds(80, async (random) => {
     const days = await startDays(random);
     days.signIn(driver);
     days.setCalm(false);
