@@ -1,4 +1,5 @@
 import { StyleSheet, View } from "react-native";
+import { fuelLineKey } from "../../money-book/costs/fuel-history";
 import type {
   CostSourceCategory,
   CostSourceChecklist,
@@ -7,6 +8,7 @@ import type {
   CostSourceFuel,
 } from "../../money-book/messages/cost-source";
 import { formatPesos } from "../../money-book/money";
+import { AmountLine } from "../../ui/kit/money/amount-line";
 import { costCategoryLabels, coverageLabels } from "../../ui/kit/money-words";
 import { tripNo } from "../../ui/kit/trip-words";
 import { space } from "../../ui/theme/tokens";
@@ -40,17 +42,17 @@ function ExpenseCard({ expense }: { expense: CostSourceExpense }) {
 function FuelLines({ fuel, tripId }: { fuel: CostSourceFuel; tripId: string }) {
   return (
     <>
-      <SourceLine>{`Remaining to allocate: ${formatPesos(fuel.remainingCentavos)}`}</SourceLine>
-      <SourceLine>{`Allocated: ${formatPesos(fuel.allocatedCentavos)}`}</SourceLine>
+      <AmountLine label="Remaining to allocate: ">{formatPesos(fuel.remainingCentavos)}</AmountLine>
+      <AmountLine label="Allocated: ">{formatPesos(fuel.allocatedCentavos)}</AmountLine>
       {!fuel.split && (
         <SourceNote>
           {`This unsplit cost currently belongs to ${tripNo(tripId)}. Splitting replaces that attribution.`}
         </SourceNote>
       )}
       {fuel.lines.map((line) => (
-        <SourceLine key={`${line.requestId} ${line.tripId}`}>
-          {`${tripNo(line.tripId)} · ${formatPesos(line.amountCentavos)}`}
-        </SourceLine>
+        <AmountLine key={fuelLineKey(line.requestId, line.tripId)} label={`${tripNo(line.tripId)} · `}>
+          {formatPesos(line.amountCentavos)}
+        </AmountLine>
       ))}
     </>
   );
@@ -74,8 +76,10 @@ function CategoryLines(props: CostSourceCategory) {
   const coverage = stale ? "Review again" : coverageLabels[state];
   return (
     <View style={styles.category}>
-      <SourceLine>{`${costCategoryLabels[category]} · ${coverage}`}</SourceLine>
-      <SourceLine>{`Approved ${formatPesos(approvedCentavos)} · ${pendingCount} pending claims`}</SourceLine>
+      <SourceLine strong>{`${costCategoryLabels[category]} · ${coverage}`}</SourceLine>
+      <AmountLine label="Approved " after={` · ${pendingCount} pending claims`}>
+        {formatPesos(approvedCentavos)}
+      </AmountLine>
       {reason !== null && <SourceNote>{`Last review: ${reason}`}</SourceNote>}
     </View>
   );

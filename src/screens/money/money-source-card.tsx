@@ -8,6 +8,7 @@ import type {
   ReimbursementSource,
 } from "../../money-book/messages/money-source";
 import { formatPesos } from "../../money-book/money";
+import { AmountLine } from "../../ui/kit/money/amount-line";
 import { cashSourceLabels } from "../../ui/kit/money-words";
 import { tripNo } from "../../ui/kit/trip-words";
 import { paymentMethodLabels } from "./request-presentation";
@@ -36,7 +37,7 @@ function CollectionLines(source: CollectionSource) {
   return (
     <>
       <SourceLine>{`${customer.label} · ${status}`}</SourceLine>
-      <SourceAmount>{`Reported collection: ${formatPesos(source.amountCentavos)}`}</SourceAmount>
+      <SourceAmount label="Reported collection: ">{formatPesos(source.amountCentavos)}</SourceAmount>
       <SourceLine>{[tripNo(tripId), receivedDate, paymentMethodLabels[method]].join(" · ")}</SourceLine>
       <SourceLine>{`Reference: ${source.reference}`}</SourceLine>
       <SourceLine>{source.note}</SourceLine>
@@ -53,7 +54,7 @@ function CollectionLines(source: CollectionSource) {
 function DriverCashLines({ currentBalanceCentavos, entryCount }: DriverCashSource) {
   return (
     <>
-      <SourceAmount>{`Current tracked cash: ${formatPesos(currentBalanceCentavos)}`}</SourceAmount>
+      <SourceAmount label="Current tracked cash: ">{formatPesos(currentBalanceCentavos)}</SourceAmount>
       <SourceLine>{`${entryCount} cash records. An empty history has no recorded custody.`}</SourceLine>
       <SourceNote>
         Record actual advances, acknowledged handovers or counts. Opening this driver does not create a cash
@@ -68,22 +69,22 @@ function CashLines(source: CashSource) {
   return (
     <>
       <SourceLine>{cashSourceLabels[action]}</SourceLine>
-      <SourceAmount>
-        {`${action === "count" ? "Counted" : "Recorded amount"}: ${formatPesos(source.amountCentavos)}`}
+      <SourceAmount label={action === "count" ? "Counted: " : "Recorded amount: "}>
+        {formatPesos(source.amountCentavos)}
       </SourceAmount>
       <SourceLine>{`${source.occurredDate} · ${source.reference}`}</SourceLine>
       <SourceLine>{source.note}</SourceLine>
-      <SourceLine>{`Expected before this record: ${formatPesos(source.expectedBefore)}`}</SourceLine>
-      <SourceLine>{`Balance after this record: ${formatPesos(source.balanceAfter)}`}</SourceLine>
+      <AmountLine label="Expected before this record: ">{formatPesos(source.expectedBefore)}</AmountLine>
+      <AmountLine label="Balance after this record: ">{formatPesos(source.balanceAfter)}</AmountLine>
       {discrepancyCentavos !== null && (
         <>
-          <SourceLine>{`Difference at this count: ${formatPesos(discrepancyCentavos)}`}</SourceLine>
+          <AmountLine label="Difference at this count: ">{formatPesos(discrepancyCentavos)}</AmountLine>
           <SourceNote>
             A count records an observation. It does not change custody or create a payroll deduction.
           </SourceNote>
         </>
       )}
-      <SourceLine>{`Current tracked cash: ${formatPesos(source.currentBalanceCentavos)}`}</SourceLine>
+      <AmountLine label="Current tracked cash: ">{formatPesos(source.currentBalanceCentavos)}</AmountLine>
     </>
   );
 }
@@ -94,9 +95,9 @@ function ReimbursementLines(source: ReimbursementSource) {
     <>
       <SourceLine>{source.description}</SourceLine>
       <SourceLine>{`${tripNo(tripId)} · ${incurredDate} · ${attachmentCount} supporting photos`}</SourceLine>
-      <SourceLine>{`Approved personal expense: ${formatPesos(source.amountCentavos)}`}</SourceLine>
-      <SourceLine>{`Reimbursed to date: ${formatPesos(source.reimbursedCentavos)}`}</SourceLine>
-      <SourceAmount>{`Remaining payable: ${formatPesos(source.remainingCentavos)}`}</SourceAmount>
+      <AmountLine label="Approved personal expense: ">{formatPesos(source.amountCentavos)}</AmountLine>
+      <AmountLine label="Reimbursed to date: ">{formatPesos(source.reimbursedCentavos)}</AmountLine>
+      <SourceAmount label="Remaining payable: ">{formatPesos(source.remainingCentavos)}</SourceAmount>
       <SourceNote>
         {`${paymentCount} recorded payments. Personal reimbursements do not change company cash held by the driver.`}
       </SourceNote>
@@ -108,7 +109,7 @@ function ReimbursementLines(source: ReimbursementSource) {
 function PaymentLines({ amountCentavos, paidDate, method, reference, note }: LastPayment) {
   return (
     <>
-      <SourceLine>{`Latest payment: ${formatPesos(amountCentavos)}`}</SourceLine>
+      <AmountLine label="Latest payment: ">{formatPesos(amountCentavos)}</AmountLine>
       <SourceLine>{[paidDate, paymentMethodLabels[method], reference].join(" · ")}</SourceLine>
       <SourceLine>{note}</SourceLine>
     </>

@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { Text, View } from "react-native";
+import { StyleSheet, Text, View } from "react-native";
 import { officeStyles } from "../../ui/frames/office-styles";
 import { useRoles } from "../../ui/theme/scheme";
 import { type } from "../../ui/theme/tokens";
@@ -17,9 +17,9 @@ export function SourceCard({ title, children }: { title: string; children: React
   );
 }
 
-export function SourceLine({ children }: { children: string }) {
+export function SourceLine({ children, strong = false }: { children: string; strong?: boolean }) {
   const { ink } = useRoles();
-  return <Text style={[type.body, { color: ink }]}>{children}</Text>;
+  return <Text style={[strong ? type.bodyStrong : type.body, { color: ink }]}>{children}</Text>;
 }
 
 /** What explains the record, or was said about it. */
@@ -32,15 +32,20 @@ export function SourceNote({ children, selectable }: { children: string; selecta
   );
 }
 
-/** The one amount that the record is about. */
-export function SourceAmount({ children }: { children: string }) {
+/** The one amount that the record is about. It never breaks after its minus, as a line of text would. */
+export function SourceAmount({ label, children }: { label?: string; children: string }) {
   useRoles();
   return (
-    <Text maxFontSizeMultiplier={LARGEST_MULTIPLIER} style={officeStyles.title}>
-      {children}
-    </Text>
+    <View style={styles.amount}>
+      {label !== undefined && <Text style={officeStyles.title}>{label}</Text>}
+      <Text maxFontSizeMultiplier={LARGEST_MULTIPLIER} style={officeStyles.title}>
+        {children}
+      </Text>
+    </View>
   );
 }
 
 /** So that millions of pesos stay on one line of a small phone. */
 const LARGEST_MULTIPLIER = 1.4;
+
+const styles = StyleSheet.create({ amount: { flexDirection: "row", flexWrap: "wrap" } });

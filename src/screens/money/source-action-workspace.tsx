@@ -1,0 +1,145 @@
+import { useState, type ReactNode } from "react";
+import { Keyboard, Text, View } from "react-native";
+import { financialJson } from "../../money-book/canonical-json";
+import { emptyActionDraft } from "../../requests/source-actions/action-draft";
+import type {
+  ActionConfirmation,
+  SourceActionSnapshot,
+  SourceActionWorkflow,
+} from "../../requests/source-actions/source-action";
+import { officeStyles } from "../../ui/frames/office-styles";
+import { ReceiptAction } from "../../ui/frames/receipt-action";
+import { useHomeFlag } from "../../ui/home-back";
+import { ExpenseChoices, type ChoiceRequest } from "../../ui/kit/expense-choices";
+import { AmountLine } from "../../ui/kit/money/amount-line";
+import { MoneyScreen } from "../../ui/kit/money/money-screen";
+import { useScheme } from "../../ui/theme/scheme";
+import { useForegroundController } from "../../ui/use-foreground-controller";
+import { useLeaveGuard } from "../../ui/use-leave-guard";
+import { useSnapshotPart } from "../../ui/use-snapshot";
+import { OperationRecoveryWorkspace } from "./operation-recovery-workspace";
+import { OperationRequestSummary } from "./operation-request-summary";
+import { operationTitles } from "./request-presentation";
+import { SourceActionFields, type ActionPhotos } from "./source-action-fields";
+import { SourceDetailCard } from "./source-detail-card";
+
+export type SourceActionWorkspaceProps = ActionPhotos & {
+  controller: SourceActionWorkflow;
+  /** To the records that the action was opened from. */
+  onBack(): void;
+  /** Shown in place of the screen's own while the user settles a request. */
+  recoveryWorkspace?: ReactNode;
+};
+
+/** One decision of the office about one record: entered, confirmed beside that record, and sent once. */
+export function SourceActionWorkspace(props: SourceActionWorkspaceProps) {
+  const { controller, onBack, recoveryWorkspace, ...photos } = props;
+  const { action } = controller.intent;
+  // Only what changes with a step: each field draws its own entry.
+  const phase = useSnapshotPart(controller, (snapshot) => snapshot.phase);
+  const message = useSnapshotPart(controller, (snapshot) => snapshot.message);
+  const bundle = useSnapshotPart(controller, (snapshot) => snapshot.bundle);
+  const confirmation = useSnapshotPart(controller, (snapshot) => snapshot.confirmation);
+  const hasEntries = useSnapshotPart(controller, ({ draft }) => draft !== null && isEntered(draft));
+  const [choice, setChoice] = useState<{ snapshot: SourceActionSnapshot; request: ChoiceRequest }>();
+  const isChoosing = useSnapshotPart(controller, (snapshot) => snapshot === choice?.snapshot);
+  const busy = phase === "loading" || phase === "reviewing" || phase === "saving";
+
+  useForegroundController(controller, { read: () => void controller.open() });
+  useHomeFlag("busy", busy);
+  useHomeFlag("unsaved", hasEntries);
+  const leave = useLeaveGuard({
+    unsaved: hasEntries,
+    busy,
+    busyText: "Wait for the original action result.",
+    title: "Leave this action?",
+    text: "Unsaved entries will be lost. Retained requests and saved records remain on this phone.",
+    leaveLabel: "Leave action",
+  });
+  if (phase === "recovery") {
+    return (
+      recoveryWorkspace ?? (
+        <OperationRecoveryWorkspace controller={controller.recovery} onBack={controller.leaveRecovery} />
+      )
+    );
+  }
+
+  function review() {
+    Keyboard.dismiss();
+    void controller.review();
+  }
+  return (
+    <MoneyScreen
+      title={operationTitles[action]}
+      subtitle="Review current records before saving"
+      phase={phase}
+      message={message}
+      isAlert={phase === "error" || phase === "locked" || phase === "pending"}
+      isQuiet={phase === "completed"}
+      busy={busy ? "Checking financial action" : undefined}
+    >
+      {bundle && <SourceDetailCard detail={bundle.detail} />}
+      {phase === "editing" && bundle && (
+        <SourceActionFields
+          {...photos}
+          controller={controller}
+          bundle={bundle}
+          choose={(request) => setChoice({ snapshot: controller.getSnapshot(), request })}
+          review={review}
+        />
+      )}
+      {phase === "confirmation" && confirmation && (
+        <Confirmation controller={controller} confirmation={confirmation} />
+      )}
+      {(phase === "pending" || phase === "completed") && (
+        <ReceiptAction onPress={() => void controller.openRecovery()}>
+          Open original request recovery
+        </ReceiptAction>
+      )}
+      {(phase === "idle" || phase === "locked" || phase === "error") && (
+        <ReceiptAction onPress={() => void controller.open()}>Read current action source</ReceiptAction>
+      )}
+      <ReceiptAction disabled={busy} onPress={() => leave(onBack)}>
+        Back to source records
+      </ReceiptAction>
+      {choice && isChoosing && phase === "editing" && (
+        <ExpenseChoices choice={choice.request} close={() => setChoice(undefined)} />
+      )}
+    </MoneyScreen>
+  );
+}
+
+function isEntered(draft: NonNullable<SourceActionSnapshot["draft"]>): boolean {
+  return financialJson(draft) !== financialJson(emptyActionDraft(draft.kind));
+}
+
+interface ConfirmationProps {
+  controller: SourceActionWorkflow;
+  confirmation: ActionConfirmation;
+}
+
+/** The very request that is sent, and what it does to the money. */
+function Confirmation({ controller, confirmation }: ConfirmationProps) {
+  useScheme();
+  return (
+    <>
+      <Text role="heading" style={officeStyles.section}>
+        Confirm this action?
+      </Text>
+      <OperationRequestSummary bytes={confirmation.bytes} />
+      {confirmation.preview.length > 0 && (
+        <View style={officeStyles.card}>
+          {confirmation.preview.map(({ label, value }) => (
+            <AmountLine key={label} label={`${label}: `}>
+              {value}
+            </AmountLine>
+          ))}
+        </View>
+      )}
+      <ReceiptAction primary onPress={() => void controller.confirm(confirmation)}>
+        Confirm financial action
+      </ReceiptAction>
+      <ReceiptAction onPress={controller.backToEdit}>Back to action entries</ReceiptAction>
+    </>
+  );
+}
