@@ -64,7 +64,9 @@ const NOTHING: ReviewSnapshot = {
   busy: false,
   message: "",
 };
-const NOT_CONFIRMED = "Result not confirmed. Keep the original review and check its result before any retry.";
+/** Said after every failure, also where no approval was kept. */
+export const NOT_CONFIRMED =
+  "Result not confirmed. Keep the original review and check its result before any retry.";
 const NOT_FOUND = "Original review was not found. Only the same original may be retried.";
 const CONFIRMED = "Office delivery review confirmed. Driver can sync to refresh its result.";
 

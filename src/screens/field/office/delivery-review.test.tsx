@@ -9,6 +9,7 @@ import {
   type PreviewWorkspace,
   type SampleReport,
 } from "../../../../test-support/field-workspace";
+import { loseReceipt } from "../../../../test-support/money-office";
 import { drawPictures, openOfficeWorkspace } from "../../../../test-support/office-screens";
 import { renderRoutes } from "../../../../test-support/router";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
@@ -130,6 +131,16 @@ async function approveElsewhere(
   }
   await service.review(token, { ...original!, requestId: "another-review" }, "post");
 }
+
+test("an approval that can't be kept beside another open save was not sent, and says so", async () => {
+  const { runtime } = await openOfficeWorkspace(owner, { reports: [{}], before: loseReceipt });
+  await press("1 delivery to review. Open");
+  await press(REVIEW);
+  await openProof(1);
+  await approve();
+  await screen.findByText(/^This approval was not sent\./);
+  expect(runtime.review.getSnapshot().original).toBeNull();
+});
 
 test("the ticket tells of a work date that was moved after the driver saw it", async () => {
   const { runtime } = await openOfficeWorkspace(office, {

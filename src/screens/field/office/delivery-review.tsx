@@ -4,6 +4,7 @@ import type { DeliveryPayload } from "../../../field-protocol/claim";
 import type { FieldDownload } from "../../../field-protocol/download";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import { companyLabel } from "../../../field/runtime/company-label";
+import { NOT_CONFIRMED } from "../../../field/office/review-controller";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { quantityLabel } from "../../../trips/quantity-label";
 import { LONGEST_REASON } from "../../../trips/rules";
@@ -29,11 +30,14 @@ export interface DeliveryReviewProps {
   onBack(): void;
 }
 
+const UNSENT =
+  "This approval was not sent. If another save of yours is not confirmed, check that one first, then try again.";
+
 /** One delivery report, to be approved by who has seen all of its proof. */
 export function DeliveryReview({ runtime, row, onBack }: DeliveryReviewProps) {
   const { review, session } = runtime;
   const { claim, download } = row;
-  const { busy, message } = useSnapshot(review);
+  const { busy, message, original } = useSnapshot(review);
   const lease = useSnapshot(session);
   const { ink, muted, due } = useRoles();
   const [viewedIds, setViewedIds] = useState<readonly string[]>([]);
@@ -58,6 +62,7 @@ export function DeliveryReview({ runtime, row, onBack }: DeliveryReviewProps) {
   const isOwner = lease.role === "owner";
   const lacksProof = payload.receiver.trim() === "" || evidence.length === 0;
   const isSeen = evidence.every(({ id }) => viewedIds.includes(id));
+  const isUnsent = !original && message === NOT_CONFIRMED;
   const mayApprove = isSeen && (!lacksProof || (isOwner && exception.trim() !== ""));
 
   function approve() {
@@ -97,7 +102,7 @@ export function DeliveryReview({ runtime, row, onBack }: DeliveryReviewProps) {
           onChangeText={setException}
         />
       )}
-      <LiveText>{isAsked ? message : ""}</LiveText>
+      <LiveText>{isAsked ? (isUnsent ? UNSENT : message) : ""}</LiveText>
       {isConfirming ? (
         <>
           <Text style={[type.bodyStrong, { color: ink }]}>

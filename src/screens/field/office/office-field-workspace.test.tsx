@@ -3,8 +3,8 @@ import { Text } from "react-native";
 import { afterEach, expect, test, vi } from "vitest";
 import { isEnabled, openTab, press } from "../../../../test-support/driver-screens";
 import { office, owner, type PreviewWorkspace } from "../../../../test-support/field-workspace";
-import { openOfficeWorkspace, type OfficeDay } from "../../../../test-support/office-screens";
-import { manilaDate } from "../../../basics/dates";
+import { loseDecision, loseReceipt } from "../../../../test-support/money-office";
+import { openOfficeWorkspace } from "../../../../test-support/office-screens";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import type { OfficeScreens, OfficeTarget } from "./office-screens";
@@ -107,34 +107,7 @@ test("an approval that has to be checked goes before the office's planning", asy
   await heading("Planning");
 });
 
-/** Each is lost as it is sent. */
-const lostMoney: Readonly<Record<string, NonNullable<OfficeDay["before"]>>> = {
-  async Recovery({ runtime }) {
-    const { finance, review, session } = runtime;
-    await review.refresh();
-    const intent = await finance.prepare(review.getSnapshot().rows[0]!.claim.sourceId);
-    const action = runtime.financialAction(session.getSnapshot()!, intent);
-    await action.open();
-    action.change({ decision: "rejected", note: "Not ours" });
-    await action.review();
-    finance.arm!("lost-reply");
-    await action.confirm(action.getSnapshot().confirmation!);
-  },
-  async "Billing recovery"({ runtime, phone }) {
-    const lease = runtime.session.getSnapshot()!;
-    const [customer] = (await runtime.billingDirectory()).customers;
-    const action = runtime.billingAction(lease, { kind: "record-customer-receipt", sourceId: customer!.id });
-    await action.open();
-    const date = manilaDate(phone.clock.now());
-    action.change({ date, method: "cash", note: "Counted", amount: "900", reference: "OR 1" });
-    action.change({ verified: true });
-    await action.review();
-    runtime.billing.arm!("lost-reply");
-    await action.confirm(action.getSnapshot().confirmation!);
-  },
-};
-
-test.each(Object.entries(lostMoney))(
+test.each(Object.entries({ Recovery: loseDecision, "Billing recovery": loseReceipt }))(
   "a money save is checked in the screen of its journal: %s",
   async (name, before) => {
     await openOfficeWorkspace(owner, {

@@ -12,7 +12,7 @@ export interface RetainedOriginalProps {
   title: string;
   requestId: string;
   /** What the request is about, where that isn't plain. */
-  about?: string;
+  about?: string | undefined;
   /** Why it has to be settled first. */
   explanation: string;
   busy: boolean;
@@ -45,12 +45,12 @@ export function RetainedOriginal(props: RetainedOriginalProps) {
       <Text selectable style={officeStyles.body}>{`Original: ${requestId}`}</Text>
       {about !== undefined && <Text style={officeStyles.body}>{about}</Text>}
       <Text style={[type.bodyStrong, { color: ink }]}>{onDiscard ? copy.refusedBody : explanation}</Text>
-      <ReceiptAction primary={!onDiscard} disabled={busy} onPress={onCheck}>
+      <ReceiptAction primary={!retry && !onDiscard} disabled={busy} onPress={onCheck}>
         {checkLabel}
       </ReceiptAction>
       {children}
       {retry && (
-        <ReceiptAction disabled={busy || retry.disabled === true} onPress={retry.onPress}>
+        <ReceiptAction primary disabled={busy || retry.disabled === true} onPress={retry.onPress}>
           {retry.label}
         </ReceiptAction>
       )}

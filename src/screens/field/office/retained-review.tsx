@@ -4,6 +4,7 @@ import type { DeliveryReview } from "../../../field-protocol/review-messages";
 import type { ReviewSnapshot } from "../../../field/office/review-controller";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { CompanySessionLease } from "../../../session/company-session";
+import { tripNo } from "../../../ui/kit/trip-words";
 import { FieldProofs } from "../money/field-proofs";
 import { RetainedOriginal } from "./retained-original";
 
@@ -26,6 +27,7 @@ export function RetainedReview({ runtime, lease, original, reviews }: RetainedRe
     <RetainedOriginal
       title="Check an unconfirmed review"
       requestId={original.requestId}
+      about={row && `Trip ${tripNo(row.download.tripId)} · ${row.download.customerName}`}
       explanation="Keep this review save. Check its result before trying the same review again."
       busy={busy}
       checkLabel="Check original delivery review result"

@@ -2,7 +2,7 @@ import { useMemo, useState } from "react";
 import { Text, View } from "react-native";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import { REFUSED } from "../../../field/office/refused-originals";
-import type { ReviewSnapshot } from "../../../field/office/review-controller";
+import { NOT_CONFIRMED, type ReviewSnapshot } from "../../../field/office/review-controller";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { CompanySessionLease } from "../../../session/company-session";
 import { isSessionPreview } from "../../../session/settings";
@@ -35,7 +35,7 @@ export interface ReviewPageProps {
 /** The reports of the company's drivers: what waits for the office first, then what has become of the rest. */
 export function ReviewPage(props: ReviewPageProps) {
   const { runtime, lease, reviews, decisions, driverNames, isBusy, openDelivery, openMoney } = props;
-  const { rows, original, refused, message, busy } = reviews;
+  const { rows, original, message, busy } = reviews;
   const [showsAll, setShowsAll] = useState(false);
   const { listed, heldBack } = useMemo(
     () => listedRows(rows, decisions, showsAll),
@@ -45,8 +45,7 @@ export function ReviewPage(props: ReviewPageProps) {
   const head = (
     <>
       {copy.labControls && <LocalNotice title={copy.officeTitle}>{copy.officeBody}</LocalNotice>}
-      {/* What can be done with a refused review stands beside it. */}
-      <LiveText>{refused && message === REFUSED ? "" : message}</LiveText>
+      <LiveText>{reviewMessage(reviews)}</LiveText>
     </>
   );
   if (original) {
@@ -109,4 +108,11 @@ export function ReviewPage(props: ReviewPageProps) {
       )}
     </OfficePage>
   );
+}
+
+function reviewMessage({ message, refused, original }: ReviewSnapshot): string {
+  // What can be done with a refused review stands beside it.
+  if (refused && message === REFUSED) return "";
+  const isUnread = !original && message === NOT_CONFIRMED;
+  return isUnread ? "Driver reports could not be read. Refresh to try again." : message;
 }
