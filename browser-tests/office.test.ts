@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { openMyTrips, press } from "../test-support/browser";
+import { changeToOwner, openMyTrips, press } from "../test-support/browser";
 
 test("the owner approves a delivery photo by photo, and one without its proof by an exception", async () => {
   const { page, consoleMessages } = await openMyTrips();
@@ -17,17 +17,8 @@ test("the owner approves a delivery photo by photo, and one without its proof by
     await press(page, "Save and send");
   }
   await page.getByText("All reports uploaded").waitFor();
-  await press(page, "Account and connection");
-  await press(page, "Sign out");
-  for (const step of [
-    "Sample Owner",
-    "Use sample code",
-    "Open Zedur Ozadezu · Sample",
-    "Open field work",
-    "Skip",
-    "2 deliveries to review. Open",
-  ])
-    await press(page, step);
+  await changeToOwner(page);
+  await press(page, "2 deliveries to review. Open");
 
   await press(page, "Review delivery · FIELD-001");
   const approve = page.getByRole("button", { name: "Approve delivery" });

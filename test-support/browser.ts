@@ -73,6 +73,20 @@ export async function openMyTrips(): Promise<OpenedApp> {
   return opened;
 }
 
+/** Leaves the driver's work for that of the company's owner. */
+export async function changeToOwner(page: Page): Promise<void> {
+  const road = [
+    "Account and connection",
+    "Sign out",
+    "Sample Owner",
+    "Use sample code",
+    "Open Zedur Ozadezu · Sample",
+    "Open field work",
+    "Skip",
+  ];
+  for (const name of road) await press(page, name);
+}
+
 export const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
 
 /** Puts another page before this one, or takes it away: a page that is driven is never hidden by itself. */

@@ -1,5 +1,8 @@
 import type { AcquirePhoto, DraftEntries } from "../src/field/controller/capture-steps";
 import type { FieldClaimKind } from "../src/field-protocol/claim";
+import type { DispatchCommand } from "../src/field-protocol/dispatch/commands";
+import type { FieldState } from "../src/field-protocol/state";
+import { createFieldDispatchService } from "../src/field-server/dispatch-service";
 import { createFieldEvidence } from "../src/field/create-field-evidence";
 import { createFieldStorage } from "../src/field/local-store/create-field-storage";
 import { FIELD_DATABASE } from "../src/field/local-store/schema";
@@ -14,7 +17,8 @@ import {
 } from "../src/workspaces/sample-company/accounts";
 import { fieldAudience } from "../src/workspaces/sample-company/field-work";
 import { createLocalCompanyAuthority } from "../src/workspaces/sample-company/local-authority";
-import { createMemoryPhone } from "./phone";
+import { leaseOf } from "./field-server";
+import { createMemoryPhone, type MemoryPhone } from "./phone";
 import { createMemorySqlFiles } from "./sql-engine";
 import { until } from "./until";
 
@@ -37,25 +41,38 @@ export interface SampleReport extends Partial<DraftEntries> {
   photos?: number;
 }
 
+export interface PreviewOptions {
+  phone?: MemoryPhone;
+  files?: ReturnType<typeof createMemorySqlFiles>;
+  /** What each company begins with, in place of the sample trips. */
+  firstState?: ((companyId: string) => FieldState) | undefined;
+}
+
 export type PreviewWorkspace = ReturnType<typeof createPreviewWorkspace>;
 
 /**
  * Field work of a preview build as one run of the app has it: the real runtime, its server and its
  * database, on a phone in memory.
  */
-export function createPreviewWorkspace({ phone = createMemoryPhone(), files = createMemorySqlFiles() } = {}) {
+export function createPreviewWorkspace({
+  phone = createMemoryPhone(),
+  files = createMemorySqlFiles(),
+  firstState,
+}: PreviewOptions = {}) {
   const { secureStore, crypto, clock } = phone;
   const evidence = createFieldEvidence(phone);
   const settings = WORKSPACE_SIGN_IN;
   const authority = createLocalCompanyAuthority({ settings, now: clock.now, audience: fieldAudience });
   const database = createEncryptedDatabase(FIELD_DATABASE, { files, secureStore, crypto });
 
+  const store = createFieldStorage(database.open, database.transaction, crypto.sha256);
+
   const owners = createRuntimeOwner({
     appEvents: phone.appEvents,
     isPreview: true,
     open: () =>
       createLocalFieldWorkspace({
-        store: createFieldStorage(database.open, database.transaction, crypto.sha256),
+        store,
         authority,
         vault: createSessionVault(secureStore, "field-session", fieldAudience),
         digest: crypto.sha256,
@@ -80,6 +97,7 @@ export function createPreviewWorkspace({ phone = createMemoryPhone(), files = cr
     runtime,
     /** What the entry screen does before it shows anything. */
     async open() {
+      if (firstState) await store.initialize(workspaceCompanies.map(({ id }) => firstState(id)));
       await runtime.initialize();
       await account.restore();
       return workspace;
@@ -102,6 +120,22 @@ export function createPreviewWorkspace({ phone = createMemoryPhone(), files = cr
       const signedIn = await port.signin({ kind: "email", value: email, password });
       const [factor] = await port.inspect(signedIn);
       return (await port.verify(signedIn, factor!.id, factor!.id, code)).token;
+    },
+    /** Has a colleague, at a phone of their own, change the company's setup or trips. */
+    async dispatchAs({ id: userId, role }: WorkspaceAccount, command: DispatchCommand) {
+      const { companyId } = session.getSnapshot()!;
+      const lease = leaseOf({ companyId, userId, role, active: true, aal: "aal2" });
+      const colleague = createFieldDispatchService({
+        store,
+        digest: crypto.sha256,
+        session: { getSnapshot: () => lease, subscribe: () => () => {} },
+        guard: { capture: () => lease, check: () => lease },
+        now: clock.now,
+        driver: authority.driver,
+        drivers: authority.drivers,
+      });
+      const requestId = crypto.randomUuid();
+      await colleague.send({ protocol: 2, companyId, requestId, command }, "post");
     },
     /** Has the driver enter a report, and save it: a delivery with one photo, unless it is told otherwise. */
     async report(tripPlace = 0, { kind = "delivery", photos = 1, ...entries }: SampleReport = {}) {

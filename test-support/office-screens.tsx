@@ -7,7 +7,12 @@ import {
 } from "../src/screens/field/office/office-field-workspace";
 import { resetGuide, useGuide } from "../src/ui/guide/guide";
 import type { WorkspaceAccount } from "../src/workspaces/sample-company/accounts";
-import { createPreviewWorkspace, type PreviewWorkspace, type SampleReport } from "./field-workspace";
+import {
+  createPreviewWorkspace,
+  type PreviewOptions,
+  type PreviewWorkspace,
+  type SampleReport,
+} from "./field-workspace";
 import { showInHome } from "./home-screen";
 
 /** Draws every picture at once: a page of tests has none, and the photos lie on the phone in memory. */
@@ -25,7 +30,7 @@ export function drawPictures() {
   );
 }
 
-export interface OfficeDay extends Partial<OfficeFieldWorkspaceProps> {
+export interface OfficeDay extends Partial<OfficeFieldWorkspaceProps>, Pick<PreviewOptions, "firstState"> {
   /** What the driver of the first trips has reported, each on a trip of its own. */
   reports?: readonly SampleReport[];
   /** Anything that happens before the workspace is opened. */
@@ -37,9 +42,9 @@ export interface OfficeDay extends Partial<OfficeFieldWorkspaceProps> {
 /** The workspace of one of the office's accounts, after the driver has sent these reports. */
 export async function openOfficeWorkspace(
   account: WorkspaceAccount,
-  { reports = [], before, isNew = false, ...props }: OfficeDay = {},
+  { reports = [], before, firstState, isNew = false, ...props }: OfficeDay = {},
 ) {
-  const workspace = await createPreviewWorkspace().open();
+  const workspace = await createPreviewWorkspace({ firstState }).open();
   const { runtime } = workspace;
   const { review, session } = runtime;
   if (reports.length > 0) await workspace.sendReports(...reports);

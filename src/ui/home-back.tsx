@@ -37,9 +37,10 @@ export function HomeBackProvider({ children }: { children: ReactNode }) {
       setShowsNotice(true);
       return true;
     }
-    const handler = home.nextHandler();
-    if (handler) home.guard(handler);
-    return handler !== undefined;
+    const next = home.nextStep();
+    if (next?.keepsEntries) next.handler();
+    else if (next) home.guard(next.handler);
+    return next !== undefined;
   }, [home]);
 
   // A screen that was opened above this one has a back button of its own.
@@ -55,11 +56,17 @@ export function HomeBackProvider({ children }: { children: ReactNode }) {
   );
 }
 
-/** Offers a way back while the component is shown. The larger depth is asked first. */
-export function useHomeBack(depth: number, step: BackStep): void {
+/**
+ * Offers a way back while the component is shown. The larger depth is asked first. Where entries could be
+ * lost the user is asked before, unless this step keeps them all.
+ */
+export function useHomeBack(depth: number, step: BackStep, { keepsEntries = false } = {}): void {
   const home = use(HomeBack);
   const latestStep = useEffectEvent(step);
-  useEffect(() => home?.addStep({ depth, step: () => latestStep() }), [home, depth]);
+  useEffect(
+    () => home?.addStep({ depth, keepsEntries, step: () => latestStep() }),
+    [home, depth, keepsEntries],
+  );
 }
 
 /** Raises a flag of the component's own while it is shown and `on` holds. */
@@ -90,8 +97,14 @@ const HomeBack = createContext<ReturnType<typeof createHomeBack> | undefined>(un
 const NEVER_BUSY: Watched<boolean> = { getSnapshot: () => false, subscribe: () => () => {} };
 const runAtOnce = (action: () => void) => action();
 
+interface OfferedStep {
+  depth: number;
+  keepsEntries: boolean;
+  step: BackStep;
+}
+
 function createHomeBack() {
-  const steps = new Set<{ depth: number; step: BackStep }>();
+  const steps = new Set<OfferedStep>();
   const raised = { busy: new Set<symbol>(), unsaved: new Set<symbol>() };
   const isBusy = createObservable(false);
 
@@ -102,7 +115,7 @@ function createHomeBack() {
 
   return {
     isBusy: { getSnapshot: isBusy.get, subscribe: isBusy.subscribe },
-    addStep(entry: { depth: number; step: BackStep }) {
+    addStep(entry: OfferedStep) {
       steps.add(entry);
       return () => void steps.delete(entry);
     },
@@ -115,11 +128,11 @@ function createHomeBack() {
         tellWhetherBusy();
       };
     },
-    nextHandler(): (() => void) | undefined {
+    nextStep() {
       const deepestFirst = Array.from(steps).sort((a, b) => b.depth - a.depth);
-      for (const { step } of deepestFirst) {
+      for (const { step, keepsEntries } of deepestFirst) {
         const handler = step();
-        if (handler) return handler;
+        if (handler) return { handler, keepsEntries };
       }
       return undefined;
     },

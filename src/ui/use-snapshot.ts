@@ -1,4 +1,4 @@
-import { useSyncExternalStore } from "react";
+import { useState, useSyncExternalStore } from "react";
 
 export interface Watched<Snapshot> {
   getSnapshot(): Snapshot;
@@ -21,4 +21,18 @@ export function useSnapshotPart<Snapshot, Part>(
 ): Part {
   const getPart = () => select(getSnapshot());
   return useSyncExternalStore(subscribe, getPart, getPart);
+}
+
+/**
+ * The snapshot as it was when the controller last had nothing under way, with what it says of its work now.
+ * What is being sent is kept already: a screen must not call it unconfirmed yet. For a screen that ends
+ * with its lease, as this outlasts a controller that was cleared.
+ */
+export function useSettledSnapshot<Snapshot extends { busy: boolean; message: string }>(
+  watched: Watched<Snapshot>,
+): Snapshot {
+  const now = useSnapshot(watched);
+  const [settled, setSettled] = useState(now);
+  if (!now.busy && now !== settled) setSettled(now);
+  return now.busy ? { ...settled, busy: true, message: now.message } : now;
 }

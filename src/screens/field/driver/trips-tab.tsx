@@ -2,14 +2,11 @@ import { Text } from "react-native";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { SectionLabel } from "../../../ui/kit/section-label";
-import { driverGroupLabel, groupWork, uiManilaToday } from "../../../ui/kit/work-dates";
-import { useSnapshot } from "../../../ui/use-snapshot";
+import { driverGroupLabel, groupWork } from "../../../ui/kit/work-dates";
+import { useManilaToday } from "../../../ui/use-manila-today";
 import { DriverTabScreen, type DriverTabProps } from "./driver-tab";
 import { PhoneControls } from "./phone-controls";
 import { TripCard } from "./trip-card";
-
-/** Read whenever the tab is drawn: a phone may lie open at midnight. */
-const TODAY = { getSnapshot: () => uiManilaToday(Date.now()), subscribe: () => () => {} };
 
 /** What the driver is to deliver, day by day. */
 export function TripsTab(tab: DriverTabProps) {
@@ -20,7 +17,7 @@ export function TripsTab(tab: DriverTabProps) {
     downloads,
     ({ workDate }) => workDate,
     (download) => !isReported(download),
-    useSnapshot(TODAY),
+    useManilaToday(),
   );
   const trips = groups.flatMap(({ group, rows }) => [
     <SectionLabel key={group}>{`${driverGroupLabel[group]} · ${rows.length}`}</SectionLabel>,

@@ -1,7 +1,7 @@
 import { cleanup, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { isEnabled, press } from "../../../../test-support/driver-screens";
+import { isEnabled, openTab, press } from "../../../../test-support/driver-screens";
 import {
   office,
   owner,
@@ -39,6 +39,7 @@ async function approve() {
 
 test("the office approves a delivery once each of its photos was opened", async () => {
   await openOfficeWorkspace(office, { reports: [{ photos: 2 }] });
+  await openTab("Review");
   await press(REVIEW);
   await openProof(1);
   await openProof(1);
@@ -63,6 +64,7 @@ test.each<[string, SampleReport]>([
 ])("a delivery with %s is approved by the owner alone, who says why", async (_, report) => {
   const reports = [report];
   await openOfficeWorkspace(office, { reports });
+  await openTab("Review");
   await press(REVIEW);
   if (report.photos !== 0) await openProof(1);
   screen.getByRole("alert");
@@ -87,6 +89,7 @@ test.each<[string, SampleReport]>([
 /** The office has approved a delivery, and its request was lost on the way. */
 async function loseApproval() {
   const workspace = await openOfficeWorkspace(office, { reports: [{}] });
+  await openTab("Review");
   await press(REVIEW);
   await openProof(1);
   workspace.runtime.arm!("before-post");

@@ -15,7 +15,7 @@ import { NavBar } from "../../../ui/kit/nav-bar";
 import { setSchemeRole, useRoles } from "../../../ui/theme/scheme";
 import { touch } from "../../../ui/theme/tokens";
 import { useCurrentStep } from "../../../ui/use-current-step";
-import { useSnapshot } from "../../../ui/use-snapshot";
+import { useSettledSnapshot, useSnapshot } from "../../../ui/use-snapshot";
 import { DeliveryReview } from "./delivery-review";
 import { OfficeHead, OfficePage } from "./office-page";
 import { officeScreens, type OfficeScreens, type OfficeTarget } from "./office-screens";
@@ -26,7 +26,6 @@ import { TodayTab } from "./today-tab";
 import { useDriverNames } from "./use-driver-names";
 import { useMoneyDecisions } from "./use-money-decisions";
 import { useOfficePlace } from "./use-office-place";
-import { useReviews } from "./use-reviews";
 
 export interface OfficeFieldWorkspaceProps {
   runtime: FieldRuntime;
@@ -50,7 +49,7 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
   const { companyId } = lease;
   const isOwner = lease.role === "owner";
   const tabs = officeTabs(lease.role, screens);
-  const reviews = useReviews(runtime.review);
+  const reviews = useSettledSnapshot(runtime.review);
   const { rows, original } = reviews;
   const decisions = useMoneyDecisions(runtime, rows);
   const [failure, setFailure] = useState("");
@@ -110,7 +109,14 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
 
   function openPage() {
     if (page === "Dispatch" && Dispatch)
-      return <Dispatch runtime={runtime} title={place.page} initial={place.dispatchStart} />;
+      return (
+        <Dispatch
+          runtime={runtime}
+          title={place.page}
+          initial={place.dispatchStart}
+          open={{ review: () => goTo("Review"), recovery: money && openers.recovery }}
+        />
+      );
     if (page === "CompanyTrips" && CompanyTrips)
       return (
         <CompanyTrips runtime={runtime} onPlan={() => goTo("Dispatch", "new-trip")} Frame={OfficePage} />

@@ -2,14 +2,16 @@ import type { ComponentType } from "react";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { ActionIntent } from "../../../money-book/messages/source-actions";
+import {
+  FieldDispatchWorkspace,
+  type FieldDispatchWorkspaceProps,
+} from "../dispatch/field-dispatch-workspace";
+import { FieldCompanyTrips } from "../dispatch/field-company-trips";
 import type { OfficePage } from "./office-page";
 import { TeamTab } from "./team-tab";
 
 /** Where the workspace starts when its user had to prove more on the way there. */
 export type OfficeTarget = "money" | "recovery" | "history" | "billing";
-
-/** What dispatch opens on, in place of its list of trips. */
-export type DispatchStart = "catalogue" | "new-trip";
 
 interface OfWorkspace {
   runtime: FieldRuntime;
@@ -55,11 +57,15 @@ export interface MoneyScreens {
  */
 export interface OfficeScreens {
   /** Plans trips, in a frame of its own: the owner's "Trips", the office's "Dispatch". */
-  Dispatch?: ComponentType<OfWorkspace & { title: string; initial: DispatchStart | undefined }>;
+  Dispatch?: ComponentType<FieldDispatchWorkspaceProps>;
   /** The office's "Trips". The list grows for years, so it goes into the frame as `rows`. */
   CompanyTrips?: ComponentType<OfWorkspace & { onPlan(): void; Frame: typeof OfficePage }>;
   Team?: ComponentType<OfWorkspace & { companyId: string }>;
   money?: MoneyScreens;
 }
 
-export const officeScreens: OfficeScreens = { Team: TeamTab };
+export const officeScreens: OfficeScreens = {
+  Dispatch: FieldDispatchWorkspace,
+  CompanyTrips: FieldCompanyTrips,
+  Team: TeamTab,
+};

@@ -2,7 +2,8 @@ import { useState } from "react";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import type { ActionIntent } from "../../../money-book/messages/source-actions";
 import { useHomeBack, useHomeGuard } from "../../../ui/home-back";
-import type { DispatchStart, OfficeTarget } from "./office-screens";
+import type { DispatchStart } from "../dispatch/dispatch-view";
+import type { OfficeTarget } from "./office-screens";
 
 /** What is open over the pages: one thing at a time. */
 export type Opened =

@@ -1,0 +1,70 @@
+import { Text, View } from "react-native";
+import type { DispatchPreview } from "../../../field-protocol/dispatch-messages";
+import type { SetupRecord } from "../../../field-protocol/setup-records";
+import type { DriverFacts } from "../../../money-book/model/snapshots";
+import { isSessionPreview } from "../../../session/settings";
+import { fieldCopy } from "../../../session/wording";
+import { officeStyles } from "../../../ui/frames/office-styles";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { useHomeBack } from "../../../ui/home-back";
+import { useRoles } from "../../../ui/theme/scheme";
+import { type } from "../../../ui/theme/tokens";
+import { Fact } from "./fact";
+import { TripSummary } from "./trip-summary";
+
+export interface DispatchReviewProps {
+  preview: DispatchPreview;
+  records: readonly SetupRecord[];
+  drivers: readonly DriverFacts[];
+  busy: boolean;
+  onConfirm(): void;
+  onBack(): void;
+}
+
+/** What a change would save, before it is sent. */
+export function DispatchReview(props: DispatchReviewProps) {
+  const { preview, records, drivers, busy, onConfirm, onBack } = props;
+  const { request, record, trip, child, schedule } = preview;
+  const { ink } = useRoles();
+  useHomeBack(2, () => onBack, { keepsEntries: true });
+  return (
+    <>
+      <Text role="heading" style={officeStyles.section}>
+        Review setup or dispatch save
+      </Text>
+      <Text style={officeStyles.body}>{`Action: ${request.command.kind}`}</Text>
+      {record && <SetupSummary record={record} records={records} />}
+      {trip && <TripSummary trip={trip} drivers={drivers} schedule={schedule} />}
+      {child && (
+        <>
+          <Text role="heading" style={officeStyles.section}>
+            Linked remainder to create
+          </Text>
+          <TripSummary trip={child} drivers={drivers} />
+        </>
+      )}
+      <Text style={[type.bodyStrong, { color: ink }]}>{fieldCopy(!isSessionPreview).dispatchConfirm}</Text>
+      <ReceiptAction primary disabled={busy} onPress={onConfirm}>
+        Confirm setup or dispatch save
+      </ReceiptAction>
+      <ReceiptAction disabled={busy} onPress={onBack}>
+        Back to unsaved form
+      </ReceiptAction>
+    </>
+  );
+}
+
+function SetupSummary({ record, records }: Pick<DispatchReviewProps, "records"> & { record: SetupRecord }) {
+  const { label, kind, status, parentId, ownership, unit } = record;
+  const customer = records.find(({ id }) => id === parentId);
+  return (
+    <View style={officeStyles.card}>
+      <Fact label="Name" value={label} />
+      <Fact label="Type" value={kind} />
+      <Fact label="Status" value={status} />
+      {customer && <Fact label="Customer" value={customer.label} />}
+      {ownership !== null && <Fact label="Ownership" value={ownership} />}
+      {unit !== null && <Fact label="Unit" value={unit} />}
+    </View>
+  );
+}

@@ -1,0 +1,20 @@
+import type { SetupKind, SetupRecord } from "../../../field-protocol/setup-records";
+
+/** What is open in dispatch: a list, or one form. */
+export type DispatchView =
+  | { readonly kind: "home" | "catalogue" | "new-trip" }
+  /** Without a record, a new one. */
+  | { readonly kind: "setup"; readonly setupKind: SetupKind; readonly record?: SetupRecord }
+  | { readonly kind: "trip"; readonly id: string };
+
+export const HOME: DispatchView = { kind: "home" };
+export const isForm = ({ kind }: DispatchView) => kind !== "home" && kind !== "catalogue";
+
+/** What each list of dispatch is given. */
+export interface DispatchListProps {
+  busy: boolean;
+  open(view: DispatchView): void;
+}
+
+/** What dispatch can open on, in place of its list of trips. */
+export type DispatchStart = "catalogue" | "new-trip";

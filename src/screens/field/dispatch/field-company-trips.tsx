@@ -1,0 +1,180 @@
+import { router } from "expo-router";
+import { useState, type ComponentType, type ReactElement, type ReactNode } from "react";
+import { StyleSheet, Text, View } from "react-native";
+import { fieldRuntimeOwner } from "../../../field/runtime/app-field-runtime";
+import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import { Action } from "../../../ui/frames/action";
+import { officeStyles } from "../../../ui/frames/office-styles";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { pageStyles } from "../../../ui/frames/scrolling-page";
+import { TextField } from "../../../ui/frames/text-field";
+import { FilterChips, type FilterOption } from "../../../ui/kit/filter-chips";
+import { Stamp } from "../../../ui/kit/stamp";
+import { tripNo, tripState, tripWord } from "../../../ui/kit/trip-words";
+import { officeGroupLabel, WORK_GROUPS } from "../../../ui/kit/work-dates";
+import { useRoles } from "../../../ui/theme/scheme";
+import { type } from "../../../ui/theme/tokens";
+import { workspaceCompanies } from "../../../workspaces/sample-company/accounts";
+import { useFieldToday, type FieldTodayState, type TodayTrip } from "../office/company-today";
+import { companyTrips, EVERY_TRIP, TRIP_STATES } from "./company-trips";
+
+export interface FieldCompanyTripsProps {
+  /** Of the workspace that shows the trips. Without it they stand by themselves, over the sample companies. */
+  runtime?: FieldRuntime;
+  onPlan?(): void;
+  /** The page around them: the list grows for years, so that only the rows near the screen are drawn. */
+  Frame?: ComponentType<{ children: ReactNode; rows?: readonly ReactElement[] }>;
+}
+
+/** Where every trip of the company stands. */
+export function FieldCompanyTrips({ runtime, onPlan, Frame = InPlace }: FieldCompanyTripsProps) {
+  const [ownRuntime] = useState(() => (runtime ? undefined : fieldRuntimeOwner()?.runtime));
+  const today = useFieldToday(runtime ?? ownRuntime);
+  const [filter, setFilter] = useState(EVERY_TRIP);
+  const { muted } = useRoles();
+  if (!today) return null;
+
+  const toFieldWork = !runtime && <FieldWorkButton kind={today.kind} />;
+  if (today.kind !== "ready") {
+    return (
+      <Frame rows={[]}>
+        <TripsCard title="Company trips" text={WITHOUT_TRIPS[today.kind]}>
+          {today.kind !== "loading" && toFieldWork}
+        </TripsCard>
+      </Frame>
+    );
+  }
+  if (today.trips.length === 0 && onPlan) {
+    return (
+      <Frame rows={[]}>
+        <TripsCard title="No trips yet" text="Trips appear here once they are planned in Dispatch.">
+          <ReceiptAction primary onPress={onPlan}>
+            Plan a trip
+          </ReceiptAction>
+        </TripsCard>
+      </Frame>
+    );
+  }
+
+  const { rows, states, groups, total } = companyTrips(today.trips, filter, today.today);
+  const company = workspaceCompanies.find(({ id }) => id === today.company)?.name;
+  return (
+    <Frame
+      rows={rows.map((trip) => (
+        <TripCard key={trip.id} trip={trip} />
+      ))}
+    >
+      {!runtime && <Title>Company trips</Title>}
+      <Text style={[type.small, { color: muted }]}>
+        {[company, `Manila ${today.today}`].filter(Boolean).join(" · ")}
+      </Text>
+      {toFieldWork}
+      <TextField
+        label="Search company trips"
+        value={filter.query}
+        onChangeText={(query) => setFilter({ ...filter, query })}
+      />
+      <FilterChips
+        options={[
+          chip("all", "All trips", total),
+          ...TRIP_STATES.filter((state) => states[state] > 0 || state === filter.state).map((state) =>
+            chip(state, tripWord(state), states[state]),
+          ),
+        ]}
+        value={filter.state}
+        onChange={(state) => setFilter({ ...filter, state })}
+      />
+      <FilterChips
+        options={[
+          chip("all", "All dates", total),
+          ...WORK_GROUPS.filter((group) => groups[group] > 0 || group === filter.group).map((group) =>
+            chip(group, officeGroupLabel[group], groups[group]),
+          ),
+        ]}
+        value={filter.group}
+        onChange={(group) => setFilter({ ...filter, group })}
+      />
+      <Title>{`Company trips · ${rows.length}`}</Title>
+      {rows.length === 0 && (
+        <TripsCard title="No matching company trips">
+          <Action onPress={() => setFilter(EVERY_TRIP)}>Clear company filters</Action>
+        </TripsCard>
+      )}
+    </Frame>
+  );
+}
+
+const WITHOUT_TRIPS: Readonly<Record<Exclude<NonNullable<FieldTodayState>["kind"], "ready">, string>> = {
+  driver: "Driver work and downloads are in Field work.",
+  offline: "Offline simulation. Company trips are not shown until the sample connection is restored.",
+  loading: "Reading current company trips…",
+  error: "Company trips could not be read. Open field work to check their current state.",
+  signin: "Sign in as Office or Owner in field work to see this company's trips.",
+};
+
+const chip = <Value extends string>(value: Value, label: string, count: number): FilterOption<Value> => ({
+  value,
+  label: `${label}  ${count}`,
+  accessibilityLabel: `Company ${label} ${count}`,
+});
+
+const Title = ({ children }: { children: string }) => (
+  <Text role="heading" style={officeStyles.section}>
+    {children}
+  </Text>
+);
+
+function TripsCard({ title, text, children }: { title: string; text?: string; children: ReactNode }) {
+  return (
+    <View style={officeStyles.card}>
+      <Title>{title}</Title>
+      {text !== undefined && <Text style={officeStyles.body}>{text}</Text>}
+      {children}
+    </View>
+  );
+}
+
+function FieldWorkButton({ kind }: { kind: NonNullable<FieldTodayState>["kind"] }) {
+  const open: Partial<Record<typeof kind, string>> = {
+    ready: "Open dispatch",
+    driver: "Open your field work",
+  };
+  return (
+    <Action mode="contained" onPress={() => router.push("/field-workspace-preview")}>
+      {open[kind] ?? "Sign in to company field work"}
+    </Action>
+  );
+}
+
+function TripCard({ trip }: { trip: TodayTrip }) {
+  const { ink } = useRoles();
+  const { id, state, customer, site, truck, driver, workDate, parentId, remainderId } = trip;
+  return (
+    <View style={officeStyles.card}>
+      <View style={officeStyles.between}>
+        <Text
+          style={[type.bodyStrong, styles.place, { color: ink }]}
+        >{`${customer.label} · ${site.label}`}</Text>
+        <Stamp tone={tripState[state]?.tone ?? "info"}>{tripWord(state)}</Stamp>
+      </View>
+      <Text style={officeStyles.body}>{`${tripWord(state)} · ${truck.label} · ${driver}`}</Text>
+      <Text style={officeStyles.body}>{`Work date: ${workDate ?? "Unscheduled"}`}</Text>
+      <Text selectable style={officeStyles.body}>{`Trip ${tripNo(id)}`}</Text>
+      {parentId !== null && <Text style={officeStyles.body}>{`Rest of trip ${tripNo(parentId)}`}</Text>}
+      {remainderId !== null && (
+        <Text style={officeStyles.body}>{`Rest carried to trip ${tripNo(remainderId)}`}</Text>
+      )}
+    </View>
+  );
+}
+
+/** Among other things, on a page that scrolls by itself. */
+const InPlace = ({ children, rows }: { children: ReactNode; rows?: readonly ReactElement[] }) => (
+  <View style={pageStyles.column}>
+    {children}
+    {rows}
+  </View>
+);
+
+// Large letters leave too little room beside the stamp, which then goes below.
+const styles = StyleSheet.create({ place: { flexGrow: 1, flexShrink: 1, flexBasis: "50%" } });

@@ -1,0 +1,374 @@
+import { cleanup, fireEvent, screen, waitFor, within } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { Text } from "react-native";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { isEnabled, openTab, press } from "../../../../test-support/driver-screens";
+import {
+  office,
+  owner,
+  secondDriver,
+  secondOwner,
+  type PreviewWorkspace,
+} from "../../../../test-support/field-workspace";
+import { openOfficeWorkspace, type OfficeDay } from "../../../../test-support/office-screens";
+import { emptyFieldState } from "../../../field-protocol/state";
+import { officeScreens } from "../office/office-screens";
+
+const TODAY = "2026-03-02";
+const SAVED = "Saved in this local company workspace.";
+
+// The day of the phone in memory, which the company's server goes by.
+beforeEach(() => void vi.useFakeTimers({ toFake: ["Date"], now: new Date(`${TODAY}T08:00:00+08:00`) }));
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
+
+const field = (label: string) => screen.getByLabelText<HTMLInputElement>(label);
+async function fill(label: string, text: string) {
+  await userEvent.clear(field(label));
+  if (text !== "") await userEvent.type(field(label), text);
+}
+async function confirm() {
+  await press("Confirm setup or dispatch save");
+  await screen.findByText(SAVED);
+}
+
+/** The owner's trips, as they are after the driver's reports and the changes of another phone. */
+async function openTrips(day: OfficeDay = {}) {
+  const workspace = await openOfficeWorkspace(owner, day);
+  await openTab("Trips");
+  await screen.findByText(/^Today in Manila/);
+  const directory = () => workspace.runtime.today.directory();
+  return {
+    ...workspace,
+    directory,
+    tripOf: async (id: string) => (await directory()).trips.find((trip) => trip.id === id)!,
+  };
+}
+
+test("a company with nothing yet is set up, and plans its first trip", async () => {
+  const { directory } = await openTrips({ firstState: emptyFieldState });
+  screen.getByText("Local company work");
+  await press("Plan your first trip");
+  for (const hint of ["customer", "truck"])
+    screen.getByText(`Create an active ${hint} in company setup first.`);
+  screen.getByText("Choose a customer with an active site.");
+  screen.getByText("Create an active material first.");
+  await press("Discard unsaved form");
+
+  await press("Manage company setup");
+  await press("Add site");
+  await fill("site name", "Taguig tower");
+  screen.getByText("Create an active customer first.");
+  expect(isEnabled("Review setup save")).toBe(false);
+  await press("Discard unsaved form");
+  for (const [kind, name, choice] of [
+    ["customer", "  Santos Builders "],
+    ["site", "Taguig tower", "Site customer · Santos Builders"],
+    ["truck", "Truck 7", "Truck ownership · hired"],
+    ["material", "Sand", "Material unit · tonne"],
+  ]) {
+    await press("Manage company setup");
+    await press(`Add ${kind}`);
+    await fill(`${kind} name`, "  ");
+    expect(isEnabled("Review setup save")).toBe(false);
+    await fill(`${kind} name`, name!);
+    if (choice) await press(choice);
+    await press("Review setup save");
+    await confirm();
+  }
+
+  await press("Plan your first trip");
+  expect(screen.queryByText(SAVED)).toBeNull();
+  expect(field("Work date (YYYY-MM-DD)").value).toBe(TODAY);
+  await press("Trip customer · Santos Builders");
+  await press("Trip site · Taguig tower");
+  await press("Trip truck · Truck 7");
+  await press("Line 1 material · Sand (tonne)");
+  await fill("Line 1 planned quantity", "12.5");
+  await press("Review draft trip");
+  await confirm();
+  screen.getByText("Today · 1");
+  const { records, trips } = await directory();
+  expect(records.map(({ label, status, unit, ownership }) => [label, status, unit, ownership])).toEqual([
+    ["Santos Builders", "active", null, null],
+    ["Taguig tower", "active", null, null],
+    ["Truck 7", "active", null, "hired"],
+    ["Sand", "active", "tonne", null],
+  ]);
+  expect(trips).toMatchObject([
+    { state: "draft", site: { label: "Taguig tower" }, lines: [{ quantity: 12_500 }] },
+  ]);
+});
+
+const pressBack = () => fireEvent.keyUp(document.body, { key: "Escape" });
+const asked = () => screen.findByRole("alertdialog", { name: "Discard this entry?" });
+
+test("entries outlast their preview, a colleague's change and the refresh after it", async () => {
+  const workspace = await openTrips();
+  for (const [recordId, kind, parentId, ownership, unit] of [
+    ["10000000-0000-4000-8000-000000000001", "customer", null, null, null],
+    ["10000000-0000-4000-8000-000000000002", "site", "10000000-0000-4000-8000-000000000001", null, null],
+    ["10000000-0000-4000-8000-000000000003", "truck", null, "owned", null],
+    ["10000000-0000-4000-8000-000000000004", "material", null, null, "m3"],
+  ] as const) {
+    const definition = { kind, label: `New ${kind}`, status: "active", parentId, ownership, unit } as const;
+    await workspace.dispatchAs(secondOwner, { kind: "save-setup", recordId, expectedVersion: 0, definition });
+  }
+  await press("Refresh setup and dispatch");
+  await press("Create draft trip");
+  await press("Trip customer · New customer");
+  await press("Trip site · New site");
+  await press("Trip truck · New truck");
+  await press("Line 1 material · New material (m3)");
+  await fill("Line 1 planned quantity", "8");
+  await press("Add material line");
+  await press("Line 2 material · New material (m3)");
+  expect(isEnabled("Review draft trip")).toBe(false);
+  await press("Remove material line 2");
+
+  await press("Review draft trip");
+  await screen.findByText("Review setup or dispatch save");
+  expect(screen.queryByRole("textbox")).toBeNull();
+  pressBack();
+  expect(field("Line 1 planned quantity").value).toBe("8");
+  expect(screen.queryByRole("alertdialog")).toBeNull();
+
+  await press("Review draft trip");
+  await screen.findByText("Review setup or dispatch save");
+  await workspace.dispatchAs(secondOwner, {
+    kind: "save-setup",
+    recordId: "10000000-0000-4000-8000-000000000003",
+    expectedVersion: 1,
+    definition: {
+      kind: "truck",
+      label: "Old truck",
+      status: "active",
+      parentId: null,
+      ownership: "owned",
+      unit: null,
+    },
+  });
+  await press("Confirm setup or dispatch save");
+  await screen.findByText(/^Not saved. Company setup or trips changed/);
+  await press("Refresh setup and dispatch");
+  await screen.findByRole("button", { name: "Trip truck · Old truck" });
+  expect(field("Line 1 planned quantity").value).toBe("8");
+  await press("Review draft trip");
+  await confirm();
+  expect((await workspace.directory()).trips).toHaveLength(4);
+});
+
+test("a change whose answer was lost is settled before anything else", async () => {
+  const { tripOf } = await openTrips();
+  await press("Open trip · FIELD-001");
+  await press("Simulate missing dispatch reply");
+  await press("Assign · Second Sample Driver");
+  await press("Confirm setup or dispatch save");
+  await screen.findByText("Recover original setup or dispatch save");
+  screen.getByText("Action: assign-trip");
+  expect(screen.queryByRole("button", { name: /^Assign|^Simulate|^Retry/ })).toBeNull();
+  await press("Check original dispatch result");
+  await screen.findByText(SAVED);
+  screen.getByRole("button", { name: "Create draft trip" });
+  expect((await tripOf("FIELD-001")).driverId).toBe(secondDriver.id);
+});
+
+test("a change that never arrived is sent again, or given up once a colleague was faster", async () => {
+  const workspace = await openTrips();
+  const { dispatchService } = workspace.runtime;
+  const cancel = async () => {
+    await press("Open trip · FIELD-001");
+    await fill("Cancellation reason", " Flooded ");
+    await press("Review trip cancellation");
+    dispatchService.arm!("before-post");
+    await press("Confirm setup or dispatch save");
+    await press("Check original dispatch result");
+    await screen.findByText("Original not found. You may explicitly retry this same original.");
+  };
+  await cancel();
+  const { version: expectedVersion } = await workspace.tripOf("FIELD-001");
+  await workspace.dispatchAs(secondOwner, {
+    kind: "assign-trip",
+    tripId: "FIELD-001",
+    expectedVersion,
+    driverId: null,
+  });
+  await press("Retry same dispatch original");
+  await press("Discard refused request");
+  await userEvent.click(within(await screen.findByRole("alertdialog")).getByText("Discard refused request"));
+  await screen.findByText(/^Refused request discarded/);
+  // The trip has changed, and its form begins anew with it.
+  screen.getByText("Unassigned");
+  expect(field("Cancellation reason").value).toBe("");
+  await press("Back to setup and dispatch");
+  screen.getByText("Driver: Unassigned");
+
+  await cancel();
+  await press("Retry same dispatch original");
+  await screen.findByText(SAVED);
+  expect(await workspace.tripOf("FIELD-001")).toMatchObject({
+    state: "cancelled",
+    cancellationReason: "Flooded",
+  });
+});
+
+test("trips stand by their work date, and one date can be looked at alone", async () => {
+  const workspace = await openTrips({
+    before: async ({ dispatchAs }) => {
+      for (const [place, workDate] of ["2026-03-01", TODAY, "2026-03-20"].entries()) {
+        const plan = { tripId: `FIELD-00${place + 1}`, expectedScheduleVersion: 0, workDate };
+        await dispatchAs(secondOwner, { kind: "schedule-trip", ...plan });
+      }
+    },
+  });
+  const shown = () =>
+    screen
+      .getAllByRole("heading")
+      .map(({ textContent }) => textContent)
+      .slice(2);
+  expect(shown()).toEqual([
+    "Overdue · 1",
+    "Trip FIELD-001",
+    "Today · 1",
+    "Trip FIELD-002",
+    "Upcoming · 1",
+    "Trip FIELD-003",
+  ]);
+  await fill("Show one work date (YYYY-MM-DD)", "2026-03-20");
+  expect(shown()).toEqual(["Upcoming · 1", "Trip FIELD-003"]);
+  await fill("Show one work date (YYYY-MM-DD)", "2026-03");
+  screen.getByText("No trips for this work date.");
+  await press("Show all work dates");
+
+  await press("Open trip · FIELD-001");
+  await fill("New work date (YYYY-MM-DD)", "2026-3-4");
+  screen.getByText("Use YYYY-MM-DD, within a year of today (Manila).");
+  expect(isEnabled("Review work date change")).toBe(false);
+  await fill("New work date (YYYY-MM-DD)", "2026-02-30");
+  await press("Review work date change");
+  await screen.findByText(/^Not saved. The company service did not accept this entry/);
+  await press("Review clearing work date");
+  await confirm();
+  screen.getByText("Unscheduled · 1");
+  for (let version = 2; version < 20; version += 1) {
+    const workDate = version % 2 === 0 ? TODAY : null;
+    await workspace.dispatchAs(secondOwner, {
+      kind: "schedule-trip",
+      tripId: "FIELD-001",
+      expectedScheduleVersion: version,
+      workDate,
+    });
+  }
+  await press("Refresh setup and dispatch");
+  await press("Open trip · FIELD-001");
+  await fill("New work date (YYYY-MM-DD)", "2026-03-04");
+  screen.getByText("This trip reached the 20-change work date limit.");
+  expect([isEnabled("Review work date change")]).toEqual([false]);
+});
+
+test("what a delivery left over becomes a trip of its own, once", async () => {
+  const { tripOf } = await openTrips({
+    reports: [{ actual: ["1.5"], photos: 0 }],
+    before: async ({ runtime: { review, session } }) => {
+      await review.refresh();
+      await review.confirm(
+        review.getSnapshot().rows[0]!,
+        session.getSnapshot()!,
+        [],
+        "No signal at the gate",
+      );
+    },
+  });
+  const { id } = await tripOf("FIELD-003");
+  await press(`Open trip · ${id}`);
+  screen.getByText(/^Assignment and cancellation are closed after reporting/);
+  expect(screen.queryByRole("textbox")).toBeNull();
+  screen.getByText("Gravel: 2.5 remaining · 0 over delivered");
+  await press("Review linked remainder trip");
+  await screen.findByText("Linked remainder to create");
+  await confirm();
+  const { remainderId } = await tripOf(id);
+  expect(await tripOf(remainderId!)).toMatchObject({
+    state: "draft",
+    parentId: id,
+    lines: [{ quantity: 2500 }],
+  });
+  await press(`Open trip · ${id}`);
+  screen.getByText(remainderId!);
+  expect(screen.queryByRole("button", { name: "Review linked remainder trip" })).toBeNull();
+});
+
+test("an open form is left only by who agrees to lose it", async () => {
+  await openTrips();
+  await press("Create draft trip");
+  await openTab("Today");
+  await userEvent.click(within(await asked()).getByText("Keep editing"));
+  pressBack();
+  await userEvent.click(within(await asked()).getByText("Discard"));
+  await screen.findByRole("button", { name: "Create draft trip" });
+});
+
+/** Leaves an approval without its answer. */
+async function loseReview({ runtime: { arm, review, session } }: PreviewWorkspace) {
+  await review.refresh();
+  arm!("lost-reply");
+  await review.confirm(review.getSnapshot().rows[0]!, session.getSnapshot()!, [], "No signal at the gate");
+}
+
+/** Leaves a customer's payment without its answer. */
+async function loseReceipt({ runtime }: PreviewWorkspace) {
+  const { customers } = await runtime.billingDirectory();
+  const receipt = { kind: "record-customer-receipt", sourceId: customers[0]!.id } as const;
+  const action = runtime.billingAction(runtime.session.getSnapshot()!, receipt);
+  await action.open();
+  action.change({ date: TODAY, method: "cash", note: "Counted", amount: "900", reference: "OR 1" });
+  action.change({ verified: true });
+  await action.review();
+  runtime.billing.arm!("lost-reply");
+  await action.confirm(action.getSnapshot().confirmation!);
+}
+
+test.each([
+  ["delivery-review", "Review", loseReview],
+  ["financial", "Money", loseReceipt],
+])(
+  "work of another kind that is kept, such as a %s, goes first: the way there leads to %s",
+  async (kind, page, before) => {
+    const Nothing = () => null;
+    const Settled = () => <Text role="heading">Money</Text>;
+    const money = {
+      Tab: Nothing,
+      Review: Nothing,
+      Billing: Nothing,
+      Records: Nothing,
+      Recovery: Settled,
+      BillingRecovery: Settled,
+    };
+    await openOfficeWorkspace(owner, {
+      reports: [{ photos: 0 }],
+      before,
+      screens: { ...officeScreens, money },
+    });
+    await openTab("Trips");
+    await screen.findByText(
+      `Another original ${kind} save needs reconciliation. Open ${page} and check that save before creating or changing work.`,
+    );
+    expect(screen.queryByRole("button", { name: "Create draft trip" })).toBeNull();
+    await press(`Open ${page}`);
+    await screen.findByRole("heading", { name: page });
+  },
+);
+
+test("a new lease in the middle of a reading has the trips read anew", async () => {
+  const { runtime, lease } = await openOfficeWorkspace(office);
+  const { availability, session } = runtime;
+  const refresh = await screen.findByRole("button", { name: "Refresh setup and dispatch" });
+  fireEvent.click(refresh);
+  queueMicrotask(() => {
+    for (const online of [false, true]) availability.set({ foreground: true, online });
+  });
+  await waitFor(() => expect(session.getSnapshot() ?? lease).not.toBe(lease));
+  await screen.findByRole("button", { name: "Create draft trip" });
+});

@@ -1,0 +1,205 @@
+import { useEffect, useState } from "react";
+import { Keyboard, StyleSheet, Text, View } from "react-native";
+import type { DispatchCommand } from "../../../field-protocol/dispatch/commands";
+import { REFUSED } from "../../../field/office/refused-originals";
+import { companyLabel } from "../../../field/runtime/company-label";
+import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import type { CompanySessionLease } from "../../../session/company-session";
+import { DetailScreen } from "../../../ui/frames/detail-screen";
+import { LiveText } from "../../../ui/frames/live-text";
+import { officeStyles } from "../../../ui/frames/office-styles";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { pageStyles, useScrollToTop } from "../../../ui/frames/scrolling-page";
+import { DISCARD_TITLE, useHomeBack, useHomeFlag } from "../../../ui/home-back";
+import { useScheme } from "../../../ui/theme/scheme";
+import { UpdateBanner } from "../../../ui/updates/update-banner";
+import { useCurrentStep } from "../../../ui/use-current-step";
+import { useLeaveGuard } from "../../../ui/use-leave-guard";
+import { useManilaToday } from "../../../ui/use-manila-today";
+import { useSettledSnapshot, useSnapshot } from "../../../ui/use-snapshot";
+import { RetainedOriginal } from "../office/retained-original";
+import { DispatchReview } from "./dispatch-review";
+import { HOME, isForm, type DispatchStart, type DispatchView } from "./dispatch-view";
+import { OpenForm } from "./open-form";
+import { OtherWork, otherWorkIn, type OtherWorkProps } from "./other-work";
+import { setupRows } from "./setup-list";
+import { TripListHead, tripRows } from "./trip-list";
+
+export interface FieldDispatchWorkspaceProps extends Pick<OtherWorkProps, "open"> {
+  runtime: FieldRuntime;
+  title?: string;
+  initial?: DispatchStart | undefined;
+}
+
+/** The company's setup and its trips, each change shown before it is saved. */
+export function FieldDispatchWorkspace(props: FieldDispatchWorkspaceProps) {
+  const lease = useSnapshot(props.runtime.session);
+  return lease && <DispatchOfLease key={lease.leaseId} {...props} lease={lease} />;
+}
+
+function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySessionLease }) {
+  const { runtime, title = "Dispatch", initial = "home", open: leads, lease } = props;
+  const { dispatch, dispatchService, session } = runtime;
+  useScheme();
+  const { directory, preview, original, receipt, notFound, refused, message, busy } =
+    useSettledSnapshot(dispatch);
+  const [view, setView] = useState<DispatchView>({ kind: initial });
+  const [heard, setHeard] = useState("");
+  const [date, setDate] = useState("");
+  const whileCurrent = useCurrentStep({ session, lease });
+  useDirectory(runtime, lease);
+
+  // A change was saved: the list shows it. What is read again later comes with the old receipt.
+  const [lastReceipt, setLastReceipt] = useState(receipt);
+  if (receipt !== lastReceipt) {
+    setLastReceipt(receipt);
+    if (receipt) setView(HOME);
+  }
+
+  // What was said of the last change is none of the next one's business.
+  if (message === "" && heard !== "") setHeard("");
+  // What can be done with a refused request stands beside it.
+  const news = message === heard || (refused && message === REFUSED) ? "" : message;
+  function open(next: DispatchView) {
+    setHeard(message);
+    setView(next);
+  }
+
+  const isUnsaved = isForm(view);
+  useHomeFlag("busy", busy);
+  useHomeFlag("unsaved", isUnsaved);
+  useLeaveGuard({
+    unsaved: isUnsaved,
+    busy,
+    title: DISCARD_TITLE,
+    text: "What you typed here is not saved.",
+    leaveLabel: "Discard",
+  });
+  useHomeBack(1, () => (view.kind === "home" ? null : () => open(HOME)));
+
+  const refresh = whileCurrent(() => {
+    // What is being entered stays: a change that came too late is to be reviewed again after this.
+    if (!isForm(view)) setView(HOME);
+    void dispatch.refresh(lease);
+  });
+  const review = whileCurrent((command: DispatchCommand) => {
+    Keyboard.dismiss();
+    void dispatch.preview(command, lease);
+  });
+
+  const other = directory && !original && !preview ? otherWorkIn(directory.pending) : null;
+  const isCovered = original !== null || preview !== null || other !== null;
+  const today = useManilaToday();
+  const list = { busy, open };
+  const arm = !original && dispatchService.arm;
+
+  function rows() {
+    if (preview) return [];
+    const controls = (
+      <View key="controls" style={pageStyles.column}>
+        {arm && (
+          <ReceiptAction disabled={busy} onPress={whileCurrent(() => arm("lost-reply"))}>
+            Simulate missing dispatch reply
+          </ReceiptAction>
+        )}
+        <ReceiptAction disabled={busy} onPress={refresh}>
+          Refresh setup and dispatch
+        </ReceiptAction>
+      </View>
+    );
+    if (!directory || isCovered || isForm(view)) return [controls];
+    const listed =
+      view.kind === "home" ? tripRows(directory, { date, today }, list) : setupRows(directory.records, list);
+    return [...listed, controls];
+  }
+
+  return (
+    <DetailScreen title={title} subtitle={companyLabel(runtime, lease.companyId)} rows={rows()}>
+      <UpdateBanner />
+      <LiveText>{busy ? "Checking with the company service…" : news}</LiveText>
+      <StartsAtTop key={[view.kind, original?.requestId, preview?.fingerprint, news].join()} />
+      {original && (
+        <RetainedOriginal
+          title="Recover original setup or dispatch save"
+          requestId={original.requestId}
+          about={`Action: ${original.command.kind}`}
+          explanation="Check the saved result first. A new request must wait until this original is resolved."
+          busy={busy}
+          checkLabel="Check original dispatch result"
+          onCheck={whileCurrent(() => void dispatch.result(original, lease))}
+          retry={
+            notFound
+              ? {
+                  label: "Retry same dispatch original",
+                  onPress: whileCurrent(() => void dispatch.retry(original, lease)),
+                }
+              : undefined
+          }
+          onDiscard={refused ? whileCurrent(() => void dispatch.discard(original, lease)) : undefined}
+        />
+      )}
+      {preview && !original && (
+        <DispatchReview
+          preview={preview}
+          records={directory?.records ?? []}
+          drivers={directory?.drivers ?? []}
+          busy={busy}
+          onConfirm={whileCurrent(() => void dispatch.confirm(preview))}
+          onBack={whileCurrent(dispatch.dismissPreview)}
+        />
+      )}
+      {!directory && !isCovered && !busy && (
+        <Text style={officeStyles.body}>Refresh to load current company setup and trips.</Text>
+      )}
+      {other && <OtherWork work={other} open={leads} busy={busy} />}
+      {directory && !isCovered && view.kind === "home" && (
+        <TripListHead
+          {...list}
+          hasTrips={directory.trips.length > 0}
+          today={today}
+          date={date}
+          onDate={setDate}
+        />
+      )}
+      {directory && isForm(view) && (
+        // It keeps its entries while something else is looked at.
+        <View aria-hidden={isCovered} style={[pageStyles.column, isCovered && styles.covered]}>
+          <OpenForm
+            view={view}
+            directory={directory}
+            busy={busy}
+            id={runtime.newFieldId}
+            onPreview={review}
+            onBack={whileCurrent(() => open(HOME))}
+          />
+        </View>
+      )}
+    </DetailScreen>
+  );
+}
+
+/** Reads what dispatch shows. The lease before may have left its controller at work: that ends first. */
+function useDirectory({ dispatch }: FieldRuntime, lease: CompanySessionLease) {
+  useEffect(() => {
+    const stopWaiting = dispatch.subscribe(read);
+    function read() {
+      if (dispatch.getSnapshot().busy) return;
+      stopWaiting();
+      void dispatch.refresh(lease);
+    }
+    read();
+    return () => {
+      stopWaiting();
+      dispatch.clear();
+    };
+  }, [dispatch, lease]);
+}
+
+/** Shows what has come up from its top: the button that led to it may stand at the other end of the page. */
+function StartsAtTop() {
+  const scrollToTop = useScrollToTop();
+  useEffect(scrollToTop, [scrollToTop]);
+  return null;
+}
+
+const styles = StyleSheet.create({ covered: { display: "none" } });

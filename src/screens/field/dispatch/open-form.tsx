@@ -1,0 +1,40 @@
+import { Text } from "react-native";
+import { scheduleOf } from "../../../field-protocol/work-dates";
+import type { OfficeDirectory } from "../../../field/services/dispatch-service";
+import { officeStyles } from "../../../ui/frames/office-styles";
+import type { DispatchFormProps } from "./dispatch-form";
+import type { DispatchView } from "./dispatch-view";
+import { SetupForm } from "./setup-form";
+import { TripDetail } from "./trip-detail";
+import { TripForm } from "./trip-form";
+
+export interface OpenFormProps extends DispatchFormProps {
+  view: DispatchView;
+  directory: OfficeDirectory;
+}
+
+/** The form of a view. One that changes a record begins anew when somebody else has changed it. */
+export function OpenForm({ view, directory, ...form }: OpenFormProps) {
+  const { records, trips, schedules, drivers } = directory;
+  if (view.kind === "new-trip") return <TripForm {...form} records={records} />;
+  if (view.kind === "setup") {
+    const { setupKind, record: opened } = view;
+    const record = opened && (records.find(({ id }) => id === opened.id) ?? opened);
+    const key = record ? `${record.id}/${record.version}` : setupKind;
+    return <SetupForm key={key} {...form} kind={setupKind} record={record} records={records} />;
+  }
+  const trip = view.kind === "trip" && trips.find(({ id }) => id === view.id);
+  if (!trip) {
+    return <Text style={officeStyles.body}>Trip unavailable. Refresh current company work.</Text>;
+  }
+  const schedule = scheduleOf(schedules, trip.id);
+  return (
+    <TripDetail
+      key={`${trip.version}/${schedule.version}`}
+      {...form}
+      trip={trip}
+      schedule={schedule}
+      drivers={drivers}
+    />
+  );
+}

@@ -1,0 +1,131 @@
+import { useState } from "react";
+import { Text } from "react-native";
+import type { SetupDefinition, SetupKind, SetupRecord } from "../../../field-protocol/setup-records";
+import type { MaterialUnit } from "../../../money-book/model/snapshots";
+import { officeStyles } from "../../../ui/frames/office-styles";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { TextField } from "../../../ui/frames/text-field";
+import { optionsOf } from "../../../ui/kit/options";
+import { usableRecords, type DispatchFormProps } from "./dispatch-form";
+import { FormChoice } from "./form-choice";
+
+export interface SetupFormProps extends DispatchFormProps {
+  kind: SetupKind;
+  /** The one that is changed; absent for a new one. */
+  record?: SetupRecord | undefined;
+  records: readonly SetupRecord[];
+}
+
+const OWNERSHIPS = optionsOf<NonNullable<SetupDefinition["ownership"]>>({ owned: "owned", hired: "hired" });
+const UNITS = optionsOf<MaterialUnit>({ load: "load", m3: "m3", tonne: "tonne", piece: "piece" });
+const STATUSES = optionsOf<SetupDefinition["status"]>({ active: "active", archived: "archived" });
+
+/** A customer, site, truck or material, new or changed. What other records rely on stays as it is. */
+export function SetupForm(props: SetupFormProps) {
+  const { kind, record, records, busy, id, onPreview, onBack } = props;
+  // Once: what is previewed again is still the same new record.
+  const [recordId] = useState(() => record?.id ?? id());
+  const [name, setName] = useState(record?.label ?? "");
+  const [parentId, setParentId] = useState(record?.parentId ?? null);
+  const [ownership, setOwnership] = useState(record?.ownership ?? "owned");
+  const [unit, setUnit] = useState(record?.unit ?? "m3");
+  const [status, setStatus] = useState(record?.status ?? "active");
+  const customers = usableRecords(records, "customer");
+  const hasCustomer =
+    kind !== "site" || record !== undefined || customers.some(({ id: of }) => of === parentId);
+
+  function review() {
+    const definition: SetupDefinition = {
+      kind,
+      label: name.trim(),
+      status,
+      parentId: kind === "site" ? parentId : null,
+      ownership: kind === "truck" ? ownership : null,
+      unit: kind === "material" ? unit : null,
+    };
+    onPreview({ kind: "save-setup", recordId, expectedVersion: record?.version ?? 0, definition });
+  }
+
+  return (
+    <>
+      <Text role="heading" style={officeStyles.section}>
+        {record ? `Edit ${kind}` : `New ${kind}`}
+      </Text>
+      <TextField
+        label={`${kind} name`}
+        multiline
+        maxLength={160}
+        editable={!busy}
+        value={name}
+        onChangeText={setName}
+      />
+      {kind === "site" && !record && (
+        <FormChoice
+          title="Site customer"
+          none="Create an active customer first."
+          options={customers.map(({ id: value, label }) => ({ value, label }))}
+          value={parentId}
+          onChange={setParentId}
+          disabled={busy}
+        />
+      )}
+      {kind === "site" && record && (
+        <Fixed title="Site customer">{records.find(({ id: of }) => of === parentId)?.label ?? ""}</Fixed>
+      )}
+      {kind === "truck" && (
+        <FormChoice
+          title="Truck ownership"
+          options={OWNERSHIPS}
+          value={ownership}
+          onChange={(next) => setOwnership(next)}
+          disabled={busy}
+        />
+      )}
+      {kind === "material" && !record && (
+        <FormChoice
+          title="Material unit"
+          options={UNITS}
+          value={unit}
+          onChange={(next) => setUnit(next)}
+          disabled={busy}
+        />
+      )}
+      {kind === "material" && record && (
+        <Fixed title="Material unit">{`${unit} · Unit stays fixed for this material.`}</Fixed>
+      )}
+      {record && (
+        <>
+          <FormChoice
+            title="Availability for new work"
+            name="Setup status"
+            options={STATUSES}
+            value={status}
+            onChange={(next) => setStatus(next)}
+            disabled={busy}
+          />
+          <Text style={officeStyles.body}>
+            Archive a customer’s active sites first. Existing trip snapshots and financial history stay
+            preserved.
+          </Text>
+        </>
+      )}
+      <ReceiptAction primary disabled={busy || name.trim() === "" || !hasCustomer} onPress={review}>
+        Review setup save
+      </ReceiptAction>
+      <ReceiptAction disabled={busy} onPress={onBack}>
+        Discard unsaved form
+      </ReceiptAction>
+    </>
+  );
+}
+
+function Fixed({ title, children }: { title: string; children: string }) {
+  return (
+    <>
+      <Text role="heading" style={officeStyles.section}>
+        {title}
+      </Text>
+      <Text style={officeStyles.body}>{children}</Text>
+    </>
+  );
+}

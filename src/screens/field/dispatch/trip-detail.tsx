@@ -1,0 +1,172 @@
+import { useState } from "react";
+import { Text, View } from "react-native";
+import { MAX_SCHEDULE_VERSION, type ScheduleEntry } from "../../../field-protocol/work-dates";
+import type { DriverFacts } from "../../../money-book/model/snapshots";
+import { quantityLabel } from "../../../trips/quantity-label";
+import { LONGEST_REASON, remaining } from "../../../trips/rules";
+import type { Trip } from "../../../trips/trip";
+import { officeStyles } from "../../../ui/frames/office-styles";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { TextField } from "../../../ui/frames/text-field";
+import { uiManilaToday } from "../../../ui/kit/work-dates";
+import type { DispatchFormProps } from "./dispatch-form";
+import { TripSummary } from "./trip-summary";
+import { WORK_DATE_FORMAT, WorkDateInput } from "./work-date-input";
+
+export interface TripDetailProps extends DispatchFormProps {
+  trip: Trip;
+  schedule: ScheduleEntry;
+  drivers: readonly DriverFacts[];
+}
+
+/** One trip, and what the office can still change about it. */
+export function TripDetail(props: TripDetailProps) {
+  const { trip, schedule, drivers, busy, onBack } = props;
+  const isOpen = trip.state === "draft" || trip.state === "assigned";
+  return (
+    <>
+      <TripSummary trip={trip} drivers={drivers} schedule={schedule} />
+      {isOpen ? (
+        <>
+          <WorkDateChange {...props} />
+          <DriverChange {...props} />
+          <Cancellation {...props} />
+        </>
+      ) : (
+        <Text style={officeStyles.body}>
+          Assignment and cancellation are closed after reporting. Review uploaded delivery evidence from
+          Office field review.
+        </Text>
+      )}
+      {trip.state === "confirmed" && <Remainder {...props} />}
+      <ReceiptAction disabled={busy} onPress={onBack}>
+        Back to setup and dispatch
+      </ReceiptAction>
+    </>
+  );
+}
+
+function WorkDateChange({ trip, schedule, busy, onPreview }: TripDetailProps) {
+  const [entry, setEntry] = useState(() => schedule.workDate ?? uiManilaToday(Date.now()));
+  const date = entry.trim();
+  const isSpent = schedule.version >= MAX_SCHEDULE_VERSION;
+  const plan = (workDate: string | null) =>
+    onPreview({
+      kind: "schedule-trip",
+      tripId: trip.id,
+      expectedScheduleVersion: schedule.version,
+      workDate,
+    });
+  return (
+    <View style={officeStyles.card}>
+      <WorkDateInput value={entry} onChange={setEntry} busy={busy} label="New work date (YYYY-MM-DD)" />
+      <ReceiptAction
+        disabled={busy || isSpent || !WORK_DATE_FORMAT.test(date) || date === schedule.workDate}
+        onPress={() => plan(date)}
+      >
+        Review work date change
+      </ReceiptAction>
+      {schedule.workDate !== null && (
+        <ReceiptAction disabled={busy || isSpent} onPress={() => plan(null)}>
+          Review clearing work date
+        </ReceiptAction>
+      )}
+      {isSpent && (
+        <Text style={officeStyles.body}>
+          {`This trip reached the ${MAX_SCHEDULE_VERSION}-change work date limit.`}
+        </Text>
+      )}
+      <Text style={officeStyles.body}>
+        Changing the date keeps the current assignment. A Driver sees the new date after their next download.
+      </Text>
+    </View>
+  );
+}
+
+function DriverChange({ trip, drivers, busy, onPreview }: TripDetailProps) {
+  const assign = (driverId: string | null) =>
+    onPreview({ kind: "assign-trip", tripId: trip.id, expectedVersion: trip.version, driverId });
+  return (
+    <View style={officeStyles.card}>
+      <Text role="heading" style={officeStyles.section}>
+        Assign current Driver
+      </Text>
+      {drivers.map(({ id, label }) => (
+        <ReceiptAction key={id} disabled={busy || id === trip.driverId} onPress={() => assign(id)}>
+          {`Assign · ${label}`}
+        </ReceiptAction>
+      ))}
+      {trip.driverId !== null && (
+        <ReceiptAction disabled={busy} onPress={() => assign(null)}>
+          Review unassignment
+        </ReceiptAction>
+      )}
+      <Text style={officeStyles.body}>
+        Reassignment keeps old downloads. Reports from an older assignment require Office review and cannot
+        silently replace current work.
+      </Text>
+    </View>
+  );
+}
+
+function Cancellation({ trip, busy, onPreview }: TripDetailProps) {
+  const [entry, setEntry] = useState("");
+  const reason = entry.trim();
+  return (
+    <View style={officeStyles.card}>
+      <Text role="heading" style={officeStyles.section}>
+        Cancel before reporting
+      </Text>
+      <TextField
+        label="Cancellation reason"
+        multiline
+        maxLength={LONGEST_REASON}
+        editable={!busy}
+        value={entry}
+        onChangeText={setEntry}
+      />
+      <ReceiptAction
+        disabled={busy || reason === ""}
+        onPress={() =>
+          onPreview({ kind: "cancel-trip", tripId: trip.id, expectedVersion: trip.version, reason })
+        }
+      >
+        Review trip cancellation
+      </ReceiptAction>
+    </View>
+  );
+}
+
+/** What the delivery left over. It can become a trip of its own, once. */
+function Remainder({ trip, busy, id, onPreview }: TripDetailProps) {
+  const rests = remaining(trip);
+  const mayContinue = trip.remainderId === null && rests.some(({ quantity }) => quantity > 0);
+  return (
+    <View style={officeStyles.card}>
+      <Text role="heading" style={officeStyles.section}>
+        Remaining delivery
+      </Text>
+      {rests.map(({ lineId, quantity, overDelivered }, place) => (
+        <Text key={lineId} style={officeStyles.body}>
+          {`${trip.lines[place]!.label}: ${quantityLabel(quantity)} remaining · ${quantityLabel(overDelivered)} over delivered`}
+        </Text>
+      ))}
+      {mayContinue && (
+        <ReceiptAction
+          primary
+          disabled={busy}
+          onPress={() =>
+            onPreview({
+              kind: "create-remainder",
+              tripId: trip.id,
+              expectedVersion: trip.version,
+              childId: id(),
+            })
+          }
+        >
+          Review linked remainder trip
+        </ReceiptAction>
+      )}
+    </View>
+  );
+}

@@ -1,0 +1,191 @@
+import { memo, useCallback, useMemo, useState } from "react";
+import { Text, View } from "react-native";
+import type { SetupRecord } from "../../../field-protocol/setup-records";
+import { MOST_LINES } from "../../../trips/rules";
+import { officeStyles } from "../../../ui/frames/office-styles";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { TextField } from "../../../ui/frames/text-field";
+import { uiManilaToday } from "../../../ui/kit/work-dates";
+import { useScheme } from "../../../ui/theme/scheme";
+import { usableRecords, type DispatchFormProps } from "./dispatch-form";
+import { FormChoice } from "./form-choice";
+import { WORK_DATE_FORMAT, WorkDateInput } from "./work-date-input";
+
+export interface TripFormProps extends DispatchFormProps {
+  records: readonly SetupRecord[];
+}
+
+interface MaterialEntry {
+  id: string;
+  materialId: string | null;
+  quantity: string;
+}
+
+const emptyLine = (id: string): MaterialEntry => ({ id, materialId: null, quantity: "" });
+const reference = ({ id, version }: SetupRecord) => ({ id, version });
+
+/** A new trip: for whom, where to, with which truck, what and when. */
+export function TripForm({ records, busy, id, onPreview, onBack }: TripFormProps) {
+  // Once: what is previewed again is still the same new trip.
+  const [tripId] = useState(id);
+  const [customerId, setCustomerId] = useState<string | null>(null);
+  const [siteId, setSiteId] = useState<string | null>(null);
+  const [truckId, setTruckId] = useState<string | null>(null);
+  const [lines, setLines] = useState<readonly MaterialEntry[]>(() => [emptyLine(id())]);
+  const [workDate, setWorkDate] = useState(() => uiManilaToday(Date.now()));
+
+  const customers = usableRecords(records, "customer");
+  const sites = usableRecords(records, "site").filter(({ parentId }) => parentId === customerId);
+  const trucks = usableRecords(records, "truck");
+  const materials = useMemo(() => usableRecords(records, "material"), [records]);
+
+  const changeLine = useCallback((lineId: string, changes: Partial<MaterialEntry>) => {
+    setLines((now) => now.map((line) => (line.id === lineId ? { ...line, ...changes } : line)));
+  }, []);
+  const removeLine = useCallback((lineId: string) => {
+    setLines((now) => now.filter((line) => line.id !== lineId));
+  }, []);
+
+  /** What is chosen, as the company has it now. Nothing while something is missing. */
+  function plan() {
+    const chosen = (from: readonly SetupRecord[], chosenId: string | null) =>
+      from.find((record) => record.id === chosenId);
+    const customer = chosen(customers, customerId);
+    const site = chosen(sites, siteId);
+    const truck = chosen(trucks, truckId);
+    const planned = lines.flatMap((line) => {
+      const material = chosen(materials, line.materialId);
+      const quantity = line.quantity.trim();
+      return material && quantity !== "" ? [{ id: line.id, material: reference(material), quantity }] : [];
+    });
+    const date = workDate.trim();
+    const isDated = date === "" || WORK_DATE_FORMAT.test(date);
+    if (!customer || !site || !truck || planned.length < lines.length || !isDated) return undefined;
+    return {
+      customer: reference(customer),
+      site: reference(site),
+      truck: reference(truck),
+      lines: planned,
+      workDate: date === "" ? null : date,
+    };
+  }
+  const ready = plan();
+
+  return (
+    <>
+      <Text role="heading" style={officeStyles.section}>
+        New draft trip
+      </Text>
+      <Text style={officeStyles.body}>
+        Choose current setup records. This draft becomes available to its Driver after assignment and
+        download.
+      </Text>
+      <FormChoice
+        title="Trip customer"
+        none="Create an active customer in company setup first."
+        options={optionsFrom(customers)}
+        value={customerId}
+        onChange={(chosen) => {
+          setCustomerId(chosen);
+          setSiteId(null);
+        }}
+        disabled={busy}
+      />
+      <FormChoice
+        title="Trip site"
+        none="Choose a customer with an active site."
+        options={optionsFrom(sites)}
+        value={siteId}
+        onChange={setSiteId}
+        disabled={busy}
+      />
+      <FormChoice
+        title="Trip truck"
+        none="Create an active truck in company setup first."
+        options={optionsFrom(trucks)}
+        value={truckId}
+        onChange={setTruckId}
+        disabled={busy}
+      />
+      {lines.map((line, place) => (
+        <MaterialLine
+          key={line.id}
+          line={line}
+          number={place + 1}
+          materials={materials}
+          busy={busy}
+          onChange={changeLine}
+          onRemove={lines.length > 1 ? removeLine : undefined}
+        />
+      ))}
+      <WorkDateInput value={workDate} onChange={setWorkDate} busy={busy} />
+      <ReceiptAction
+        disabled={busy || lines.length >= MOST_LINES}
+        onPress={() => setLines([...lines, emptyLine(id())])}
+      >
+        Add material line
+      </ReceiptAction>
+      <ReceiptAction
+        primary
+        disabled={busy || !ready}
+        onPress={() => ready && onPreview({ kind: "create-trip", tripId, ...ready })}
+      >
+        Review draft trip
+      </ReceiptAction>
+      <ReceiptAction disabled={busy} onPress={onBack}>
+        Discard unsaved form
+      </ReceiptAction>
+    </>
+  );
+}
+
+const optionsFrom = (records: readonly SetupRecord[]) =>
+  records.map(({ id: value, label }) => ({ value, label }));
+
+interface MaterialLineProps {
+  line: MaterialEntry;
+  number: number;
+  materials: readonly SetupRecord[];
+  busy: boolean;
+  onChange(lineId: string, changes: Partial<MaterialEntry>): void;
+  /** Absent on the only line. */
+  onRemove: ((lineId: string) => void) | undefined;
+}
+
+/** One load of the trip. Drawn again only when it changes itself: a trip may have fifty. */
+const MaterialLine = memo(function MaterialLine(props: MaterialLineProps) {
+  const { line, number, materials, busy, onChange, onRemove } = props;
+  useScheme();
+  const unit = materials.find(({ id }) => id === line.materialId)?.unit;
+  const quantityName = `Line ${number} planned quantity`;
+  return (
+    <View style={officeStyles.card}>
+      <FormChoice
+        title={`Material line ${number}`}
+        name={`Line ${number} material`}
+        none="Create an active material first."
+        options={materials.map((material) => ({
+          value: material.id,
+          label: `${material.label} (${material.unit})`,
+        }))}
+        value={line.materialId}
+        onChange={(materialId) => onChange(line.id, { materialId })}
+        disabled={busy}
+      />
+      <TextField
+        label={unit ? `${quantityName} (${unit})` : quantityName}
+        accessibilityLabel={quantityName}
+        keyboardType="decimal-pad"
+        maxLength={10}
+        editable={!busy}
+        value={line.quantity}
+        onChangeText={(quantity) => onChange(line.id, { quantity })}
+      />
+      {onRemove && (
+        <ReceiptAction disabled={busy} onPress={() => onRemove(line.id)}>
+          {`Remove material line ${number}`}
+        </ReceiptAction>
+      )}
+    </View>
+  );
+});

@@ -1,0 +1,120 @@
+import type { ReactElement } from "react";
+import { Text, View } from "react-native";
+import { isSessionPreview } from "../../../session/settings";
+import { fieldCopy } from "../../../session/wording";
+import type { OfficeDirectory } from "../../../field/services/dispatch-service";
+import type { Trip } from "../../../trips/trip";
+import { LocalNotice } from "../../../ui/frames/local-notice";
+import { officeStyles } from "../../../ui/frames/office-styles";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { TextField } from "../../../ui/frames/text-field";
+import { SectionLabel } from "../../../ui/kit/section-label";
+import { Stamp } from "../../../ui/kit/stamp";
+import { tripNo, tripState, tripWord } from "../../../ui/kit/trip-words";
+import { groupWork, officeGroupLabel } from "../../../ui/kit/work-dates";
+import { useRoles } from "../../../ui/theme/scheme";
+import { type } from "../../../ui/theme/tokens";
+import type { DispatchListProps } from "./dispatch-view";
+
+export interface TripListHeadProps extends DispatchListProps {
+  hasTrips: boolean;
+  today: string;
+  /** The one work date that is shown; empty for all. */
+  date: string;
+  onDate(date: string): void;
+}
+
+/** Above the trips, which can be hundreds: what to do next, and which of them to show. */
+export function TripListHead({ hasTrips, today, date, onDate, busy, open }: TripListHeadProps) {
+  const { muted } = useRoles();
+  const copy = fieldCopy(!isSessionPreview);
+  return (
+    <>
+      {!hasTrips && <LocalNotice title={copy.dispatchTitle}>{copy.dispatchBody}</LocalNotice>}
+      <ReceiptAction primary disabled={busy} onPress={() => open({ kind: "new-trip" })}>
+        {hasTrips ? "Create draft trip" : "Plan your first trip"}
+      </ReceiptAction>
+      <ReceiptAction disabled={busy} onPress={() => open({ kind: "catalogue" })}>
+        Manage company setup
+      </ReceiptAction>
+      <TextField
+        label="Show one work date (YYYY-MM-DD)"
+        maxLength={10}
+        autoCorrect={false}
+        value={date}
+        onChangeText={onDate}
+      />
+      {date !== "" && (
+        <ReceiptAction disabled={busy} onPress={() => onDate("")}>
+          Show all work dates
+        </ReceiptAction>
+      )}
+      <Text style={[type.small, { color: muted }]}>
+        {`Today in Manila: ${today}. Overdue = an earlier work date still planned or assigned.`}
+      </Text>
+    </>
+  );
+}
+
+/** The trips of one work date, or of all, as the rows of a page. */
+export function tripRows(
+  { trips, schedules }: OfficeDirectory,
+  { date, today }: Pick<TripListHeadProps, "date" | "today">,
+  { busy, open }: DispatchListProps,
+): readonly ReactElement[] {
+  const workDates = new Map(schedules.map(({ tripId, workDate }) => [tripId, workDate]));
+  const dateOf = ({ id }: Trip) => workDates.get(id) ?? null;
+  const isOpen = ({ state }: Trip) => state === "draft" || state === "assigned";
+  const wanted = date.trim();
+  const shown = wanted === "" ? trips : trips.filter((trip) => dateOf(trip) === wanted);
+  if (shown.length === 0 && trips.length > 0) {
+    return [
+      <Text key="none" style={officeStyles.body}>
+        No trips for this work date.
+      </Text>,
+    ];
+  }
+  return groupWork(shown, dateOf, isOpen, today).flatMap(({ group, rows }) => [
+    <SectionLabel key={group}>{`${officeGroupLabel[group]} · ${rows.length}`}</SectionLabel>,
+    ...rows.map((trip) => (
+      <TripCard
+        key={trip.id}
+        trip={trip}
+        workDate={dateOf(trip)}
+        busy={busy}
+        onOpen={() => open({ kind: "trip", id: trip.id })}
+      />
+    )),
+  ]);
+}
+
+interface TripCardProps {
+  trip: Trip;
+  workDate: string | null;
+  busy: boolean;
+  onOpen(): void;
+}
+
+function TripCard({ trip, workDate, busy, onOpen }: TripCardProps) {
+  const { ink, due } = useRoles();
+  const { id, state, driverId, customer, site, truck } = trip;
+  const number = tripNo(id);
+  return (
+    <View style={officeStyles.card}>
+      <View style={officeStyles.between}>
+        <Text role="heading" style={officeStyles.section}>{`Trip ${number}`}</Text>
+        <Stamp tone={tripState[state]?.tone ?? "info"}>{tripWord(state)}</Stamp>
+      </View>
+      <Text style={[type.bodyStrong, { color: ink }]}>{`${customer.label} · ${site.label}`}</Text>
+      <Text style={officeStyles.body}>{truck.label}</Text>
+      <Text style={officeStyles.body}>{`Work date: ${workDate ?? "Unscheduled"}`}</Text>
+      {/* A trip that was taken back from its driver keeps the state that it had with them. */}
+      {state === "assigned" && driverId === null && (
+        <Text style={[type.bodyStrong, { color: due }]}>Driver: Unassigned</Text>
+      )}
+      <ReceiptAction disabled={busy} onPress={onOpen}>
+        {`Open trip · ${number}`}
+      </ReceiptAction>
+    </View>
+  );
+}

@@ -1,0 +1,41 @@
+import { View } from "react-native";
+import type { ScheduleEntry } from "../../../field-protocol/work-dates";
+import type { DriverFacts } from "../../../money-book/model/snapshots";
+import { quantityLabel } from "../../../trips/quantity-label";
+import type { Trip } from "../../../trips/trip";
+import { officeStyles } from "../../../ui/frames/office-styles";
+import { Fact } from "./fact";
+
+export interface TripSummaryProps {
+  trip: Trip;
+  drivers: readonly DriverFacts[];
+  /** Null for a trip without a day; absent where its day is not the subject. */
+  schedule?: ScheduleEntry | null;
+}
+
+/** All that there is to know of a trip's plan. */
+export function TripSummary({ trip, drivers, schedule }: TripSummaryProps) {
+  const { parentId, remainderId, cancellationReason } = trip;
+  return (
+    <View style={officeStyles.card}>
+      <Fact label="Trip" value={trip.id} selectable />
+      <Fact label="State" value={`${trip.state} · Version ${trip.version}`} />
+      {schedule !== undefined && <Fact label="Work date" value={schedule?.workDate ?? "Unscheduled"} />}
+      <Fact label="Customer" value={trip.customer.label} />
+      <Fact label="Site" value={trip.site.label} />
+      <Fact label="Truck" value={trip.truck.label} />
+      <Fact label="Driver" value={driverLabel(trip, drivers)} />
+      {trip.lines.map(({ id, label, quantity, unit }, place) => (
+        <Fact key={id} label={`Line ${place + 1}`} value={`${label} · ${quantityLabel(quantity)} ${unit}`} />
+      ))}
+      {parentId !== null && <Fact label="Parent trip" value={parentId} selectable />}
+      {remainderId !== null && <Fact label="Linked remainder" value={remainderId} selectable />}
+      {cancellationReason !== null && <Fact label="Cancellation reason" value={cancellationReason} />}
+    </View>
+  );
+}
+
+function driverLabel({ driverId }: Trip, drivers: readonly DriverFacts[]): string {
+  if (driverId === null) return "Unassigned";
+  return drivers.find(({ id }) => id === driverId)?.label ?? "Unavailable Driver";
+}
