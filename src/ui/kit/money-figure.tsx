@@ -5,7 +5,7 @@ import { type } from "../theme/tokens";
 export interface MoneyFigureProps {
   /** The amount as `formatPesos` writes it. */
   children: string;
-  size?: number;
+  size?: number | undefined;
   color?: string | undefined;
   style?: StyleProp<TextStyle>;
 }

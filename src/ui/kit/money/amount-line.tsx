@@ -10,8 +10,8 @@ export interface AmountLineProps {
   children: string;
   /** The words after it. */
   after?: string;
-  /** The line names what follows it. */
-  strong?: boolean;
+  /** How far the line stands out of those around it. */
+  weight?: "strong" | "heading";
   color?: string | undefined;
 }
 
@@ -19,17 +19,21 @@ export interface AmountLineProps {
  * A line of words with an amount that stands out from them. An amount that doesn't fit goes below the words
  * whole: broken after its minus, it would read as money that is there.
  */
-export function AmountLine({ label, children, after, strong = false, color }: AmountLineProps) {
+export function AmountLine({ label, children, after, weight, color }: AmountLineProps) {
   const { ink, muted } = useRoles();
-  const words = strong ? [type.bodyStrong, { color: color ?? ink }] : [type.body, { color: color ?? muted }];
+  const words = [weight ? LOOKS[weight] : type.body, { color: color ?? (weight ? ink : muted) }];
   return (
     <View style={styles.line}>
       <Text style={words}>{label}</Text>
-      <MoneyFigure color={color}>{children}</MoneyFigure>
+      <MoneyFigure color={color} size={weight === "heading" ? type.heading.fontSize : undefined}>
+        {children}
+      </MoneyFigure>
       {after !== undefined && <Text style={words}>{after}</Text>}
     </View>
   );
 }
+
+const LOOKS = { strong: type.bodyStrong, heading: type.heading };
 
 const styles = StyleSheet.create({
   line: { flexDirection: "row", flexWrap: "wrap", alignItems: "baseline" },

@@ -90,7 +90,13 @@ function CashCounts({ value: { counts, discrepancies } }: { value: DriverCashPos
         {`Unresolved count differences: ${discrepancies.length}`}
       </Text>
       {discrepancies.map(({ id, reference, discrepancyCentavos }) => (
-        <AmountLine key={id} strong color={due} label={`${reference} · Difference: `} after=" · Needs review">
+        <AmountLine
+          key={id}
+          weight="strong"
+          color={due}
+          label={`${reference} · Difference: `}
+          after=" · Needs review"
+        >
           {formatPesos(discrepancyCentavos ?? 0)}
         </AmountLine>
       ))}
@@ -109,7 +115,10 @@ function CashRecord({ entry, book }: { entry: CashEntry; book: MoneyBook }) {
   const line = officeStyles.body;
   return (
     <View style={officeStyles.card}>
-      <AmountLine strong label={`${action === "opening" ? "Opening custody" : cashLabels[action]} · `}>
+      <AmountLine
+        weight="strong"
+        label={`${action === "opening" ? "Opening custody" : cashLabels[action]} · `}
+      >
         {formatPesos(amountCentavos)}
       </AmountLine>
       <Text style={line}>{`Reference: ${reference}`}</Text>

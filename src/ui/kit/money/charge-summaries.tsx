@@ -26,7 +26,7 @@ export function ChargeAmounts({ amounts, mode }: ChargeAmountsProps) {
     <View style={styles.amounts}>
       {lines.map(({ sourceLineId, label, unit, quantityMilli, rateCentavos, amountCentavos }) => (
         <View key={sourceLineId}>
-          <AmountLine strong label={`${label} · `}>
+          <AmountLine weight="strong" label={`${label} · `}>
             {formatPesos(amountCentavos)}
           </AmountLine>
           <Text style={[type.body, { color: muted }]}>
@@ -35,7 +35,7 @@ export function ChargeAmounts({ amounts, mode }: ChargeAmountsProps) {
         </View>
       ))}
       <AmountLine label={`${haulingLabels[mode]} · `}>{formatPesos(haulingCentavos)}</AmountLine>
-      <AmountLine strong label="Total trip charges: ">
+      <AmountLine weight="strong" label="Total trip charges: ">
         {formatPesos(totalCentavos)}
       </AmountLine>
     </View>

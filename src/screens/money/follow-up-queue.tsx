@@ -1,0 +1,217 @@
+import { useState, type ReactElement } from "react";
+import { StyleSheet, Text, View } from "react-native";
+import { formatPesos } from "../../money-book/money";
+import {
+  followUpFilters,
+  matchesFollowUp,
+  type CustomerFollowUp,
+  type DriverFollowUp,
+  type FollowUpFilter,
+  type FollowUpList,
+  type FollowUpRow,
+} from "../../money-book/views/follow-up";
+import { LiveText } from "../../ui/frames/live-text";
+import { officeStyles } from "../../ui/frames/office-styles";
+import { ReceiptAction } from "../../ui/frames/receipt-action";
+import { FilterChips } from "../../ui/kit/filter-chips";
+import { AmountLine } from "../../ui/kit/money/amount-line";
+import { useRoles } from "../../ui/theme/scheme";
+import { type } from "../../ui/theme/tokens";
+
+const LABELS: Readonly<Record<FollowUpFilter, string>> = {
+  all: "All follow-ups",
+  outstanding: "Unpaid charges",
+  unapplied: "Unapplied funds",
+  cash: "Driver cash",
+  differences: "Count differences",
+  unverified: "Unverified payments",
+  payables: "Personal payables",
+};
+
+/** Where the queue leads: a company's goes on in field work, the sample company's in screens of its own. */
+export type FollowUpWays =
+  | { company: { openBilling(): void } }
+  | { company?: undefined; open(screen: "collections" | "customer" | "reimbursements" | "driver"): void };
+
+export interface FollowUpQueue {
+  /** What the queue is about, and its filters. */
+  head: ReactElement | null;
+  /** A card for each customer and driver, then the ways on: there can be hundreds, so only those near the screen are drawn. */
+  rows: readonly ReactElement[];
+}
+
+/** Whose money needs another look. The queue is empty until there is a list; its filter outlasts every list. */
+export function useFollowUpQueue(value: FollowUpList | null, ways: FollowUpWays): FollowUpQueue {
+  const [filter, setFilter] = useState<FollowUpFilter>("all");
+  if (!value) return { head: null, rows: [] };
+  const isCompany = ways.company !== undefined;
+  const shown = value.rows.filter((row) => matchesFollowUp(row, filter));
+  return {
+    head: <Priorities value={value} shown={shown.length} filter={filter} setFilter={setFilter} ways={ways} />,
+    rows: [
+      ...(shown.length === 0 ? [<NoMatch key="none" />] : []),
+      ...shown.map((row) => <Subject key={`${row.kind}:${row.id}`} row={row} isCompany={isCompany} />),
+      <WaysOn key="ways" {...ways} />,
+    ],
+  };
+}
+
+interface PrioritiesProps {
+  value: FollowUpList;
+  shown: number;
+  filter: FollowUpFilter;
+  setFilter(filter: FollowUpFilter): void;
+  ways: FollowUpWays;
+}
+
+function Priorities({ value, shown, filter, setFilter, ways }: PrioritiesProps) {
+  const { ink } = useRoles();
+  const { rows, counts, pendingCollections } = value;
+  return (
+    <View style={[officeStyles.card, styles.priorities]}>
+      <Text role="heading" style={officeStyles.section}>
+        Review priorities
+      </Text>
+      <Text style={[type.bodyStrong, { color: ink }]}>
+        {`Pending collection reports: ${pendingCollections}`}
+      </Text>
+      <Text style={officeStyles.body}>
+        Collection claims need office verification before they change balances.
+      </Text>
+      {ways.company ? (
+        <Text style={officeStyles.body}>Approve or reject collection reports in Field work.</Text>
+      ) : (
+        <ReceiptAction onPress={() => ways.open("collections")}>Open collection review</ReceiptAction>
+      )}
+      <Text style={officeStyles.body}>
+        Filters overlap. Cash with a driver is not automatically late or missing.
+      </Text>
+      <FilterChips
+        options={followUpFilters.map((each) => ({
+          value: each,
+          label: `${LABELS[each]} · ${counts[each]}`,
+          accessibilityLabel: `${ways.company ? "Company " : ""}${LABELS[each]}: ${counts[each]}`,
+        }))}
+        value={filter}
+        onChange={setFilter}
+      />
+      <LiveText>{`${shown} of ${rows.length} subjects shown · ${LABELS[filter]}`}</LiveText>
+    </View>
+  );
+}
+
+function NoMatch() {
+  useRoles();
+  return (
+    <View style={officeStyles.card}>
+      <Text role="heading" style={officeStyles.section}>
+        No matches in this filter
+      </Text>
+      <Text style={officeStyles.body}>
+        This is not financial close. Check pending reports, incomplete costs and other review queues.
+      </Text>
+    </View>
+  );
+}
+
+interface SubjectProps {
+  row: FollowUpRow & { active?: boolean };
+  isCompany: boolean;
+}
+
+function Subject({ row, isCompany }: SubjectProps) {
+  const { ink } = useRoles();
+  return (
+    <View style={officeStyles.card}>
+      <Text role="heading" style={officeStyles.section}>
+        {row.label}
+      </Text>
+      {row.active === false && (
+        <Text style={[type.bodyStrong, { color: ink }]}>
+          {row.kind === "customer"
+            ? "Archived customer · History only. Reactivate in company setup before new work."
+            : "Removed driver · History only. No new cash work."}
+        </Text>
+      )}
+      {row.kind === "customer" ? (
+        <CustomerMoney row={row} isCompany={isCompany} />
+      ) : (
+        <DriverMoney row={row} />
+      )}
+    </View>
+  );
+}
+
+function CustomerMoney({ row, isCompany }: { row: CustomerFollowUp; isCompany: boolean }) {
+  const dueDates = isCompany
+    ? "Due dates are not recorded, so nothing is marked overdue."
+    : "Due date is not established in this sample.";
+  return (
+    <>
+      <AmountLine weight="heading" label="Outstanding: ">
+        {formatPesos(row.outstanding)}
+      </AmountLine>
+      <AmountLine label="Unapplied: ">{formatPesos(row.unapplied)}</AmountLine>
+      <AmountLine
+        label="Available cash-origin: "
+        after={` · Noncash credit: ${formatPesos(row.creditAvailable)}`}
+      >
+        {formatPesos(row.cashAvailable)}
+      </AmountLine>
+      <Text style={officeStyles.body}>
+        {`Noncash credit cannot be refunded. Review charges and receipt allocations separately. ${dueDates}`}
+      </Text>
+    </>
+  );
+}
+
+function DriverMoney({ row }: { row: DriverFollowUp }) {
+  const { due } = useRoles();
+  const isNegative = row.cash < 0;
+  return (
+    <>
+      <AmountLine weight="heading" label="Tracked cash: " color={isNegative ? due : undefined}>
+        {formatPesos(row.cash)}
+      </AmountLine>
+      {isNegative && (
+        <Text style={[type.bodyStrong, { color: due }]}>Negative recorded cash · Needs evidence review.</Text>
+      )}
+      <Text style={officeStyles.body}>{`Unresolved count differences: ${row.differences}`}</Text>
+      <Text style={officeStyles.body}>{`Expense payments awaiting verification: ${row.unverified}`}</Text>
+      <AmountLine label="Personal expense payable: ">{formatPesos(row.personalPayable)}</AmountLine>
+      <Text style={officeStyles.body}>
+        Preserve original counts and payment evidence. No automatic adjustment or payroll deduction.
+      </Text>
+    </>
+  );
+}
+
+function WaysOn(ways: FollowUpWays) {
+  useRoles();
+  if (ways.company) {
+    return (
+      <View style={styles.ways}>
+        <ReceiptAction primary onPress={ways.company.openBilling}>
+          Open field billing
+        </ReceiptAction>
+        <Text style={officeStyles.body}>
+          Customer accounts, statements and driver cash are in Field work. This list never posts a payment or
+          resolves a discrepancy.
+        </Text>
+      </View>
+    );
+  }
+  return (
+    <View style={styles.ways}>
+      <ReceiptAction onPress={() => ways.open("customer")}>Open customer statements</ReceiptAction>
+      <ReceiptAction onPress={() => ways.open("reimbursements")}>Open driver reimbursements</ReceiptAction>
+      <ReceiptAction onPress={() => ways.open("driver")}>Open driver statements</ReceiptAction>
+      <Text style={officeStyles.body}>
+        Choose the named customer or driver in statements. This queue never posts a payment or resolves a
+        discrepancy.
+      </Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ priorities: { gap: 12 }, ways: { gap: 16 } });

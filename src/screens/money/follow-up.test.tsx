@@ -1,0 +1,144 @@
+import { act, cleanup, screen, within } from "@testing-library/react";
+import { Stack } from "expo-router";
+import { Text } from "react-native";
+import { afterEach, expect, test, vi } from "vitest";
+import { press } from "../../../test-support/driver-screens";
+import { isEnabled } from "../../../test-support/forms";
+import { showInHome } from "../../../test-support/home-screen";
+import {
+  bookOf,
+  cashDriver,
+  chargeSource,
+  COMPANY,
+  customer,
+  driver,
+  event,
+  inOrder,
+  office,
+  recordCharges,
+  recordDriverCash,
+  reviewExpense,
+  submitExpense,
+  trip,
+} from "../../../test-support/money";
+import { renderRoutes } from "../../../test-support/router";
+import { createObservable } from "../../basics/observable";
+import { emptyExpenseBook } from "../../money-book/book/book";
+import type { MoneyBook } from "../../money-book/book/money-book";
+import { historicalFinancialFollowUp, type FollowUpList } from "../../money-book/views/follow-up";
+import { DetailScreen } from "../../ui/frames/detail-screen";
+import { useSnapshot } from "../../ui/use-snapshot";
+import { useFollowUpQueue } from "./follow-up-queue";
+import { FollowUpWorkspace, type FollowUpWorkspaceProps, type SampleBookReader } from "./follow-up-workspace";
+
+afterEach(cleanup);
+
+const charged = event(recordCharges(), 0, { chargeTrip: chargeSource() });
+const advanced = event(recordDriverCash(), 1, { cashDriver: cashDriver() });
+/** The driver paid ₱1,500 of the ₱1,000 that they had. */
+const overspent = [
+  event(submitExpense(), 2, { actor: driver, trip: trip() }),
+  event(reviewExpense(), 3, { trip: trip() }),
+  event(
+    recordDriverCash({
+      requestId: "cash-2",
+      reference: "CA 2",
+      action: "expense",
+      amountPesos: "1500",
+      expenseId: "expense-1",
+      expectedExpenseVersion: 2,
+    }),
+    4,
+    { cashDriver: cashDriver() },
+  ),
+];
+
+const followUpOf = (book: MoneyBook, active = true) =>
+  historicalFinancialFollowUp(book, office, [customer({ active })], [{ ...cashDriver(), active }]);
+const cardOf = (label: string) => screen.getByRole("heading", { name: label }).parentElement!;
+const isShown = (label: string) => screen.queryByRole("heading", { name: label }) !== null;
+
+test("a company's list is narrowed by what is open, and stays so when it is read again", async () => {
+  const lists = createObservable<FollowUpList | null>(followUpOf(bookOf(inOrder([charged, advanced]))));
+  const openBilling = vi.fn();
+  function Money() {
+    const value = useSnapshot({ getSnapshot: lists.get, subscribe: lists.subscribe });
+    const { head, rows } = useFollowUpQueue(value, { company: { openBilling } });
+    return (
+      <DetailScreen title="Money" rows={rows}>
+        {head}
+      </DetailScreen>
+    );
+  }
+  showInHome(Money);
+  screen.getByText("2 of 2 subjects shown · All follow-ups");
+  expect(cardOf("Santos Builders").textContent).toBe(
+    "Santos BuildersOutstanding: ₱1,050.00Unapplied: ₱0.00Available cash-origin: ₱0.00 · Noncash credit: ₱0.00" +
+      "Noncash credit cannot be refunded. Review charges and receipt allocations separately. " +
+      "Due dates are not recorded, so nothing is marked overdue.",
+  );
+  await press("Company Driver cash: 1");
+  screen.getByText("1 of 2 subjects shown · Driver cash");
+  expect([isShown("Santos Builders"), isShown("Ramon Cruz")]).toEqual([false, true]);
+  expect(within(cardOf("Ramon Cruz")).queryByText(/^Negative/)).toBeNull();
+
+  act(() => lists.set(null));
+  act(() => lists.set(followUpOf(bookOf(inOrder([advanced, ...overspent])), false)));
+  screen.getByText("1 of 1 subjects shown · Driver cash");
+  expect(cardOf("Ramon Cruz").textContent).toContain(
+    "Removed driver · History only. No new cash work.Tracked cash: -₱500.00Negative recorded cash · Needs evidence review.",
+  );
+  await press("Company Personal payables: 0");
+  screen.getByText("No matches in this filter");
+  await press("Open field billing");
+  expect(openBilling).toHaveBeenCalledOnce();
+});
+
+/** The sample book, and a screen that follows it. */
+function openWorkspace(props: Partial<FollowUpWorkspaceProps> = {}) {
+  const state = createObservable<ReturnType<SampleBookReader["getSnapshot"]>>({
+    phase: "loading",
+    data: null,
+  });
+  const read = vi.fn(async () => {});
+  const Home = () => (
+    <FollowUpWorkspace
+      openBook={() => ({ getSnapshot: state.get, subscribe: state.subscribe, read })}
+      office={office}
+      customers={[customer()]}
+      drivers={[cashDriver()]}
+      {...props}
+    />
+  );
+  const Statements = () => <Text>The statements</Text>;
+  renderRoutes({ _layout: () => <Stack />, index: Home, "customer-statements-preview": Statements });
+  return { read, show: (snapshot: ReturnType<typeof state.get>) => act(() => state.set(snapshot)) };
+}
+
+test("balances are shown whole and current, or not at all", async () => {
+  const { read, show } = openWorkspace();
+  expect(read).toHaveBeenCalledOnce();
+  screen.getByText("Reading financial follow-ups…");
+  expect(isEnabled("Refresh financial follow-up")).toBe(false);
+
+  const book = bookOf([charged]);
+  show({ phase: "ready", data: { book, pending: null } });
+  screen.getByText("Due date is not established in this sample.", { exact: false });
+  show({ phase: "ready", data: { book, pending: {} } });
+  screen.getByText(/^A retained request needs recovery/);
+  expect(isShown("Santos Builders")).toBe(false);
+  show({ phase: "blocked", data: null });
+  screen.getByRole("alert");
+  show({ phase: "ready", data: { book: emptyExpenseBook(COMPANY), pending: null } });
+  expect(screen.queryByRole("alert")).toBeNull();
+  screen.getByText("0 of 0 subjects shown · All follow-ups");
+  screen.getByText("No matches in this filter");
+  await press("Open customer statements");
+  await screen.findByText("The statements");
+});
+
+test("a book about somebody unknown shows nothing", () => {
+  openWorkspace({ customers: [] }).show({ phase: "ready", data: { book: bookOf([charged]), pending: null } });
+  expect(screen.getByRole("alert").textContent).toMatch(/^Financial follow-up is unavailable/);
+  expect(isShown("Review priorities")).toBe(false);
+});
