@@ -2,9 +2,10 @@ import { expect, test } from "vitest";
 import { record } from "../../../../test-support/dispatch";
 import { COMPANY, driver } from "../../../../test-support/money";
 import { assignedTrip } from "../../../../test-support/trips";
+import type { FieldInboxRow } from "../../../field-protocol/intake";
 import type { OfficeDirectory } from "../../../field/services/dispatch-service";
 import type { TripState } from "../../../trips/trip";
-import { summarizeToday } from "./company-today";
+import { countReports, summarizeToday } from "./company-today";
 
 const TODAY = "2026-05-04";
 const NOTHING_PENDING = { operation: null, billing: null, review: null, dispatch: null };
@@ -67,4 +68,14 @@ test("what a company can plan with is what it has now, and any request that is k
   expect({ kinds, drivers, retained }).toEqual({ kinds: ["customer"], drivers: 1, retained: false });
   const pending = { ...NOTHING_PENDING, dispatch: "{}" };
   expect(summarizeToday(directory({}, { pending }), COMPANY, TODAY).retained).toBe(true);
+});
+
+test("deliveries wait for a review, and reports of any kind can answer an earlier assignment", () => {
+  const rows = [
+    ["delivery", "needs_review"],
+    ["delivery", "approved"],
+    ["expense", "needs_review"],
+    ["expense", "assignment_changed"],
+  ].map(([kind, review]) => ({ claim: { kind }, receipt: { review } }) as FieldInboxRow);
+  expect(countReports(rows)).toEqual({ review: 1, changed: 1 });
 });

@@ -81,6 +81,8 @@ test.each<[string, SampleReport]>([
   await userEvent.type(reason, "The site called");
   await press("Back to Review");
   await press("Keep reviewing");
+  await openTab("Today");
+  await press("Keep editing");
   expect(reason.value).toBe(" The site called");
   await approve();
   await screen.findByText(CONFIRMED);
