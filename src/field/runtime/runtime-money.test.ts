@@ -1,20 +1,17 @@
 import { expect, test } from "vitest";
-import { createPreviewWorkspace, driver, owner } from "../../../test-support/field-workspace";
+import { driver } from "../../../test-support/field-workspace";
+import { openMoneyOffice } from "../../../test-support/money-office";
 import { manilaDate } from "../../basics/dates";
 import { PendingFieldFinancialRequest } from "../services/billing-service";
 
 /** The owner, with an expense in the company's book that a driver reported. */
 async function ownerAtWork() {
-  const workspace = await createPreviewWorkspace().open();
+  const workspace = await openMoneyOffice([{ kind: "expense", amount: "250", description: "Skyway" }]);
   const { finance, review } = workspace.runtime;
-  await workspace.sendReports({ kind: "expense", amount: "250", description: "Skyway" });
-
-  const lease = await workspace.enter(owner);
-  await review.refresh();
   const { claim } = review.getSnapshot().rows[0]!;
   const intent = await finance.prepare(claim.sourceId);
   const { view, sourceId } = intent;
-  return { ...workspace, lease, claim, intent, record: { view, sourceId } };
+  return { ...workspace, claim, intent, record: { view, sourceId } };
 }
 
 test("the owner decides on an expense, loses the answer, and settles it before anything else", async () => {

@@ -77,9 +77,7 @@ function CategoryLines(props: CostSourceCategory) {
   return (
     <View style={styles.category}>
       <SourceLine strong>{`${costCategoryLabels[category]} · ${coverage}`}</SourceLine>
-      <AmountLine label="Approved " after={` · ${pendingCount} pending claims`}>
-        {formatPesos(approvedCentavos)}
-      </AmountLine>
+      <SourceNote>{`Approved ${formatPesos(approvedCentavos)} · ${pendingCount} pending claims`}</SourceNote>
       {reason !== null && <SourceNote>{`Last review: ${reason}`}</SourceNote>}
     </View>
   );
