@@ -11,13 +11,15 @@ export interface SelectionFieldProps {
   placeholder: string;
   icon: string;
   disabled?: boolean;
+  /** The value ends in an amount: in large letters it would be broken, and read like a smaller one. */
+  hasAmount?: boolean;
   /** Mostly hands a `ChoiceRequest` to the screen. */
   onPress(): void;
 }
 
 /** A field that is filled from a list instead of typed into. */
 export function SelectionField(props: SelectionFieldProps) {
-  const { label, value, placeholder, icon, disabled = false, onPress } = props;
+  const { label, value, placeholder, icon, disabled = false, hasAmount = false, onPress } = props;
   const { background, surface, line, ink, muted } = useRoles();
   return (
     <TouchableRipple
@@ -33,6 +35,7 @@ export function SelectionField(props: SelectionFieldProps) {
         <View style={styles.words}>
           <Text style={[type.small, { color: muted }]}>{label}</Text>
           <Text
+            maxFontSizeMultiplier={hasAmount ? 1.3 : 0}
             style={value === undefined ? [type.body, { color: muted }] : [type.bodyStrong, { color: ink }]}
           >
             {value ?? placeholder}

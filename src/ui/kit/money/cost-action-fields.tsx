@@ -67,6 +67,7 @@ function FuelReversal({ detail, entries, choose, review }: CostActionFieldsProps
         value={chosen && nameOf(chosen)}
         placeholder="Choose original allocation"
         icon="undo"
+        hasAmount
         onPress={chooseLine}
       />
       <EntryText entries={entries} entry="reason" label="Correction reason" {...NOTE} />
