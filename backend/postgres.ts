@@ -22,6 +22,7 @@ export function openPostgres(socketFolder: string, database: string): PostgresDa
     // Counts and revisions are 64 bits wide: neither a text nor a rounded number stands for one.
     types: { bigint: postgres.BigInt },
     onnotice: () => {},
+    // In seconds. A connection is opened anew when it is needed.
     idle_timeout: 1,
   });
 
@@ -41,14 +42,15 @@ export function openPostgres(socketFolder: string, database: string): PostgresDa
 
     async runFiles(folder) {
       await sql.begin(async (transaction) => {
-        await transaction`CREATE SCHEMA IF NOT EXISTS field_private`;
-        await transaction`CREATE TABLE IF NOT EXISTS field_private.files_run (name text PRIMARY KEY)`;
-        await transaction`LOCK TABLE field_private.files_run`;
-        const known = await transaction<{ name: string }[]>`SELECT name FROM field_private.files_run`;
-        const names = (await readdir(folder)).filter((name) => name.endsWith(".sql")).sort();
-        for (const name of names.filter((file) => !known.some((run) => run.name === file))) {
-          await transaction.unsafe(await readFile(join(folder, name), "utf8"));
-          await transaction`INSERT INTO field_private.files_run (name) VALUES (${name})`;
+        // Apart from the tables, to which the server's role is let in.
+        await transaction`CREATE SCHEMA IF NOT EXISTS field_files`;
+        await transaction`CREATE TABLE IF NOT EXISTS field_files.run (name text PRIMARY KEY)`;
+        await transaction`LOCK TABLE field_files.run`;
+        const earlier = await transaction<{ name: string }[]>`SELECT name FROM field_files.run`;
+        const isNew = (file: string) => file.endsWith(".sql") && !earlier.some(({ name }) => name === file);
+        for (const file of (await readdir(folder)).filter(isNew).sort()) {
+          await transaction.unsafe(await readFile(join(folder, file), "utf8"));
+          await transaction`INSERT INTO field_files.run (name) VALUES (${file})`;
         }
       });
     },

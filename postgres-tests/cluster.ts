@@ -15,11 +15,11 @@ declare module "vitest" {
 
 const NOBODY = 65_534;
 
-/** One PostgreSQL for the whole run. Each test file works in a copy of the template, which has the tables. */
+/** One PostgreSQL for the whole run. Tests work in copies of its template, which has the field server's tables. */
 export default async function setup(project: TestProject) {
   const { folder, stop } = await startPostgres();
   const server = openPostgres(folder, "postgres");
-  await server.run(`CREATE DATABASE field_template`);
+  await server.run("CREATE DATABASE field_template");
   await server.end();
   const template = openPostgres(folder, "field_template");
   await template.runFiles("src/field-server/postgres/sql");

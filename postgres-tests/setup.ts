@@ -8,8 +8,7 @@ import { behindTheBack, fieldHost } from "../test-support/field-server";
 // The tests of the field server run as it is hosted: over PostgreSQL, with books in rows.
 const folder = inject("postgres");
 const server = openPostgres(folder, "postgres");
-const TABLES =
-  "SELECT tablename AS name FROM pg_catalog.pg_tables WHERE schemaname='field_private' AND tablename<>'files_run'";
+const TABLES = "SELECT tablename AS name FROM pg_catalog.pg_tables WHERE schemaname='field_private'";
 
 /** Copies of the template that no test works in: emptied, they serve the next ones. */
 const empty: PostgresDatabase[] = [];

@@ -2,6 +2,7 @@ import { json } from "../src/field-protocol/checks";
 import type { FieldClaim } from "../src/field-protocol/claim";
 import type { FieldDownload } from "../src/field-protocol/download";
 import { SAMPLE_FIELD_LIMITS, type FieldLimits } from "../src/field-protocol/limits";
+import type { FieldState } from "../src/field-protocol/state";
 import { createFieldFinancialService } from "../src/field-server/financial-service";
 import type { FieldServiceDeps } from "../src/field-server/ports";
 import type { MoneyMode } from "../src/field-server/server-store";
@@ -10,7 +11,7 @@ import type { MoneyEvent } from "../src/money-book/model/events";
 import { createCompanyGuard } from "../src/workspaces/sample-company/company-guard";
 import { createBookedCompany } from "./booked-company";
 import { memoryIntake, sealed } from "./field";
-import { createFieldStore, createServiceDeps, fieldHost, leaseOf } from "./field-server";
+import { createFieldStore, createServiceDeps, fieldHost, leaseOf, type FieldDatabase } from "./field-server";
 import { at, COMPANY, driver, office } from "./money";
 
 /** The money services of a company, for whoever sits at its desk: an office user, until a test seats another. */
@@ -18,17 +19,31 @@ export async function createMoneyDesk({
   events,
   limits = SAMPLE_FIELD_LIMITS,
   money = fieldHost.money,
+  state: fieldWork,
+  database,
   changes,
 }: {
   /** What is in the book. Without it, the company has one assigned trip, and nobody has reported anything. */
   events?: readonly MoneyEvent[];
   limits?: FieldLimits;
   money?: MoneyMode;
+  /** Its field work, in place of the one trip. */
+  state?: FieldState;
+  /** One that the company has worked in before. */
+  database?: FieldDatabase;
   changes?: Partial<FieldServiceDeps>;
 } = {}) {
   const company = events
     ? await createBookedCompany(events, { limits, money })
-    : { ...(await createFieldStore({ limits, money })), bookIds: new Map<string, string>() };
+    : {
+        ...(await createFieldStore({
+          limits,
+          money,
+          ...(fieldWork && { state: fieldWork }),
+          ...(database && { database }),
+        })),
+        bookIds: new Map<string, string>(),
+      };
   const { store, server, authorize } = company;
   const { deps: all, desk } = createServiceDeps(company);
   const guard = createCompanyGuard(all.session, { authorize }, all.now);

@@ -4,12 +4,13 @@ import { cashDriver, COMPANY, office, recordDriverCash } from "../../test-suppor
 import { createMoneyDesk } from "../../test-support/money-desk";
 import { PILOT_FIELD_LIMITS as limits } from "../field-protocol/limits";
 import { createFieldFinancialHistory } from "./financial-history";
+import type { MoneyMode } from "./server-store";
 
 const SMALL_COMPANY: Company = { customers: 10, drivers: 10 };
 
 /** A company after so many events, whose drivers all still drive. */
-async function deskAfter(size: number, company = SMALL_COMPANY) {
-  const made = await createMoneyDesk({ events: companyEvents(size, company), limits });
+async function deskAfter(size: number, company = SMALL_COMPANY, money: MoneyMode = "document") {
+  const made = await createMoneyDesk({ events: companyEvents(size, company), limits, money });
   made.desk.drivers = Array.from({ length: company.drivers }, (_, n) => cashDriver({ id: `driver-${n}` }));
   return { ...made, history: createFieldFinancialHistory(made.deps) };
 }
@@ -31,6 +32,15 @@ async function* advances(size: number) {
     // The server has read its book before.
     await send("result");
     yield () => send("post");
+  }
+}
+
+/** Each over a book that the one before it has made a little longer. */
+async function* advancesInRows(size: number) {
+  const { post } = await deskAfter(size, SMALL_COMPANY, "rows");
+  for (let n = 0; ; n += 1) {
+    const advance = { requestId: `advance-${n}`, driverId: "driver-1", reference: `New advance ${n}` };
+    yield () => post(recordDriverCash(advance));
   }
 }
 
@@ -65,6 +75,11 @@ export const benchmarks: Benchmark[] = [
     work: "An operation request carried out",
     mustHold: "linear at most: the book is read and written whole",
     runs: atSizes(advances),
+  },
+  {
+    work: "An operation request carried out, over a book in rows",
+    mustHold: "hardly more in a large book: field work alone is read whole",
+    runs: atSizes(advancesInRows),
   },
   {
     work: "A page of the company's expenses",

@@ -59,6 +59,11 @@ function changed(random: Random, event: MoneyEvent, place: number): MoneyEvent {
   if (ids.length > 0 && random.chance(0.5)) {
     command[random.pick(ids)] = random.pick(events).command.requestId;
   }
+  if (event.command.kind === "correct-charges") {
+    // After the job's own corrections: what was paid beyond that is given back.
+    const rates = event.command.rates.map((rate) => ({ ...rate, ratePesos: String(random.below(90)) }));
+    Object.assign(command, { expectedVersion: 3, rates });
+  }
   if (random.chance(0.1)) command["requestId"] = random.pick(events).command.requestId;
   return { ...event, at: events[place]!.at, command: command as unknown as MoneyCommand };
 }

@@ -1,6 +1,6 @@
 -- What the field server keeps of its companies: their field work, setup lists and dispatch receipts, and
 -- the money books that are documents. The phone's database has the same tables.
-CREATE SCHEMA IF NOT EXISTS field_private;
+CREATE SCHEMA field_private;
 
 -- One row each says that the store and its money were set up.
 CREATE TABLE field_private.field_initialization (id integer PRIMARY KEY CHECK (id = 1));

@@ -1,0 +1,58 @@
+import { createFieldBillingReads } from "../src/field-server/billing-reads";
+import { createFieldBillingService } from "../src/field-server/billing-service";
+import { createFieldDispatchService } from "../src/field-server/dispatch-service";
+import { createFieldFinancialReaders } from "../src/field-server/financial-readers";
+import type { MoneyMode } from "../src/field-server/server-store";
+import { deliveryClaim, fieldState, memoryIntake, photo, reviewOf, sealed } from "./field";
+import type { FieldDatabase } from "./field-server";
+import { actor, cashDriver, COMPANY, driver, office } from "./money";
+import { createMoneyDesk } from "./money-desk";
+import { assignedTrip, linked, site } from "./trips";
+
+export const DRIVERS = [driver, actor("driver", { userId: "driver-2", aal: "aal1" })];
+export const CUSTOMERS = ["customer-1", "customer-2"];
+
+/** Each customer has a trip with each driver. */
+export const trips = CUSTOMERS.flatMap((customerId, place) =>
+  DRIVERS.map(({ userId }, turn) => ({
+    ...assignedTrip({
+      id: `trip-${1 + place * 2 + turn}`,
+      customer: linked(customerId),
+      site: site({ id: `site-of-${customerId}`, customerId }),
+    }),
+    driverId: userId,
+  })),
+);
+
+export type WholeOffice = Awaited<ReturnType<typeof openWholeOffice>>;
+
+/** All services of a company over one store. */
+export async function openWholeOffice(money: MoneyMode, database?: FieldDatabase) {
+  const made = await createMoneyDesk({ money, state: fieldState(trips), ...(database && { database }) });
+  const { deps, desk, members, store, server } = made;
+  for (const member of DRIVERS) members.set(member.userId, member);
+  desk.drivers = DRIVERS.map(({ userId }) => cashDriver({ id: userId, label: `Driver ${userId}` }));
+  return {
+    ...made,
+    intake: memoryIntake(server),
+    billing: createFieldBillingService(deps),
+    billingReads: createFieldBillingReads(deps),
+    readers: createFieldFinancialReaders(deps),
+    planner: createFieldDispatchService({ ...deps, store }),
+  };
+}
+
+/** Has all but the last trip delivered and approved, so that they can be charged. */
+export async function deliverTrips({ intake }: WholeOffice) {
+  for (const { userId } of DRIVERS) {
+    for (const download of await intake.download(COMPANY, userId)) {
+      const n = Number(download.tripId.slice(-1));
+      if (n === trips.length) continue;
+      await intake.intake(COMPANY, userId, sealed(deliveryClaim(download, n)), "post");
+      const proof = await intake.openProof(COMPANY, office.userId, `report-${n}`, photo(n).id);
+      await proof.loaded();
+      const review = { requestId: `review-${n}`, claimId: `report-${n}`, viewedPhotoIds: [photo(n).id] };
+      await intake.review(office.userId, reviewOf(review), "post");
+    }
+  }
+}
