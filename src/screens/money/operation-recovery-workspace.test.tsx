@@ -1,33 +1,39 @@
 import { cleanup, screen } from "@testing-library/react";
 import { Text } from "react-native";
-import { afterEach, expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { isEnabled, press } from "../../../test-support/driver-screens";
+import { createPreviewWorkspace, office, type PreviewWorkspace } from "../../../test-support/field-workspace";
 import { showInHome } from "../../../test-support/home-screen";
 import { openMoneyOffice } from "../../../test-support/money-office";
 import type { SyntheticFault } from "../../field-server/ports";
 import { OperationRecoveryWorkspace } from "./operation-recovery-workspace";
 
-afterEach(cleanup);
+afterEach(() => {
+  cleanup();
+  vi.restoreAllMocks();
+});
 
-/** The owner says of a trip that it had no toll, and the network fails. */
-async function loseCoverage(fault: SyntheticFault) {
-  const { runtime, lease } = await openMoneyOffice();
-  const action = runtime.financialAction(lease, {
-    view: "trip",
-    sourceId: "FIELD-001",
-    action: "set-coverage",
-  });
+/** Says of a trip that it had no toll, as whoever is signed in there. */
+async function coverToll({ runtime }: Pick<PreviewWorkspace, "runtime">, reason: string) {
+  const intent = { view: "trip", sourceId: "FIELD-001", action: "set-coverage" } as const;
+  const action = runtime.financialAction(runtime.session.getSnapshot()!, intent);
   await action.open();
-  action.change({ category: "toll", state: "not_applicable", reason: "No toll road" });
+  action.change({ category: "toll", state: "not_applicable", reason });
   await action.review();
-  runtime.finance.arm!(fault);
   await action.confirm(action.getSnapshot().confirmation!);
-  expect(action.getSnapshot().phase).toBe("pending");
-  return runtime.financialRecovery(lease);
+  return action.getSnapshot().phase;
+}
+
+/** The owner does that, and the network fails. */
+async function loseCoverage(fault: SyntheticFault) {
+  const opened = await openMoneyOffice();
+  opened.runtime.finance.arm!(fault);
+  expect(await coverToll(opened, "No toll road")).toBe("pending");
+  return { ...opened, controller: opened.runtime.financialRecovery(opened.lease) };
 }
 
 test("a save whose answer was lost is confirmed by its result", async () => {
-  const controller = await loseCoverage("lost-reply");
+  const { controller } = await loseCoverage("lost-reply");
   showInHome(() => <OperationRecoveryWorkspace controller={controller} />);
   await screen.findByText("Confirmation pending");
   screen.getByText("No toll road");
@@ -38,7 +44,7 @@ test("a save whose answer was lost is confirmed by its result", async () => {
 });
 
 test("a save that never arrived is sent again by who has looked at it, as it stands now", async () => {
-  const controller = await loseCoverage("before-post");
+  const { controller } = await loseCoverage("before-post");
   showInHome(() => <OperationRecoveryWorkspace controller={controller} />);
   await press("Check local result");
   await press("Review original retry");
@@ -53,8 +59,30 @@ test("a save that never arrived is sent again by who has looked at it, as it sta
   await screen.findByText("Original request confirmed");
 });
 
+test("a save that the server refuses for good is given up, and makes room for new work", async () => {
+  // The server's own note of its refusal.
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  const { controller, phone, files, runtime } = await loseCoverage("before-post");
+  const colleague = await createPreviewWorkspace({ phone, files }).open();
+  await colleague.runtime.account.signout();
+  await colleague.enter(office);
+  expect(await coverToll(colleague, "Free that day")).toBe("completed");
+
+  showInHome(() => <OperationRecoveryWorkspace controller={controller} />);
+  await press("Check local result");
+  await press("Review original retry");
+  await press("Retry original request");
+  await press("Read saved request");
+  await press("Check local result");
+  await press("Discard refused request");
+  screen.getByText("Discard this refused request?");
+  await press("Discard refused request");
+  await screen.findByText("No retained operation request for this account on this phone.");
+  expect(await runtime.finance.openWork()).toBeNull();
+});
+
 test("what must be seen again before a retry is shown when there is one", async () => {
-  const controller = await loseCoverage("before-post");
+  const { controller } = await loseCoverage("before-post");
   showInHome(() => (
     <OperationRecoveryWorkspace
       controller={controller}
@@ -70,7 +98,7 @@ test("what must be seen again before a retry is shown when there is one", async 
 });
 
 test("a connected build speaks of the company's server, and of no preview", async () => {
-  const controller = await loseCoverage("lost-reply");
+  const { controller } = await loseCoverage("lost-reply");
   showInHome(() => <OperationRecoveryWorkspace controller={controller} isPreview={false} />);
   await press("Check server result");
   await screen.findByText("Original request confirmed by the server.");
