@@ -1,4 +1,6 @@
 import { manilaDate } from "../src/basics/dates";
+import type { BillingIntent } from "../src/field-protocol/billing-context";
+import type { BillingPatch } from "../src/field-protocol/billing-draft";
 import { createPreviewWorkspace, owner, type PreviewWorkspace, type SampleReport } from "./field-workspace";
 
 /** The office's phone after a driver has sent these reports, with the owner signed in unless it is somebody else. */
@@ -24,16 +26,39 @@ export async function loseDecision({ runtime }: PreviewWorkspace) {
 }
 
 /** The signed-in member records what a customer paid, and the answer is lost. */
-export async function loseReceipt({ runtime, phone }: PreviewWorkspace) {
-  const { billing, billingDirectory, session } = runtime;
+export async function loseReceipt(workspace: PreviewWorkspace) {
+  const { billing, billingDirectory } = workspace.runtime;
   const [customer] = (await billingDirectory()).customers;
-  const intent = { kind: "record-customer-receipt", sourceId: customer!.id } as const;
-  const action = runtime.billingAction(session.getSnapshot()!, intent);
-  await action.open();
-  const date = manilaDate(phone.clock.now());
-  action.change({ date, method: "cash", note: "Counted", amount: "900", reference: "OR 1" });
-  action.change({ verified: true });
-  await action.review();
   billing.arm!("lost-reply");
+  const receipt = {
+    date: manilaDate(workspace.phone.clock.now()),
+    method: "cash",
+    note: "Counted",
+    amount: "900",
+    reference: "OR 1",
+  };
+  await bill(workspace, { kind: "record-customer-receipt", sourceId: customer!.id }, receipt).catch(() => {});
+}
+
+/** The owner, after so many deliveries that all were approved. */
+export async function openBilling(deliveries: number) {
+  const opened = await openMoneyOffice(Array.from({ length: deliveries }, () => ({ photos: 0 })));
+  const { review } = opened.runtime;
+  for (const row of review.getSnapshot().rows) {
+    await review.confirm(row, opened.lease, [], "Seen at the site");
+  }
+  return opened;
+}
+
+/** The signed-in member bills in one go what a test begins with. Gives the id that the book has it under. */
+export async function bill({ runtime }: PreviewWorkspace, intent: BillingIntent, entered: BillingPatch) {
+  const action = runtime.billingAction(runtime.session.getSnapshot()!, intent);
+  await action.open();
+  action.change(entered);
+  action.change("reviewed" in action.getSnapshot().draft! ? { reviewed: true } : { verified: true });
+  await action.review();
   await action.confirm(action.getSnapshot().confirmation!);
+  const { receipt, message } = action.getSnapshot();
+  if (!receipt) throw new Error(message);
+  return receipt.requestId;
 }

@@ -31,6 +31,8 @@ const connected = {
   billingHomeTitle: "Customer accounts",
   billingCustomerTitle: "Customer account",
   billingActionTitle: "Customer billing",
+  billingActionBody:
+    "Use explicit agreed rates and verified original payment records. Money transfers are not enabled.",
   billingEvidence:
     "This records verified evidence. Saving does not transfer money. Receivables, cash held by Drivers and personal reimbursements remain separate.",
   /** The date follows. */
@@ -86,6 +88,8 @@ const preview: FieldCopy = {
   billingHomeTitle: "Local sample accounts",
   billingCustomerTitle: "Local sample account",
   billingActionTitle: "Local sample billing",
+  billingActionBody:
+    "Use explicit agreed rates and verified original payment records. Live billing and money transfers are not enabled.",
   billingEvidence:
     "This records verified sample evidence. Saving does not transfer money. Receivables, cash held by Drivers and personal reimbursements remain separate.",
   cutover: "Established sample cutover: ",

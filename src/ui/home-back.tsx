@@ -22,6 +22,7 @@ export type HomeFlagKind = "busy" | "unsaved";
 export type BackStep = () => (() => void) | null | undefined;
 
 export const DISCARD_TITLE = "Discard this entry?";
+export const DISCARD_TEXT = "What you typed here is not saved.";
 export const BUSY_NOTICE = "Saving… please wait";
 
 /**
@@ -87,7 +88,7 @@ export function useHomeGuard(): (action: () => void) => void {
 }
 
 export function confirmDiscard(action: () => void): void {
-  dialogs.show(DISCARD_TITLE, "What you typed here is not saved.", [
+  dialogs.show(DISCARD_TITLE, DISCARD_TEXT, [
     { label: "Keep editing" },
     { label: "Discard", onPress: action, destructive: true },
   ]);

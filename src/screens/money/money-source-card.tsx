@@ -9,9 +9,8 @@ import type {
 } from "../../money-book/messages/money-source";
 import { formatPesos } from "../../money-book/money";
 import { AmountLine } from "../../ui/kit/money/amount-line";
-import { cashSourceLabels } from "../../ui/kit/money-words";
+import { cashSourceLabels, paymentMethodLabels } from "../../ui/kit/money-words";
 import { tripNo } from "../../ui/kit/trip-words";
-import { paymentMethodLabels } from "./request-presentation";
 import { SourceAmount, SourceCard, SourceLine, SourceNote } from "./source-card";
 
 /** What a driver received, holds, or is owed. */

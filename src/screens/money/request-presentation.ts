@@ -3,9 +3,9 @@ import {
   type OperationCommand,
   type OperationKind,
 } from "../../money-book/messages/operation-request";
-import type { CashAction, PaymentClaim, PaymentMethod } from "../../money-book/model/commands";
+import type { CashAction, PaymentClaim } from "../../money-book/model/commands";
 import { formatPesos, parsePesos } from "../../money-book/money";
-import { costCategoryLabels, coverageLabels } from "../../ui/kit/money-words";
+import { costCategoryLabels, coverageLabels, paymentMethodLabels } from "../../ui/kit/money-words";
 
 /** A request in words: what it is, what it says, and what it does. */
 export interface RequestPresentation {
@@ -46,10 +46,6 @@ const cashWords: Record<CashAction, string> = {
   handover: "Cash handover",
   expense: "Company-cash expense",
   count: "Cash count",
-};
-export const paymentMethodLabels: Readonly<Record<PaymentMethod, string>> = {
-  cash: "Cash",
-  bank_transfer: "Bank transfer",
 };
 
 const PRESENTATIONS: {

@@ -12,7 +12,9 @@ import { type } from "../../theme/tokens";
 
 export interface MoneyScreenProps extends MoneyStatusProps {
   title: string;
-  subtitle: string;
+  subtitle?: string | undefined;
+  /** In place of what preview builds say above all money. */
+  notice?: ReactNode;
   /** What a screen reader calls the work that is under way; without it, none is. */
   busy?: string | undefined;
   /** Above the status: the way back from a short visit. */
@@ -23,11 +25,12 @@ export interface MoneyScreenProps extends MoneyStatusProps {
 
 /** The frame of the screens on which the office works with the company's money. */
 export function MoneyScreen(props: MoneyScreenProps) {
-  const { title, subtitle, busy, back, children, isPreview = isSessionPreview, ...status } = props;
+  const { title, subtitle, notice, busy, back, children, isPreview = isSessionPreview, ...status } = props;
   const { moneyNotice } = fieldCopy(!isPreview);
   return (
     <DetailScreen title={title} subtitle={subtitle}>
-      {moneyNotice !== "" && <LocalNotice title="Local integration preview">{moneyNotice}</LocalNotice>}
+      {notice ??
+        (moneyNotice !== "" && <LocalNotice title="Local integration preview">{moneyNotice}</LocalNotice>)}
       {back}
       <MoneyStatus {...status} />
       {busy !== undefined && <ActivityIndicator accessibilityLabel={busy} />}

@@ -1,0 +1,144 @@
+import { useState } from "react";
+import { Keyboard, Text } from "react-native";
+import { json } from "../../../field-protocol/checks";
+import type { BillingIntent } from "../../../field-protocol/billing-context";
+import { emptyBillingDraft, type BillingDraft } from "../../../field-protocol/billing-draft";
+import type { BillingActionSnapshot, FieldBillingAction } from "../../../field/office/billing-action";
+import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import type { RetainedScope } from "../../../requests/retained-journal";
+import { isSessionPreview } from "../../../session/settings";
+import { fieldCopy } from "../../../session/wording";
+import { LocalNotice } from "../../../ui/frames/local-notice";
+import { officeStyles } from "../../../ui/frames/office-styles";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { DISCARD_TEXT, DISCARD_TITLE, useHomeFlag } from "../../../ui/home-back";
+import { ExpenseChoices, type ChoiceRequest } from "../../../ui/kit/expense-choices";
+import { MoneyScreen } from "../../../ui/kit/money/money-screen";
+import { useScheme } from "../../../ui/theme/scheme";
+import { useForegroundController } from "../../../ui/use-foreground-controller";
+import { useLeaveGuard } from "../../../ui/use-leave-guard";
+import { useOwned } from "../../../ui/use-owned";
+import { useSnapshotPart } from "../../../ui/use-snapshot";
+import { BillingForms } from "./billing-forms";
+import { BillingPreview } from "./billing-preview";
+import { BillingRecovery } from "./billing-recovery";
+import { BillingSource } from "./billing-source";
+import { billingLabels } from "./billing-words";
+
+export interface BillingActionScreenProps {
+  runtime: FieldRuntime;
+  /** Whose action it is. */
+  scope: RetainedScope;
+  intent: BillingIntent;
+  onBack(): void;
+  /** Leaves for the request about trips' costs or drivers' money that must be settled first. */
+  operationRecovery(): void;
+}
+
+/** One change of what a customer owes or has paid: entered, confirmed with what it changes, and sent once. */
+export function BillingActionScreen(props: BillingActionScreenProps) {
+  const { runtime, scope, intent, onBack, operationRecovery } = props;
+  useScheme();
+  const controller = useOwned(() => runtime.billingAction(scope, intent));
+  // Only what changes with a step: each field draws its own entry.
+  const phase = useSnapshotPart(controller, (snapshot) => snapshot.phase);
+  const message = useSnapshotPart(controller, (snapshot) => snapshot.message);
+  const context = useSnapshotPart(controller, (snapshot) => snapshot.context);
+  const confirmation = useSnapshotPart(controller, (snapshot) => snapshot.confirmation);
+  const hasEntries = useSnapshotPart(controller, ({ draft }) => draft !== null && isEntered(draft));
+  const [choice, setChoice] = useState<{ snapshot: BillingActionSnapshot; request: ChoiceRequest }>();
+  // A list is about the records and entries that it was opened on.
+  const isChoosing = useSnapshotPart(controller, (snapshot) => snapshot === choice?.snapshot);
+  const busy = phase === "loading" || phase === "reviewing" || phase === "saving";
+
+  useForegroundController(controller, {
+    read: () => void controller.open(),
+    onChange: () => setChoice(undefined),
+  });
+  useHomeFlag("busy", busy);
+  useHomeFlag("unsaved", phase === "editing" || phase === "confirmation" || phase === "reviewing");
+  const leave = useLeaveGuard({
+    unsaved: hasEntries,
+    title: DISCARD_TITLE,
+    text: DISCARD_TEXT,
+    leaveLabel: "Discard",
+    busy,
+    busyText: "Wait for the current billing check or save to finish.",
+  });
+  if (phase === "recovery") {
+    return <BillingRecovery controller={controller.recovery} onBack={controller.leaveRecovery} />;
+  }
+
+  const { billingActionTitle, billingActionBody } = fieldCopy(!isSessionPreview);
+  const { draft, receipt, pendingProtocol } = controller.getSnapshot();
+  function review() {
+    Keyboard.dismiss();
+    void controller.review();
+  }
+  return (
+    <MoneyScreen
+      title={billingLabels[intent.kind]}
+      subtitle={context?.customer?.label ?? context?.driver?.label}
+      notice={<LocalNotice title={billingActionTitle}>{billingActionBody}</LocalNotice>}
+      back={
+        <ReceiptAction disabled={busy} onPress={() => leave(onBack)}>
+          Back to customer billing
+        </ReceiptAction>
+      }
+      phase={phase}
+      message={message}
+      isAlert={phase === "error" || phase === "pending"}
+      isQuiet={phase === "editing" || phase === "completed"}
+      busy={busy ? "Checking current billing action" : undefined}
+    >
+      {phase === "editing" && context && draft && (
+        <>
+          <BillingSource context={context} />
+          <BillingForms
+            {...{ controller, context, draft, review }}
+            choose={(request) => setChoice({ snapshot: controller.getSnapshot(), request })}
+          />
+        </>
+      )}
+      {phase === "confirmation" && confirmation && (
+        <Confirmation controller={controller} confirmation={confirmation} />
+      )}
+      {phase === "completed" && receipt && (
+        <Text selectable style={officeStyles.body}>{`Confirmed original: ${receipt.requestId}`}</Text>
+      )}
+      {phase === "pending" && (
+        <ReceiptAction
+          primary
+          onPress={() => (pendingProtocol === "operation" ? operationRecovery() : controller.openRecovery())}
+        >
+          Recover retained original
+        </ReceiptAction>
+      )}
+      {(phase === "idle" || phase === "locked" || phase === "error" || phase === "completed") && (
+        <ReceiptAction onPress={() => void controller.open()}>Read current billing source</ReceiptAction>
+      )}
+      {choice && isChoosing && phase === "editing" && (
+        <ExpenseChoices choice={choice.request} close={() => setChoice(undefined)} />
+      )}
+    </MoneyScreen>
+  );
+}
+
+const isEntered = (draft: BillingDraft) => json(draft) !== json(emptyBillingDraft(draft.kind));
+
+interface ConfirmationProps {
+  controller: FieldBillingAction;
+  confirmation: NonNullable<BillingActionSnapshot["confirmation"]>;
+}
+
+function Confirmation({ controller, confirmation }: ConfirmationProps) {
+  return (
+    <>
+      <BillingPreview value={confirmation.preview} />
+      <ReceiptAction primary onPress={() => void controller.confirm(confirmation)}>
+        Confirm billing action
+      </ReceiptAction>
+      <ReceiptAction onPress={controller.backToEdit}>Edit billing details</ReceiptAction>
+    </>
+  );
+}

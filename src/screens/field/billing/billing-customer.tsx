@@ -1,0 +1,187 @@
+import { Text, View } from "react-native";
+import { ActivityIndicator } from "react-native-paper";
+import type { BillingContext, BillingIntent } from "../../../field-protocol/billing-context";
+import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import { PendingFieldFinancialRequest } from "../../../field/services/billing-service";
+import { formatPesos } from "../../../money-book/money";
+import type {
+  CustomerSettlement,
+  SettledCharge,
+  SettledFund,
+} from "../../../money-book/views/customer-settlement";
+import type { CompanySessionLease } from "../../../session/company-session";
+import { isSessionPreview } from "../../../session/settings";
+import { fieldCopy } from "../../../session/wording";
+import { DetailScreen } from "../../../ui/frames/detail-screen";
+import { LocalNotice } from "../../../ui/frames/local-notice";
+import { officeStyles } from "../../../ui/frames/office-styles";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { MoneyFigure } from "../../../ui/kit/money-figure";
+import { AmountLine } from "../../../ui/kit/money/amount-line";
+import { FormError } from "../../../ui/kit/money/form-error";
+import { tripNo } from "../../../ui/kit/trip-words";
+import { useScheme } from "../../../ui/theme/scheme";
+import { useLeaseRead } from "../../../ui/use-lease-read";
+import { SourceCard } from "../../money/source-card";
+import type { PendingProtocol } from "./billing-home";
+
+export interface BillingCustomerProps {
+  runtime: FieldRuntime;
+  lease: CompanySessionLease;
+  /** Of a customer who is active. */
+  id: string;
+  action(intent: BillingIntent): void;
+  statement(): void;
+  recover(protocol: PendingProtocol): void;
+  back(): void;
+}
+
+type AccountRead =
+  | { kind: "ready"; context: BillingContext }
+  /** A request of the member's own is open: it may change every amount here. */
+  | { kind: "pending"; protocol: PendingProtocol };
+
+/** What one customer owes and has paid, and all that can be done about it. */
+export function BillingCustomer(props: BillingCustomerProps) {
+  const { runtime, lease, id, action, statement, recover, back } = props;
+  useScheme();
+  const answer = useLeaseRead<AccountRead>(runtime, async () => {
+    try {
+      const context = await runtime.billingContext({ kind: "allocate-receipt", sourceId: id });
+      return { kind: "ready", context };
+    } catch (failure) {
+      if (!(failure instanceof PendingFieldFinancialRequest)) throw failure;
+      return { kind: "pending", protocol: failure.protocol };
+    }
+  });
+  const context = answer?.kind === "ready" ? answer.context : undefined;
+  const isRefused = answer?.kind === "pending" || answer?.kind === "error";
+  const isOwner = lease.role === "owner";
+  return (
+    <DetailScreen
+      title={context?.customer?.label ?? "Customer account"}
+      subtitle="Original receipts, receivables and credits"
+      rows={
+        context?.settlement
+          ? recordsOf(context.settlement, context.references, isOwner ? action : undefined)
+          : []
+      }
+    >
+      <LocalNotice title={fieldCopy(!isSessionPreview).billingCustomerTitle}>
+        Only verified records belong here. A receipt, application, write-off and refund are different events;
+        none transfers money from this app.
+      </LocalNotice>
+      <ReceiptAction onPress={back}>Back to customer billing</ReceiptAction>
+      <ReceiptAction primary onPress={statement}>
+        Customer statement and history
+      </ReceiptAction>
+      <FormError>
+        {isRefused
+          ? "Current account actions are unavailable. Recover retained work or reopen current records."
+          : ""}
+      </FormError>
+      {answer?.kind === "pending" && (
+        <ReceiptAction onPress={() => recover(answer.protocol)}>Recover pending original</ReceiptAction>
+      )}
+      {answer?.kind === "loading" && (
+        <ActivityIndicator accessibilityLabel="Reading current customer account" />
+      )}
+      {context?.settlement && (
+        <>
+          <Balance settlement={context.settlement} />
+          <ReceiptAction onPress={() => action({ kind: "record-customer-receipt", sourceId: id })}>
+            Record verified office receipt
+          </ReceiptAction>
+          <ReceiptAction onPress={() => action({ kind: "allocate-receipt", sourceId: id })}>
+            Apply existing receipt
+          </ReceiptAction>
+          {isOwner && (
+            <ReceiptAction
+              onPress={() => action({ kind: "record-opening", target: "customer", sourceId: id })}
+            >
+              Review original opening balances
+            </ReceiptAction>
+          )}
+        </>
+      )}
+    </DetailScreen>
+  );
+}
+
+function Balance({ settlement }: { settlement: CustomerSettlement }) {
+  const { outstanding, cashAvailable, creditAvailable } = settlement;
+  useScheme();
+  return (
+    <View style={officeStyles.card}>
+      <Text style={officeStyles.body}>{"Outstanding: "}</Text>
+      <MoneyFigure size={28}>{formatPesos(outstanding)}</MoneyFigure>
+      <AmountLine label="Cash-origin funds available: ">{formatPesos(cashAvailable)}</AmountLine>
+      <AmountLine label="Noncash credit available: ">{formatPesos(creditAvailable)}</AmountLine>
+    </View>
+  );
+}
+
+/** The records of the account, which gathers them for years, each with what an owner can do about it. */
+function recordsOf(
+  { receipts, charges, writeOffs }: CustomerSettlement,
+  references: BillingContext["references"],
+  act: ((intent: BillingIntent) => void) | undefined,
+) {
+  return [
+    ...receipts.map((receipt) => (
+      <ReceiptCard
+        key={receipt.id}
+        receipt={receipt}
+        reference={references[receipt.id] ?? receipt.id}
+        act={act}
+      />
+    )),
+    ...charges.map((charge) => <ChargeCard key={charge.id} charge={charge} act={act} />),
+    ...(act ? writeOffs : [])
+      .filter(({ activeCentavos }) => activeCentavos > 0)
+      .map(({ id, reference, activeCentavos }) => (
+        <ReceiptAction key={id} onPress={() => act?.({ kind: "reverse-writeoff", sourceId: id })}>
+          {`Reverse write-off · ${reference} · ${formatPesos(activeCentavos)}`}
+        </ReceiptAction>
+      )),
+  ];
+}
+
+interface RecordCardProps {
+  /** For the owner alone. */
+  act: ((intent: BillingIntent) => void) | undefined;
+}
+
+function ReceiptCard({
+  receipt,
+  reference,
+  act,
+}: RecordCardProps & { receipt: SettledFund; reference: string }) {
+  const { id, method, opening, unapplied } = receipt;
+  const isCredit = method === "noncash";
+  const kind = isCredit ? "Noncash credit" : opening ? "Historical cash deposit" : "Verified receipt";
+  return (
+    <SourceCard title={reference}>
+      <AmountLine label={`${kind} · Available `}>{formatPesos(unapplied)}</AmountLine>
+      {act && !isCredit && (
+        <ReceiptAction onPress={() => act({ kind: "record-refund", sourceId: id })}>
+          {`Record refund · ${reference}`}
+        </ReceiptAction>
+      )}
+    </SourceCard>
+  );
+}
+
+function ChargeCard({ charge, act }: RecordCardProps & { charge: SettledCharge }) {
+  const { id, opening, tripId, due } = charge;
+  const name = opening ? "Opening balance" : `Trip ${tripNo(tripId)}`;
+  return (
+    <SourceCard title={`${name} · Due ${formatPesos(due)}`}>
+      {act && (
+        <ReceiptAction onPress={() => act({ kind: "record-writeoff", sourceId: id })}>
+          {`Review write-off · ${name}`}
+        </ReceiptAction>
+      )}
+    </SourceCard>
+  );
+}

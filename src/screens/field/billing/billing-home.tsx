@@ -1,0 +1,159 @@
+import { useState } from "react";
+import { Text, View } from "react-native";
+import { ActivityIndicator } from "react-native-paper";
+import type { BillingIntent } from "../../../field-protocol/billing-context";
+import type { BillingDirectory } from "../../../field-protocol/billing-reads";
+import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import type { CompanySessionLease } from "../../../session/company-session";
+import { isSessionPreview } from "../../../session/settings";
+import { fieldCopy } from "../../../session/wording";
+import { DetailScreen } from "../../../ui/frames/detail-screen";
+import { LocalNotice } from "../../../ui/frames/local-notice";
+import { officeStyles } from "../../../ui/frames/office-styles";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { pageStyles } from "../../../ui/frames/scrolling-page";
+import { FormError } from "../../../ui/kit/money/form-error";
+import { shortIds, tripNo } from "../../../ui/kit/trip-words";
+import { useScheme } from "../../../ui/theme/scheme";
+import { useLeaseRead } from "../../../ui/use-lease-read";
+import { SourceCard, SourceNote } from "../../money/source-card";
+
+/** The journal that holds a request whose outcome is open. */
+export type PendingProtocol = "operation" | "billing";
+
+export interface BillingHomeProps {
+  runtime: FieldRuntime;
+  lease: CompanySessionLease;
+  customer(id: string): void;
+  customerHistory(id: string): void;
+  action(intent: BillingIntent): void;
+  /** Shows what a trip brought in, and what it cost. */
+  trip(id: string): void;
+  recover(protocol: PendingProtocol): void;
+  back(): void;
+}
+
+/** Whom and what the company can bill. */
+export function BillingHome(props: BillingHomeProps) {
+  const { runtime, lease, customer, customerHistory, action, recover, back } = props;
+  useScheme();
+  const [reads, setReads] = useState(0);
+  const answer = useLeaseRead(
+    runtime,
+    async () => ({ kind: "ready" as const, directory: await runtime.billingDirectory() }),
+    reads,
+  );
+  const directory = answer?.kind === "ready" ? answer.directory : undefined;
+  const isOwner = lease.role === "owner";
+  const { arm } = runtime.billing;
+
+  const rows = directory && [
+    ...directory.customers.map(({ id, label, active }) =>
+      active ? (
+        <ReceiptAction key={id} onPress={() => customer(id)}>
+          {`Customer account · ${label}`}
+        </ReceiptAction>
+      ) : (
+        <View key={id} style={officeStyles.card}>
+          <Text style={officeStyles.body}>
+            Archived customer · History remains available. Reactivate in company setup before new work.
+          </Text>
+          <ReceiptAction onPress={() => customerHistory(id)}>{`Customer history · ${label}`}</ReceiptAction>
+        </View>
+      ),
+    ),
+    ...directory.trips.map((trip) => (
+      <TripCard key={trip.id} trip={trip} isOwner={isOwner} action={action} open={props.trip} />
+    )),
+  ];
+  const below = (
+    <View key="below" style={pageStyles.column}>
+      {isOwner &&
+        directory?.drivers.map(({ id, label }) => (
+          <ReceiptAction
+            key={id}
+            onPress={() => action({ kind: "record-opening", target: "driver", sourceId: id })}
+          >
+            {`Opening custody · ${label}`}
+          </ReceiptAction>
+        ))}
+      <ReceiptAction onPress={() => setReads(reads + 1)}>Refresh billing records</ReceiptAction>
+      <ReceiptAction onPress={() => recover("billing")}>Recover original billing request</ReceiptAction>
+      <ReceiptAction onPress={() => recover("operation")}>
+        Recover original expense or cash request
+      </ReceiptAction>
+      {arm && (
+        <>
+          <ReceiptAction onPress={() => arm("before-post")}>
+            Interrupt next billing save before posting
+          </ReceiptAction>
+          <ReceiptAction onPress={() => arm("lost-reply")}>Simulate missing billing reply</ReceiptAction>
+          <ReceiptAction onPress={() => arm(null)}>Use normal billing response</ReceiptAction>
+        </>
+      )}
+    </View>
+  );
+  const pending = directory?.pending;
+  return (
+    <DetailScreen
+      title="Customer billing"
+      subtitle="Charges, payments and balances"
+      rows={[...(rows ?? []), below]}
+    >
+      <LocalNotice title={fieldCopy(!isSessionPreview).billingHomeTitle}>
+        Price delivered trips, record customer payments, and apply cash a Driver already collected instead of
+        entering it twice.
+      </LocalNotice>
+      <ReceiptAction onPress={back}>Back to Money</ReceiptAction>
+      <FormError>
+        {answer?.kind === "error"
+          ? "Current billing records could not be read. Reopen the account or refresh."
+          : ""}
+      </FormError>
+      {answer?.kind === "loading" && (
+        <ActivityIndicator accessibilityLabel="Reading current customer billing" />
+      )}
+      {pending && (
+        <>
+          <FormError>An original financial request needs recovery before new financial work.</FormError>
+          <ReceiptAction primary onPress={() => recover(pending)}>
+            Recover pending original
+          </ReceiptAction>
+        </>
+      )}
+    </DetailScreen>
+  );
+}
+
+interface TripCardProps {
+  trip: BillingDirectory["trips"][number];
+  isOwner: boolean;
+  action(intent: BillingIntent): void;
+  open(id: string): void;
+}
+
+function TripCard({ trip, isOwner, action, open }: TripCardProps) {
+  const { id, label, chargeId, billable } = trip;
+  const number = tripNo(id);
+  return (
+    <SourceCard title={shortIds(label)}>
+      <Text style={officeStyles.body}>
+        {chargeId === null ? "Delivered · Not charged yet." : "Charged. Use a correction to change it."}
+      </Text>
+      {!billable && (
+        <SourceNote>Archived customer · Recorded margin and history remain available.</SourceNote>
+      )}
+      {billable && chargeId === null && (
+        <ReceiptAction primary onPress={() => action({ kind: "record-charges", sourceId: id })}>
+          {`Record charges · Trip ${number}`}
+        </ReceiptAction>
+      )}
+      {billable && chargeId !== null && isOwner && (
+        <ReceiptAction onPress={() => action({ kind: "correct-charges", sourceId: chargeId })}>
+          {`Correct charges · Trip ${number}`}
+        </ReceiptAction>
+      )}
+      <ReceiptAction onPress={() => open(id)}>{`Margin · Trip ${number}`}</ReceiptAction>
+    </SourceCard>
+  );
+}

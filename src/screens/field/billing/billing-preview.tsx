@@ -1,0 +1,51 @@
+import { Text, View } from "react-native";
+import type { BillingPreview as Preview } from "../../../field-protocol/billing-reads";
+import { formatPesos } from "../../../money-book/money";
+import { isSessionPreview } from "../../../session/settings";
+import { fieldCopy } from "../../../session/wording";
+import { officeStyles } from "../../../ui/frames/office-styles";
+import { AmountLine } from "../../../ui/kit/money/amount-line";
+import { useRoles } from "../../../ui/theme/scheme";
+import { type } from "../../../ui/theme/tokens";
+import { SourceCard } from "../../money/source-card";
+import { BillingRequestSummary } from "./billing-request-summary";
+import { balanceLabels } from "./billing-words";
+
+/** What the user is about to send, and each balance that it changes. */
+export function BillingPreview({ value }: { value: Preview }) {
+  const { ink } = useRoles();
+  const before: Balances = value.before;
+  const after: Balances = value.after;
+  const changed = Object.keys(after).filter((name) => after[name] !== before[name]);
+  return (
+    <>
+      <BillingRequestSummary bytes={value.bytes} />
+      <SourceCard title={`Balance changes · ${value.label}`}>
+        {changed.map((name) => (
+          <View key={name}>
+            <Text role="heading" style={[type.bodyStrong, { color: ink }]}>
+              {labelOf(name)}
+            </Text>
+            <AmountLine label="Before: ">{balanceOf(name, before[name])}</AmountLine>
+            <AmountLine label="After: ">{balanceOf(name, after[name])}</AmountLine>
+          </View>
+        ))}
+        {changed.length === 0 && (
+          <Text style={officeStyles.body}>This record does not change the tracked balances.</Text>
+        )}
+      </SourceCard>
+      <Text style={officeStyles.body}>{fieldCopy(!isSessionPreview).billingEvidence}</Text>
+    </>
+  );
+}
+
+/** A server that is newer than this phone may tell of balances that it doesn't know, and leave out others. */
+type Balances = Readonly<Record<string, number | null | undefined>>;
+
+const labelOf = (name: string) =>
+  Object.hasOwn(balanceLabels, name) ? balanceLabels[name as keyof typeof balanceLabels] : name;
+
+function balanceOf(name: string, value: Balances[string]): string {
+  if (typeof value !== "number") return "Unavailable";
+  return name === "unresolvedCounts" || name === "unverifiedExpenses" ? `${value}` : formatPesos(value);
+}

@@ -1,0 +1,38 @@
+import { Text } from "react-native";
+import { parseFinancialRequest } from "../../../money-book/messages/financial-request";
+import { useRoles } from "../../../ui/theme/scheme";
+import { type } from "../../../ui/theme/tokens";
+import { SourceCard } from "../../money/source-card";
+import { billingFieldLabels, billingLabels } from "./billing-words";
+
+/** The very request that is or was sent, in its own words. */
+export function BillingRequestSummary({ bytes }: { bytes: string }) {
+  const { command } = parseFinancialRequest(JSON.parse(bytes));
+  const fields = Object.entries(command).filter(([name]) => Object.hasOwn(billingFieldLabels, name));
+  return (
+    <SourceCard title={billingLabels[command.kind]}>
+      <RequestLine label="Original request: ">{command.requestId}</RequestLine>
+      {fields.map(([name, value]) => (
+        <RequestLine key={name} label={`${billingFieldLabels[name]}: `}>
+          {value as string}
+        </RequestLine>
+      ))}
+      {"rates" in command &&
+        command.rates.map(({ sourceLineId, ratePesos }) => (
+          <RequestLine key={sourceLineId} label={`Material line ${sourceLineId} · agreed rate PHP `}>
+            {ratePesos}
+          </RequestLine>
+        ))}
+    </SourceCard>
+  );
+}
+
+function RequestLine({ label, children }: { label: string; children: string }) {
+  const { ink, muted } = useRoles();
+  return (
+    <Text selectable style={[type.body, { color: muted }]}>
+      {label}
+      <Text style={[type.bodyStrong, { color: ink }]}>{children}</Text>
+    </Text>
+  );
+}

@@ -1,0 +1,44 @@
+import { Text } from "react-native";
+import type { BillingContext } from "../../../field-protocol/billing-context";
+import { formatPesos } from "../../../money-book/money";
+import { isSessionPreview } from "../../../session/settings";
+import { fieldCopy } from "../../../session/wording";
+import { quantityLabel } from "../../../trips/quantity-label";
+import { officeStyles } from "../../../ui/frames/office-styles";
+import { AmountLine } from "../../../ui/kit/money/amount-line";
+import { useScheme } from "../../../ui/theme/scheme";
+import { SourceCard, SourceLine } from "../../money/source-card";
+
+/** What the company's records say of that which is being billed. */
+export function BillingSource({ context }: { context: BillingContext }) {
+  useScheme();
+  const { intent, source, charge, receipt, references, reversal, cutoverDate } = context;
+  const { cutover, noCutover } = fieldCopy(!isSessionPreview);
+  return (
+    <>
+      {source && (
+        <SourceCard title={`Confirmed delivery · ${source.id}`}>
+          {source.lines.map(({ id, label, quantityMilli, unit }) => (
+            <SourceLine key={id}>{`${label} · Actual ${quantityLabel(quantityMilli)} ${unit}`}</SourceLine>
+          ))}
+        </SourceCard>
+      )}
+      {charge?.current && (
+        <AmountLine label="Current recorded charge: ">
+          {formatPesos(charge.current.amounts.totalCentavos)}
+        </AmountLine>
+      )}
+      {receipt && (
+        <AmountLine label={`Selected receipt: ${references[receipt.id]} · Available `}>
+          {formatPesos(receipt.unapplied)}
+        </AmountLine>
+      )}
+      {reversal && (
+        <AmountLine label="Original active write-off: ">{formatPesos(reversal.activeCentavos)}</AmountLine>
+      )}
+      {intent.kind === "record-opening" && (
+        <Text style={officeStyles.body}>{cutoverDate === null ? noCutover : cutover + cutoverDate}</Text>
+      )}
+    </>
+  );
+}

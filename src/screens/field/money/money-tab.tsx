@@ -1,0 +1,161 @@
+import { useState } from "react";
+import { StyleSheet, Text, View } from "react-native";
+import { formatPesos } from "../../../money-book/money";
+import { LiveText } from "../../../ui/frames/live-text";
+import { officeStyles } from "../../../ui/frames/office-styles";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { SegmentedChoice } from "../../../ui/frames/segmented-choice";
+import { Ledger, LedgerRow } from "../../../ui/kit/ledger";
+import { MoneyFigure } from "../../../ui/kit/money-figure";
+import { optionsOf } from "../../../ui/kit/options";
+import { SectionLabel } from "../../../ui/kit/section-label";
+import { useRoles, useScheme } from "../../../ui/theme/scheme";
+import { space, type } from "../../../ui/theme/tokens";
+import {
+  moneyPosition,
+  useFieldMoney,
+  type CompanyMoney,
+  type FieldMoneyState,
+} from "../office/company-money";
+import type { MoneyOpeners, MoneyTabProps } from "../office/office-screens";
+import { balanceLedger, counted, type LedgerSide } from "./balance-ledger";
+
+/** Who owes the company, what drivers hold of its cash, and the way to the screens that change either. */
+export function MoneyTab({ verify, ...tab }: MoneyTabProps) {
+  useScheme();
+  if (!verify) return <CompanyBalances {...tab} />;
+  return (
+    <View style={officeStyles.card}>
+      <Text role="heading" style={officeStyles.section}>
+        Money needs your authenticator
+      </Text>
+      <Text style={officeStyles.body}>
+        Enter your authenticator code once to see balances, billing and money records. Trips and reviews stay
+        open without it.
+      </Text>
+      <VerifyButton disabled={tab.busy} onPress={verify} />
+    </View>
+  );
+}
+
+function CompanyBalances({ runtime, busy, reverify, open }: Omit<MoneyTabProps, "verify">) {
+  const money = useFieldMoney(runtime);
+  const [side, setSide] = useState<LedgerSide>("customers");
+  const isPending = money?.kind === "pending";
+  const screens = <MoneyScreenButtons isPending={isPending} busy={busy} open={open} />;
+  if (money?.kind === "ready") {
+    return (
+      <>
+        <SegmentedChoice
+          label="Whose balances"
+          options={SIDES}
+          value={side}
+          onChange={(chosen) => setSide(chosen)}
+          disabled={busy}
+        />
+        <Balances money={money} side={side} />
+        <SectionLabel>Money screens</SectionLabel>
+        {screens}
+      </>
+    );
+  }
+  return (
+    <>
+      <View style={officeStyles.card}>
+        <LiveText style={officeStyles.body}>{WITHOUT_BALANCES[money?.kind ?? "loading"]}</LiveText>
+      </View>
+      {money?.kind === "step_up" && reverify ? <VerifyButton disabled={busy} onPress={reverify} /> : screens}
+    </>
+  );
+}
+
+const SIDES = optionsOf<LedgerSide>({ customers: "Customers", drivers: "Drivers" });
+
+const UNREADABLE = "Balances could not be read. Nothing old or partial is shown. Try again in a moment.";
+const WITHOUT_BALANCES: Readonly<Record<Exclude<FieldMoneyState["kind"], "ready">, string>> = {
+  loading: "Reading balances…",
+  offline: "Offline. Balances show again when the connection returns.",
+  pending: "A money save is not confirmed yet. Balances stay hidden until you check it.",
+  step_up: "Money needs your authenticator code again.",
+  error: UNREADABLE,
+  signin: UNREADABLE,
+  driver: UNREADABLE,
+};
+
+const NOBODY: Readonly<Record<LedgerSide, string>> = {
+  customers:
+    "No customer owes anything right now. Balances appear after delivered trips are charged in Customer billing.",
+  drivers: "No driver holds company cash right now. Cash appears here when a Driver reports a collection.",
+};
+
+function Balances({ money, side }: { money: CompanyMoney; side: LedgerSide }) {
+  const { ink } = useRoles();
+  const lines = balanceLedger(money.followUp.rows, side);
+  const { owed, cash, unbilled } = moneyPosition(money);
+  const isOfCustomers = side === "customers";
+  return (
+    <>
+      {lines.length > 0 ? (
+        <>
+          <Ledger>
+            {lines.map(({ id, ...line }) => (
+              <LedgerRow key={id} {...line} />
+            ))}
+          </Ledger>
+          <View style={[officeStyles.between, styles.total]}>
+            <Text style={[type.bodyStrong, { color: ink }]}>
+              {isOfCustomers ? "Total owed" : "Total cash with drivers"}
+            </Text>
+            <MoneyFigure size={22} style={styles.sum}>
+              {formatPesos(isOfCustomers ? owed : cash)}
+            </MoneyFigure>
+          </View>
+        </>
+      ) : (
+        <View style={officeStyles.card}>
+          <Text style={officeStyles.body}>{NOBODY[side]}</Text>
+        </View>
+      )}
+      {unbilled > 0 && (
+        <Text style={officeStyles.body}>{`${counted(unbilled, "delivered trip")} not billed yet.`}</Text>
+      )}
+    </>
+  );
+}
+
+interface MoneyScreenButtonsProps {
+  /** What was sent comes before anything new. */
+  isPending: boolean;
+  busy: boolean;
+  open: MoneyOpeners;
+}
+
+function MoneyScreenButtons({ isPending, busy, open }: MoneyScreenButtonsProps) {
+  return (
+    <>
+      {isPending && (
+        <ReceiptAction primary disabled={busy} onPress={open.recovery}>
+          Check an unconfirmed money save
+        </ReceiptAction>
+      )}
+      <ReceiptAction primary={!isPending} disabled={busy} onPress={open.billing}>
+        Customer billing
+      </ReceiptAction>
+      <ReceiptAction disabled={busy} onPress={open.history}>
+        Money records
+      </ReceiptAction>
+    </>
+  );
+}
+
+const VerifyButton = (press: { disabled: boolean; onPress(): void }) => (
+  <ReceiptAction primary {...press}>
+    Verify authenticator to see money
+  </ReceiptAction>
+);
+
+// In line with the amounts above it, within their frame.
+const styles = StyleSheet.create({
+  total: { paddingHorizontal: space.lg + 1 },
+  sum: { marginLeft: "auto" },
+});
