@@ -1,6 +1,6 @@
 import { router } from "expo-router";
 import { useState, type ComponentType, type ReactElement, type ReactNode } from "react";
-import { StyleSheet, Text, View } from "react-native";
+import { ScrollView, StyleSheet, Text, View } from "react-native";
 import { fieldRuntimeOwner } from "../../../field/runtime/app-field-runtime";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { Action } from "../../../ui/frames/action";
@@ -8,7 +8,7 @@ import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { pageStyles } from "../../../ui/frames/scrolling-page";
 import { TextField } from "../../../ui/frames/text-field";
-import { FilterChips, type FilterOption } from "../../../ui/kit/filter-chips";
+import { FilterChips, type FilterChipsProps, type FilterOption } from "../../../ui/kit/filter-chips";
 import { Stamp } from "../../../ui/kit/stamp";
 import { tripNo, tripState, tripWord } from "../../../ui/kit/trip-words";
 import { officeGroupLabel, WORK_GROUPS } from "../../../ui/kit/work-dates";
@@ -74,7 +74,7 @@ export function FieldCompanyTrips({ runtime, onPlan, Frame = InPlace }: FieldCom
         value={filter.query}
         onChangeText={(query) => setFilter({ ...filter, query })}
       />
-      <FilterChips
+      <Filters
         options={[
           chip("all", "All trips", total),
           ...TRIP_STATES.filter((state) => states[state] > 0 || state === filter.state).map((state) =>
@@ -84,7 +84,7 @@ export function FieldCompanyTrips({ runtime, onPlan, Frame = InPlace }: FieldCom
         value={filter.state}
         onChange={(state) => setFilter({ ...filter, state })}
       />
-      <FilterChips
+      <Filters
         options={[
           chip("all", "All dates", total),
           ...WORK_GROUPS.filter((group) => groups[group] > 0 || group === filter.group).map((group) =>
@@ -117,6 +117,13 @@ const chip = <Value extends string>(value: Value, label: string, count: number):
   label: `${label}  ${count}`,
   accessibilityLabel: `Company ${label} ${count}`,
 });
+
+/** In one line, which moves sideways: what a search has found is to be seen above the keyboard. */
+const Filters = <Value extends string>(chips: FilterChipsProps<Value>) => (
+  <ScrollView horizontal showsHorizontalScrollIndicator={false} keyboardShouldPersistTaps="handled">
+    <FilterChips {...chips} />
+  </ScrollView>
+);
 
 const Title = ({ children }: { children: string }) => (
   <Text role="heading" style={officeStyles.section}>
