@@ -228,8 +228,9 @@ const UNTOUCHED = {
   cancellationReason: null,
 };
 
-function isOpen(trip: Trip): boolean {
-  return trip.state === "draft" || trip.state === "assigned";
+/** Nothing was reported of it yet: its plan can still change. */
+export function isOpen({ state }: Trip): boolean {
+  return state === "draft" || state === "assigned";
 }
 
 function actualQuantities(trip: Trip, actual: ReportInput["actual"]): TripReport["actual"] {

@@ -1,4 +1,5 @@
 import { id } from "../../trips/checks";
+import { isOpen } from "../../trips/rules";
 import { ensure } from "../field-error";
 import { MAX_SCHEDULE_VERSION, scheduleOf, workDate } from "../work-dates";
 import { version } from "./checks";
@@ -19,8 +20,7 @@ export const scheduleTrip: DispatchRule<ScheduleTrip> = {
     childId: null,
   }),
   apply(plan, { tripId, expectedScheduleVersion, workDate: day }) {
-    const { state } = requireTrip(plan, tripId);
-    ensure(state === "draft" || state === "assigned", "conflict");
+    ensure(isOpen(requireTrip(plan, tripId)), "conflict");
     const current = scheduleOf(plan.schedules, tripId);
     ensure(current.version === expectedScheduleVersion && current.workDate !== day, "conflict");
     ensure(current.version < MAX_SCHEDULE_VERSION, "unavailable");

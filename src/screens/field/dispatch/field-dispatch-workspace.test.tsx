@@ -2,7 +2,9 @@ import { cleanup, fireEvent, screen, waitFor, within } from "@testing-library/re
 import userEvent from "@testing-library/user-event";
 import { Text } from "react-native";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { definition } from "../../../../test-support/dispatch";
 import { isEnabled, openTab, press } from "../../../../test-support/driver-screens";
+import { uuid } from "../../../../test-support/field";
 import {
   office,
   owner,
@@ -11,6 +13,7 @@ import {
   type PreviewWorkspace,
 } from "../../../../test-support/field-workspace";
 import { openOfficeWorkspace, type OfficeDay } from "../../../../test-support/office-screens";
+import type { SetupDefinition, SetupKind } from "../../../field-protocol/setup-records";
 import { emptyFieldState } from "../../../field-protocol/state";
 import { officeScreens } from "../office/office-screens";
 
@@ -102,21 +105,28 @@ test("a company with nothing yet is set up, and plans its first trip", async () 
   ]);
 });
 
+const setupRecord = (n: number, kind: SetupKind, details: Partial<SetupDefinition> = {}) => ({
+  ...definition({ kind, label: `New ${kind}`, ...details }),
+  id: uuid(n),
+});
+const NEW_SETUP = [
+  setupRecord(1, "customer"),
+  setupRecord(2, "site", { parentId: uuid(1) }),
+  setupRecord(3, "truck", { ownership: "owned" }),
+  setupRecord(4, "material", { unit: "m3" }),
+];
+/** Has a colleague add one record of each kind. */
+async function addSetup({ dispatchAs }: PreviewWorkspace) {
+  for (const { id: recordId, ...details } of NEW_SETUP) {
+    await dispatchAs(secondOwner, { kind: "save-setup", recordId, expectedVersion: 0, definition: details });
+  }
+}
+
 const pressBack = () => fireEvent.keyUp(document.body, { key: "Escape" });
 const asked = () => screen.findByRole("alertdialog", { name: "Discard this entry?" });
 
 test("entries outlast their preview, a colleague's change and the refresh after it", async () => {
-  const workspace = await openTrips();
-  for (const [recordId, kind, parentId, ownership, unit] of [
-    ["10000000-0000-4000-8000-000000000001", "customer", null, null, null],
-    ["10000000-0000-4000-8000-000000000002", "site", "10000000-0000-4000-8000-000000000001", null, null],
-    ["10000000-0000-4000-8000-000000000003", "truck", null, "owned", null],
-    ["10000000-0000-4000-8000-000000000004", "material", null, null, "m3"],
-  ] as const) {
-    const definition = { kind, label: `New ${kind}`, status: "active", parentId, ownership, unit } as const;
-    await workspace.dispatchAs(secondOwner, { kind: "save-setup", recordId, expectedVersion: 0, definition });
-  }
-  await press("Refresh setup and dispatch");
+  const workspace = await openTrips({ before: addSetup });
   await press("Create draft trip");
   await press("Trip customer · New customer");
   await press("Trip site · New site");
@@ -137,27 +147,48 @@ test("entries outlast their preview, a colleague's change and the refresh after 
 
   await press("Review draft trip");
   await screen.findByText("Review setup or dispatch save");
+  const { id: recordId, label, ...truck } = NEW_SETUP[2]!;
   await workspace.dispatchAs(secondOwner, {
     kind: "save-setup",
-    recordId: "10000000-0000-4000-8000-000000000003",
+    recordId,
     expectedVersion: 1,
-    definition: {
-      kind: "truck",
-      label: "Old truck",
-      status: "active",
-      parentId: null,
-      ownership: "owned",
-      unit: null,
-    },
+    definition: { ...truck, label: `Old ${label}` },
   });
   await press("Confirm setup or dispatch save");
   await screen.findByText(/^Not saved. Company setup or trips changed/);
   await press("Refresh setup and dispatch");
-  await screen.findByRole("button", { name: "Trip truck · Old truck" });
+  await screen.findByRole("button", { name: "Trip truck · Old New truck" });
   expect(field("Line 1 planned quantity").value).toBe("8");
   await press("Review draft trip");
   await confirm();
   expect((await workspace.directory()).trips).toHaveLength(4);
+});
+
+test("a record is changed or archived, but not what others rely on", async () => {
+  await openTrips();
+  await press("Manage company setup");
+  expect(screen.getAllByText(/^Original sample snapshot · Read only/)).toHaveLength(4);
+  expect(screen.queryByRole("button", { name: /^Edit/ })).toBeNull();
+  cleanup();
+
+  const { directory } = await openTrips({ firstState: emptyFieldState, before: addSetup });
+  await press("Manage company setup");
+  await press("Edit material · New material");
+  screen.getByText("m3 · Unit stays fixed for this material.");
+  await press("Discard unsaved form");
+  await press("Manage company setup");
+  await press("Edit site · New site");
+  screen.getByText("New customer");
+  expect(screen.queryByRole("button", { name: /^Site customer/ })).toBeNull();
+  await press("Setup status · archived");
+  await press("Review setup save");
+  await confirm();
+  const { records } = await directory();
+  expect(records.find(({ id }) => id === uuid(2))).toMatchObject({
+    version: 2,
+    status: "archived",
+    parentId: uuid(1),
+  });
 });
 
 test("a change whose answer was lost is settled before anything else", async () => {

@@ -17,11 +17,11 @@ import { useCurrentStep } from "../../../ui/use-current-step";
 import { useLeaveGuard } from "../../../ui/use-leave-guard";
 import { useManilaToday } from "../../../ui/use-manila-today";
 import { useSettledSnapshot, useSnapshot } from "../../../ui/use-snapshot";
-import { RetainedOriginal } from "../office/retained-original";
 import { DispatchReview } from "./dispatch-review";
 import { HOME, isForm, type DispatchStart, type DispatchView } from "./dispatch-view";
 import { OpenForm } from "./open-form";
 import { OtherWork, otherWorkIn, type OtherWorkProps } from "./other-work";
+import { RetainedDispatch } from "./retained-dispatch";
 import { setupRows } from "./setup-list";
 import { TripListHead, tripRows } from "./trip-list";
 
@@ -118,26 +118,7 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
       <UpdateBanner />
       <LiveText>{busy ? "Checking with the company service…" : news}</LiveText>
       <StartsAtTop key={[view.kind, original?.requestId, preview?.fingerprint, news].join()} />
-      {original && (
-        <RetainedOriginal
-          title="Recover original setup or dispatch save"
-          requestId={original.requestId}
-          about={`Action: ${original.command.kind}`}
-          explanation="Check the saved result first. A new request must wait until this original is resolved."
-          busy={busy}
-          checkLabel="Check original dispatch result"
-          onCheck={whileCurrent(() => void dispatch.result(original, lease))}
-          retry={
-            notFound
-              ? {
-                  label: "Retry same dispatch original",
-                  onPress: whileCurrent(() => void dispatch.retry(original, lease)),
-                }
-              : undefined
-          }
-          onDiscard={refused ? whileCurrent(() => void dispatch.discard(original, lease)) : undefined}
-        />
-      )}
+      {original && <RetainedDispatch {...{ runtime, lease, original, notFound, refused, busy }} />}
       {preview && !original && (
         <DispatchReview
           preview={preview}

@@ -3,7 +3,7 @@ import { Text, View } from "react-native";
 import { MAX_SCHEDULE_VERSION, type ScheduleEntry } from "../../../field-protocol/work-dates";
 import type { DriverFacts } from "../../../money-book/model/snapshots";
 import { quantityLabel } from "../../../trips/quantity-label";
-import { LONGEST_REASON, remaining } from "../../../trips/rules";
+import { isOpen, LONGEST_REASON, remaining } from "../../../trips/rules";
 import type { Trip } from "../../../trips/trip";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
@@ -22,11 +22,10 @@ export interface TripDetailProps extends DispatchFormProps {
 /** One trip, and what the office can still change about it. */
 export function TripDetail(props: TripDetailProps) {
   const { trip, schedule, drivers, busy, onBack } = props;
-  const isOpen = trip.state === "draft" || trip.state === "assigned";
   return (
     <>
       <TripSummary trip={trip} drivers={drivers} schedule={schedule} />
-      {isOpen ? (
+      {isOpen(trip) ? (
         <>
           <WorkDateChange {...props} />
           <DriverChange {...props} />

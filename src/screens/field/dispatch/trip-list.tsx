@@ -3,6 +3,7 @@ import { Text, View } from "react-native";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
 import type { OfficeDirectory } from "../../../field/services/dispatch-service";
+import { isOpen } from "../../../trips/rules";
 import type { Trip } from "../../../trips/trip";
 import { LocalNotice } from "../../../ui/frames/local-notice";
 import { officeStyles } from "../../../ui/frames/office-styles";
@@ -64,7 +65,6 @@ export function tripRows(
 ): readonly ReactElement[] {
   const workDates = new Map(schedules.map(({ tripId, workDate }) => [tripId, workDate]));
   const dateOf = ({ id }: Trip) => workDates.get(id) ?? null;
-  const isOpen = ({ state }: Trip) => state === "draft" || state === "assigned";
   const wanted = date.trim();
   const shown = wanted === "" ? trips : trips.filter((trip) => dateOf(trip) === wanted);
   if (shown.length === 0 && trips.length > 0) {
