@@ -249,6 +249,17 @@ test("leaving field work signs a driver out of sight, and keeps the office at wo
   expect(await field.unlock({ companyId: south, userId: driver.id })).toBe(false);
 });
 
+test("an app that is left at once after pressing sign-in can be signed in to later", async () => {
+  const { runtime, phone, enter } = await createPreviewWorkspace().open();
+  const signin = runtime.account.signin("email", driver.email, "plain-fern");
+  phone.moveTo("background");
+  await signin;
+  phone.moveTo("foreground");
+  await runtime.account.restore();
+  expect(runtime.account.getSnapshot().kind).toBe("signed_out");
+  expect(await enter(driver)).toMatchObject({ userId: driver.id });
+});
+
 test("a sign-out ends the sign-in, also when the phone can't store the end of offline work", async () => {
   const workspace = await driverAtWork();
   const { account, field } = workspace.runtime;

@@ -62,11 +62,13 @@ export function createLocalFieldWorkspace(options: LocalFieldWorkspaceOptions): 
 
   const { port } = authority;
   const auth: SessionPort = {
-    signin: overNetwork(async (credentials) => {
+    async signin(credentials) {
+      // Nobody was asked, for certain. A sign-in of unknown outcome would bar every later one on this phone.
+      if (!isReachable()) throw new SessionFailure("rejected");
       // A report that is being entered stays its driver's: whoever else opens field work drops it.
       runtime.field.lock();
       return port.signin(credentials);
-    }),
+    },
     inspect: overNetwork(port.inspect),
     challenge: overNetwork(port.challenge),
     verify: overNetwork(port.verify),
