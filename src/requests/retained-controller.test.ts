@@ -270,6 +270,7 @@ test("a member whose role has changed learns what became of their request, and c
     "retry_ready",
     "The server has no saved result for this request, and your role can no longer send it. You may discard it.",
   ]);
+  expect(controller.getSnapshot().isBarred).toBe(true);
   const sent = line.sent.length;
   expect(await controller.retryOriginal()).toBe(false);
   expect(line.sent).toHaveLength(sent);

@@ -24,6 +24,8 @@ export interface RetainedSnapshot<Receipt = unknown> {
   readonly journal: RetainedJournal<Receipt> | null;
   /** The sentence that the screen shows. */
   readonly message: string;
+  /** The member's role doesn't let them send the kept request any more: it can only be given up. */
+  readonly isBarred?: true;
 }
 
 /**
@@ -236,7 +238,7 @@ export function createRetainedController<Request extends MoneyRequest<unknown>, 
           : wasRefused(pending)
             ? "The server refused this request and has no saved result for it. You may discard it, or retry this exact request."
             : "No committed result found. Review before explicitly retrying this exact request.";
-        publish("retry_ready", message, next);
+        state.set({ phase: "retry_ready", journal: next, message, ...(isBarred && { isBarred }) });
       });
     },
 

@@ -47,9 +47,11 @@ export function RetainedRequest(props: RetainedRequestProps) {
       )}
       {isAbsent && !prompt && (
         <>
-          <ReceiptAction primary disabled={!retryAllowed} onPress={() => ask({ snapshot, step: "retry" })}>
-            Review original retry
-          </ReceiptAction>
+          {!snapshot.isBarred && (
+            <ReceiptAction primary disabled={!retryAllowed} onPress={() => ask({ snapshot, step: "retry" })}>
+              Review original retry
+            </ReceiptAction>
+          )}
           {pending.status === "refused_not_found" && (
             <ReceiptAction onPress={() => ask({ snapshot, step: "discard" })}>
               {copy.discardAction}
