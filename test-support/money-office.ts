@@ -1,6 +1,8 @@
 import { manilaDate } from "../src/basics/dates";
 import type { BillingIntent } from "../src/field-protocol/billing-context";
 import type { BillingPatch } from "../src/field-protocol/billing-draft";
+import type { ActionIntent } from "../src/money-book/messages/source-actions";
+import type { ActionPatch } from "../src/requests/source-actions/action-draft";
 import { createPreviewWorkspace, owner, type PreviewWorkspace, type SampleReport } from "./field-workspace";
 
 /** The office's phone after a driver has sent these reports, with the owner signed in unless it is somebody else. */
@@ -12,17 +14,35 @@ export async function openMoneyOffice(reports: readonly SampleReport[] = [], acc
   return { ...workspace, lease };
 }
 
-/** The signed-in member rejects the first reported expense, and the answer is lost. */
-export async function loseDecision({ runtime }: PreviewWorkspace) {
+/** The signed-in member decides on the report at this place, or does what else its record allows, all proof seen. */
+export async function actOnReport(
+  { runtime }: PreviewWorkspace,
+  place: number,
+  entries: ActionPatch,
+  other: Partial<ActionIntent> = {},
+) {
   const { finance, review, session } = runtime;
-  await review.refresh();
-  const intent = await finance.prepare(review.getSnapshot().rows[0]!.claim.sourceId);
-  const action = runtime.financialAction(session.getSnapshot()!, intent);
+  const lease = session.getSnapshot()!;
+  const { sourceId, evidence } = review.getSnapshot().rows[place]!.claim;
+  const action = runtime.financialAction(lease, { ...(await finance.prepare(sourceId)), ...other });
   await action.open();
-  action.change({ decision: "rejected", note: "Not ours" });
-  await action.review();
-  finance.arm!("lost-reply");
+  for (const { id } of evidence) {
+    await (await finance.openProof(lease.companyId, lease.token, sourceId, id)).loaded();
+    action.viewed(id, action.getSnapshot().bundle!.context);
+  }
+  action.change(entries);
+  // The office's word is taken back by every other entry.
+  if ("verified" in action.getSnapshot().draft!) action.change({ verified: true });
+  if (!(await action.review())) throw new Error(action.getSnapshot().message);
   await action.confirm(action.getSnapshot().confirmation!);
+}
+
+/** The signed-in member rejects the first reported expense, and the answer is lost. */
+export async function loseDecision(workspace: PreviewWorkspace) {
+  const { finance, review } = workspace.runtime;
+  await review.refresh();
+  finance.arm!("lost-reply");
+  await actOnReport(workspace, 0, { decision: "rejected", note: "Not ours" });
 }
 
 /** The signed-in member records what a customer paid, and the answer is lost. */

@@ -5,6 +5,7 @@ import { useHomeBack } from "../../../ui/home-back";
 import { useOwned } from "../../../ui/use-owned";
 import { useSnapshot, useSnapshotPart } from "../../../ui/use-snapshot";
 import { DriverFieldWorkspace } from "../driver/driver-field-workspace";
+import { FieldFinancialRecords } from "../money/field-financial-records";
 import { OfficeFieldWorkspace } from "../office/office-field-workspace";
 import { SignIn, YourAccount, type AccountScreenProps } from "./account-screens";
 import { createFieldEntry } from "./field-entry";
@@ -25,7 +26,9 @@ export function FieldAccount({ runtime, home = false, isPreview = isSessionPrevi
 
   switch (screen) {
     case "driver":
-      return <DriverFieldWorkspace runtime={runtime} onAccount={entry.leave} />;
+      return (
+        <DriverFieldWorkspace runtime={runtime} onAccount={entry.leave} history={FieldFinancialRecords} />
+      );
     case "office":
       return <OpenedOffice runtime={runtime} entry={entry} />;
     case "sample_account":

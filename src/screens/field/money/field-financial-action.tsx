@@ -1,0 +1,60 @@
+import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import type { ActionIntent } from "../../../money-book/messages/source-actions";
+import type { RetainedScope } from "../../../requests/retained-journal";
+import type { SourceActionWorkflow } from "../../../requests/source-actions/source-action";
+import { useOwned } from "../../../ui/use-owned";
+import { useSnapshot, useSnapshotPart } from "../../../ui/use-snapshot";
+import { SourceActionWorkspace } from "../../money/source-action-workspace";
+import { FieldFinancialRecovery } from "./field-recovery-entry";
+import { FieldProofs } from "./field-proofs";
+import { useReportOf } from "./use-report-of";
+
+export interface FieldFinancialActionProps {
+  runtime: FieldRuntime;
+  intent: ActionIntent;
+  onBack(): void;
+}
+
+/** One action of the office on a record of trips' costs or drivers' money. */
+export function FieldFinancialAction(props: FieldFinancialActionProps) {
+  const lease = useSnapshot(props.runtime.session);
+  return lease && <ActionOf key={lease.leaseId} {...props} scope={lease} />;
+}
+
+function ActionOf({ runtime, scope, intent, onBack }: FieldFinancialActionProps & { scope: RetainedScope }) {
+  const action = useOwned(() => runtime.financialAction(scope, intent));
+  return (
+    <SourceActionWorkspace
+      controller={action}
+      onBack={onBack}
+      evidence={<ActionProofs runtime={runtime} action={action} />}
+      recoveryWorkspace={
+        <FieldFinancialRecovery
+          runtime={runtime}
+          controller={action.recovery}
+          onBack={action.leaveRecovery}
+        />
+      }
+    />
+  );
+}
+
+/** The photos of the report that an expense came from. */
+function ActionProofs({ runtime, action }: { runtime: FieldRuntime; action: SourceActionWorkflow }) {
+  const context = useSnapshotPart(action, ({ bundle }) => bundle?.context);
+  const isEditing = useSnapshotPart(action, ({ phase }) => phase === "editing");
+  const attachments = context?.attachments ?? [];
+  const report = useReportOf(runtime, attachments.length > 0 ? action.intent.sourceId : undefined);
+  if (!context || !report) return null;
+  return (
+    <FieldProofs
+      financial
+      runtime={runtime}
+      row={report}
+      busy={!isEditing}
+      onViewed={(photoIds) => {
+        for (const { id } of attachments) action.viewed(id, context, photoIds.includes(id));
+      }}
+    />
+  );
+}

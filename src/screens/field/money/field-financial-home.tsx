@@ -1,0 +1,146 @@
+import { useState } from "react";
+import { Text, View } from "react-native";
+import { ActivityIndicator } from "react-native-paper";
+import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import type { SourceSelection } from "../../../money-book/messages/source-actions";
+import type { FinancialSelection } from "../../../requests/financial-read-controller";
+import type { CompanySessionLease } from "../../../session/company-session";
+import { isSessionPreview } from "../../../session/settings";
+import { fieldCopy } from "../../../session/wording";
+import { DetailScreen } from "../../../ui/frames/detail-screen";
+import { LocalNotice } from "../../../ui/frames/local-notice";
+import { officeStyles } from "../../../ui/frames/office-styles";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { pageStyles } from "../../../ui/frames/scrolling-page";
+import { WayBack } from "../../../ui/frames/way-back";
+import { FormError } from "../../../ui/kit/money/form-error";
+import { shortIds } from "../../../ui/kit/trip-words";
+import { useCurrentStep } from "../../../ui/use-current-step";
+import { useLeaseRead } from "../../../ui/use-lease-read";
+
+/** What is read of the company's money: its expenses and collections, or one driver's. */
+export type HistorySelection = Pick<FinancialSelection, "view" | "subjectId">;
+
+export interface FieldFinancialHomeProps {
+  runtime: FieldRuntime;
+  scope: CompanySessionLease;
+  list(selection: HistorySelection): void;
+  source(selection: SourceSelection): void;
+  recover(): void;
+  back(): void;
+}
+
+/** Where all records of money are found. */
+export function FieldFinancialHome(props: FieldFinancialHomeProps) {
+  return props.scope.role === "driver" ? <DriverRecords {...props} /> : <OfficeRecords {...props} />;
+}
+
+function DriverRecords({ scope: { userId }, list, back }: FieldFinancialHomeProps) {
+  return (
+    <WayBack label="Back to Money" onPress={back}>
+      <DetailScreen title="Your financial history" subtitle={SUBTITLE}>
+        <Reports list={list} />
+        <ReceiptAction onPress={() => list({ view: "driver", subjectId: userId })}>
+          Your cash statement
+        </ReceiptAction>
+        <ReceiptAction onPress={() => list({ view: "reimbursements", subjectId: userId })}>
+          Your reimbursement history
+        </ReceiptAction>
+      </DetailScreen>
+    </WayBack>
+  );
+}
+
+function OfficeRecords({ runtime, scope, list, source, recover, back }: FieldFinancialHomeProps) {
+  const [reads, setReads] = useState(0);
+  const answer = useLeaseRead(
+    runtime,
+    async () => ({ kind: "ready" as const, ...(await runtime.financialDirectory()) }),
+    reads,
+  );
+  const { drivers, trips } = answer?.kind === "ready" ? answer : NOBODY;
+  const rows = [
+    ...drivers.map(({ id, label }) => (
+      <ReceiptAction key={`cash ${id}`} onPress={() => source({ view: "driver-cash", sourceId: id })}>
+        {`Current cash · ${label}`}
+      </ReceiptAction>
+    )),
+    ...drivers.map(({ id, label }) => (
+      <ReceiptAction key={`statement ${id}`} onPress={() => list({ view: "driver", subjectId: id })}>
+        {`Cash statement · ${label}`}
+      </ReceiptAction>
+    )),
+    ...drivers.map(({ id, label }) => (
+      <ReceiptAction
+        key={`reimbursements ${id}`}
+        onPress={() => list({ view: "reimbursements", subjectId: id })}
+      >
+        {`Reimbursements · ${label}`}
+      </ReceiptAction>
+    )),
+    ...trips.map(({ id, label }) => (
+      <ReceiptAction key={`trip ${id}`} onPress={() => source({ view: "trip", sourceId: id })}>
+        {`Cost checklist · ${shortIds(label)}`}
+      </ReceiptAction>
+    )),
+    <View key="below" style={pageStyles.column}>
+      <Text style={officeStyles.body}>
+        Trips without recorded charges remain unpriced. A cost checklist does not finalize a margin or mark a
+        customer as paid.
+      </Text>
+      <ReceiptAction onPress={recover}>Recover original financial action</ReceiptAction>
+      <Faults runtime={runtime} scope={scope} />
+    </View>,
+  ];
+  return (
+    <WayBack label="Back to Money" onPress={back}>
+      <DetailScreen title="Money records" subtitle={SUBTITLE} rows={rows}>
+        <Reports list={list} />
+        <FormError>
+          {answer?.kind === "error"
+            ? "Current people and trips could not be checked. Refresh when connected."
+            : ""}
+        </FormError>
+        <ReceiptAction onPress={() => setReads(reads + 1)}>Refresh people and trips</ReceiptAction>
+        {answer?.kind === "loading" && <ActivityIndicator accessibilityLabel="Reading people and trips" />}
+      </DetailScreen>
+    </WayBack>
+  );
+}
+
+const SUBTITLE = "The records behind current balances";
+const NOBODY = { drivers: [], trips: [] };
+
+/** What drivers reported, with the word that comes first. */
+function Reports({ list }: Pick<FieldFinancialHomeProps, "list">) {
+  const { financialTitle, financialBody } = fieldCopy(!isSessionPreview);
+  return (
+    <>
+      <LocalNotice title={financialTitle}>{financialBody}</LocalNotice>
+      <ReceiptAction primary onPress={() => list({ view: "expenses", subjectId: null })}>
+        Expense history
+      </ReceiptAction>
+      <ReceiptAction onPress={() => list({ view: "collections", subjectId: null })}>
+        Collection history
+      </ReceiptAction>
+    </>
+  );
+}
+
+/** Lets the user of a preview build see what becomes of a decision that is lost. */
+function Faults({ runtime, scope }: Pick<FieldFinancialHomeProps, "runtime" | "scope">) {
+  const { arm } = runtime.finance;
+  const whileCurrent = useCurrentStep({ session: runtime.session, lease: scope });
+  if (!arm) return null;
+  return (
+    <>
+      <ReceiptAction onPress={whileCurrent(() => arm("before-post"))}>
+        Interrupt next financial save before posting
+      </ReceiptAction>
+      <ReceiptAction onPress={whileCurrent(() => arm("lost-reply"))}>
+        Simulate missing financial reply
+      </ReceiptAction>
+      <ReceiptAction onPress={whileCurrent(() => arm(null))}>Use normal financial response</ReceiptAction>
+    </>
+  );
+}

@@ -1,0 +1,134 @@
+import { cleanup, fireEvent, screen } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { press } from "../../../../test-support/driver-screens";
+import { driver } from "../../../../test-support/field-workspace";
+import { showInHome } from "../../../../test-support/home-screen";
+import { actOnReport, openMoneyOffice } from "../../../../test-support/money-office";
+import { drawPictures } from "../../../../test-support/office-screens";
+import { manilaDate } from "../../../basics/dates";
+import { FieldFinancialRecords } from "./field-financial-records";
+
+beforeEach(drawPictures);
+afterEach(() => {
+  cleanup();
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
+
+const TOLL = { kind: "expense", amount: "250", category: "toll", paymentClaim: "personal_funds" } as const;
+const COLLECTION = {
+  kind: "collection",
+  amount: "900",
+  method: "cash",
+  reference: "CR 1",
+  note: "Gate",
+} as const;
+const heading = (name: string) => screen.findByRole("heading", { name });
+const pressBackButton = () => fireEvent.keyUp(document.body, { key: "Escape" });
+const buttons = () => screen.getAllByRole("button").map((button) => button.textContent);
+
+async function openRecords(...given: Parameters<typeof openMoneyOffice>) {
+  const office = await openMoneyOffice(...given);
+  const onBack = vi.fn();
+  const show = () => showInHome(() => <FieldFinancialRecords runtime={office.runtime} onBack={onBack} />);
+  return { ...office, onBack, show };
+}
+async function openProof(number: number) {
+  await press(`Open expense proof ${number}`);
+  await screen.findByText("Photo opened · File integrity checked");
+  await press("Close photo");
+}
+
+test("the office goes from a line of the history to its expense, and approves it with its photos", async () => {
+  const { runtime, onBack, show } = await openRecords([{ ...TOLL, photos: 2 }]);
+  await runtime.finance.prepare(runtime.review.getSnapshot().rows[0]!.claim.sourceId);
+  // As after the office's other screens: the report has to be looked for.
+  runtime.review.clear();
+  show();
+  await press("Expense history");
+  await press("Open source record");
+  await press("Open expense review");
+  await openProof(1);
+  await openProof(2);
+  await press("Approve expense");
+  await press("Review expense decision");
+  await screen.findByText(/^Review note is required/);
+
+  const note = screen.getByLabelText("Expense review note");
+  await userEvent.type(note, "Receipts match");
+  expect(screen.getAllByText("Open this proof before approval")).toHaveLength(2);
+  await press("Review expense decision");
+  await screen.findByText("Open every supporting photo before approval.");
+  await openProof(2);
+  await openProof(1);
+  await press("Review expense decision");
+  await press("Confirm financial action");
+  await screen.findByText("Original action confirmed. Return to source records for current totals.");
+
+  pressBackButton();
+  await heading("Source record");
+  pressBackButton();
+  await press("Review reimbursement");
+  await screen.findByText("Approved personal expense:");
+  await press("Back to financial history");
+  await press("Back to financial history");
+  await press("Back to Money");
+  expect(onBack).toHaveBeenCalledOnce();
+});
+
+test("each line of a history leads to the records behind it", async () => {
+  const office = await openRecords([TOLL, { ...TOLL, amount: "80" }, COLLECTION]);
+  const date = manilaDate(office.phone.clock.now());
+  await actOnReport(office, 0, { decision: "approved", note: "Seen" });
+  await actOnReport(office, 2, { decision: "approved", note: "Counted" });
+  const paid = { total: "100", method: "cash", date, reference: "RB 1", note: "Paid" } as const;
+  await actOnReport(office, 0, paid, { view: "reimbursement", action: "record-reimbursement" });
+  await office.runtime.finance.prepare(office.runtime.review.getSnapshot().rows[1]!.claim.sourceId);
+  office.show();
+
+  await press("Expense history");
+  await screen.findAllByRole("button", { name: "Open source record" });
+  expect(buttons().filter((name) => name?.startsWith("Review "))).toEqual([
+    "Review trip cost checklist",
+    "Review trip cost checklist",
+    "Review reimbursement",
+  ]);
+  pressBackButton();
+
+  for (const [history, line] of [
+    ["Collection history", "Reported collection:"],
+    ["Cash statement · Sample Driver", "Balance after this record:"],
+    ["Reimbursements · Sample Driver", "Remaining payable:"],
+  ] as const) {
+    await press(history);
+    await press("Open source record");
+    await screen.findByText(line);
+    pressBackButton();
+    await screen.findByRole("button", { name: "Open source record" });
+    pressBackButton();
+  }
+  await press("Current cash · Sample Driver");
+  await screen.findByText("Current tracked cash:");
+  screen.getByText("₱900.00");
+});
+
+test("a driver reads their own records, with signal alone", async () => {
+  const { runtime, show } = await openRecords([TOLL], driver);
+  show();
+  await heading("Your financial history");
+  expect(buttons()).toEqual([
+    "Expense history",
+    "Collection history",
+    "Your cash statement",
+    "Your reimbursement history",
+    "Back to Money",
+  ]);
+  await press("Your cash statement");
+  await heading("Driver cash statement");
+
+  runtime.availability.set({ foreground: true, online: false });
+  await heading("Financial history locked");
+  runtime.availability.set({ foreground: true, online: true });
+  await heading("Your financial history");
+});

@@ -1,0 +1,55 @@
+import { cleanup, screen } from "@testing-library/react";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { isEnabled, press } from "../../../../test-support/driver-screens";
+import { showInHome } from "../../../../test-support/home-screen";
+import { actOnReport, openMoneyOffice } from "../../../../test-support/money-office";
+import { drawPictures } from "../../../../test-support/office-screens";
+import type { ReviewDecision } from "../../../money-book/model/commands";
+import { FieldRecoveryEntry } from "./field-recovery-entry";
+
+beforeEach(drawPictures);
+afterEach(() => {
+  cleanup();
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
+
+const RETRY = "Review original retry";
+
+/** A decision on an expense with two photos was lost as it was sent, and the server said that it has none. */
+async function loseDecision(decision: ReviewDecision) {
+  const office = await openMoneyOffice([{ kind: "expense", amount: "250", photos: 2 }]);
+  const { runtime } = office;
+  runtime.finance.arm!("before-post");
+  await actOnReport(office, 0, { decision, note: "Seen" });
+  // As in the next run of the app: which photos it was about has to be looked for.
+  runtime.review.clear();
+  showInHome(() => <FieldRecoveryEntry runtime={runtime} onBack={() => {}} />);
+  await press("Check local result");
+  await screen.findByRole("button", { name: RETRY });
+  return runtime;
+}
+async function sendAgain() {
+  await press(RETRY);
+  await press("Retry original request");
+  await screen.findByText("Original request confirmed");
+}
+
+test("an approval that was lost is sent again by who has seen each photo again", async () => {
+  const { finance } = await loseDecision("approved");
+  for (const number of [1, 2]) {
+    expect(isEnabled(RETRY)).toBe(false);
+    await press(`Open expense proof ${number}`);
+    await screen.findByText("Photo opened · File integrity checked");
+    await press("Close photo");
+  }
+  await sendAgain();
+  expect(await finance.decisions()).toMatchObject([{ status: "approved", version: 2 }]);
+});
+
+test("a rejection that was lost is sent again at once", async () => {
+  const { finance } = await loseDecision("rejected");
+  expect(screen.queryByRole("button", { name: /proof/ })).toBeNull();
+  await sendAgain();
+  expect(await finance.decisions()).toMatchObject([{ status: "rejected" }]);
+});

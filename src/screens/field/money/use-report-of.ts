@@ -1,0 +1,21 @@
+import { useEffect } from "react";
+import type { FieldInboxRow } from "../../../field-protocol/intake";
+import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import { useSnapshotPart } from "../../../ui/use-snapshot";
+
+/**
+ * The driver's report behind a record of the company's book, if there is one. Its photos are needed for an
+ * approval, so a report that came after the last reading is looked for once more.
+ */
+export function useReportOf(
+  { review }: Pick<FieldRuntime, "review">,
+  bookId: string | undefined,
+): FieldInboxRow | undefined {
+  const rows = useSnapshotPart(review, (snapshot) => snapshot.rows);
+  const row = rows.find(({ wire }) => `field_${wire.sha256}` === bookId);
+  const isMissing = bookId !== undefined && !row;
+  useEffect(() => {
+    if (isMissing) void review.refresh();
+  }, [review, isMissing]);
+  return row;
+}
