@@ -2,6 +2,7 @@ import { Text } from "react-native";
 import { scheduleOf } from "../../../field-protocol/work-dates";
 import type { OfficeDirectory } from "../../../field/services/dispatch-service";
 import { officeStyles } from "../../../ui/frames/office-styles";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import type { DispatchFormProps } from "./dispatch-form";
 import type { DispatchView } from "./dispatch-view";
 import { SetupForm } from "./setup-form";
@@ -25,7 +26,14 @@ export function OpenForm({ view, directory, ...form }: OpenFormProps) {
   }
   const trip = view.kind === "trip" && trips.find(({ id }) => id === view.id);
   if (!trip) {
-    return <Text style={officeStyles.body}>Trip unavailable. Refresh current company work.</Text>;
+    return (
+      <>
+        <Text style={officeStyles.body}>Trip unavailable. Refresh current company work.</Text>
+        <ReceiptAction disabled={form.busy} onPress={form.onBack}>
+          Back to setup and dispatch
+        </ReceiptAction>
+      </>
+    );
   }
   const schedule = scheduleOf(schedules, trip.id);
   return (
