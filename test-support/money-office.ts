@@ -37,14 +37,6 @@ export async function actOnReport(
   await action.confirm(action.getSnapshot().confirmation!);
 }
 
-/** The signed-in member rejects the first reported expense, and the answer is lost. */
-export async function loseDecision(workspace: PreviewWorkspace) {
-  const { finance, review } = workspace.runtime;
-  await review.refresh();
-  finance.arm!("lost-reply");
-  await actOnReport(workspace, 0, { decision: "rejected", note: "Not ours" });
-}
-
 /** The signed-in member records what a customer paid, and the answer is lost. */
 export async function loseReceipt(workspace: PreviewWorkspace) {
   const { billing, billingDirectory } = workspace.runtime;

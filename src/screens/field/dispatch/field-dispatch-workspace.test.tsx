@@ -375,7 +375,6 @@ test.each([
       Billing: Nothing,
       Records: Nothing,
       Recovery: Settled,
-      BillingRecovery: Settled,
     };
     await openOfficeWorkspace(owner, {
       reports: [{ photos: 0 }],

@@ -5,7 +5,7 @@ import type { SourceActionWorkflow } from "../../../requests/source-actions/sour
 import { useOwned } from "../../../ui/use-owned";
 import { useSnapshot, useSnapshotPart } from "../../../ui/use-snapshot";
 import { SourceActionWorkspace } from "../../money/source-action-workspace";
-import { FieldFinancialRecovery } from "./field-recovery-entry";
+import { FieldRecoveryEntry } from "./field-recovery-entry";
 import { FieldProofs } from "./field-proofs";
 import { useReportOf } from "./use-report-of";
 
@@ -28,13 +28,7 @@ function ActionOf({ runtime, scope, intent, onBack }: FieldFinancialActionProps 
       controller={action}
       onBack={onBack}
       evidence={<ActionProofs runtime={runtime} action={action} />}
-      recoveryWorkspace={
-        <FieldFinancialRecovery
-          runtime={runtime}
-          controller={action.recovery}
-          onBack={action.leaveRecovery}
-        />
-      }
+      recoveryWorkspace={<FieldRecoveryEntry runtime={runtime} onBack={action.leaveRecovery} />}
     />
   );
 }

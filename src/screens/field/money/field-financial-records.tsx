@@ -16,7 +16,7 @@ import { FinancialReadWorkspace } from "../../money/financial-read-workspace";
 import { SourceRecordWorkspace } from "../../money/source-record-workspace";
 import { FieldFinancialAction } from "./field-financial-action";
 import { FieldFinancialHome, type HistorySelection } from "./field-financial-home";
-import { FieldFinancialRecovery, FieldRecoveryEntry } from "./field-recovery-entry";
+import { FieldRecoveryEntry } from "./field-recovery-entry";
 import { createRowActions } from "./row-actions";
 
 export interface FieldFinancialRecordsProps {
@@ -129,13 +129,7 @@ function FieldSource({ runtime, scope, selection, action, back }: FieldSourcePro
         controller={controller}
         selection={selection}
         onAction={action}
-        recoveryWorkspace={
-          <FieldFinancialRecovery
-            runtime={runtime}
-            controller={controller.recovery}
-            onBack={controller.leaveRecovery}
-          />
-        }
+        recoveryWorkspace={<FieldRecoveryEntry runtime={runtime} onBack={controller.leaveRecovery} />}
       />
     </WayBack>
   );

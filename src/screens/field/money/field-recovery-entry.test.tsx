@@ -1,10 +1,12 @@
 import { cleanup, screen } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { isEnabled, press } from "../../../../test-support/driver-screens";
 import { showInHome } from "../../../../test-support/home-screen";
-import { actOnReport, openMoneyOffice } from "../../../../test-support/money-office";
+import { actOnReport, loseReceipt, openMoneyOffice } from "../../../../test-support/money-office";
 import { drawPictures } from "../../../../test-support/office-screens";
 import type { ReviewDecision } from "../../../money-book/model/commands";
+import { FieldFinancialAction } from "./field-financial-action";
 import { FieldRecoveryEntry } from "./field-recovery-entry";
 
 beforeEach(drawPictures);
@@ -45,6 +47,24 @@ test("an approval that was lost is sent again by who has seen each photo again",
   }
   await sendAgain();
   expect(await finance.decisions()).toMatchObject([{ status: "approved", version: 2 }]);
+});
+
+test("a customer's payment whose answer was lost stands in the way of a decision, and is settled first", async () => {
+  const office = await openMoneyOffice([{ kind: "expense", amount: "250", photos: 0 }]);
+  const { runtime } = office;
+  const intent = await runtime.finance.prepare(runtime.review.getSnapshot().rows[0]!.claim.sourceId);
+  await loseReceipt(office);
+  showInHome(() => <FieldFinancialAction runtime={runtime} intent={intent} onBack={() => {}} />);
+  await press("Reject expense");
+  await userEvent.type(screen.getByLabelText("Expense review note"), "Not ours");
+  await press("Review expense decision");
+  await press("Confirm financial action");
+  await press("Open original request recovery");
+  await press("Check local result");
+  await screen.findByText("Original request confirmed");
+  await press("Back to source record");
+  await press("Read current action source");
+  await screen.findByText("Enter the action details, then review.");
 });
 
 test("a rejection that was lost is sent again at once", async () => {

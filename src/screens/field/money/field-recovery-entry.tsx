@@ -1,11 +1,13 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
+import { ActivityIndicator } from "react-native-paper";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
-import { parseOperationRequest, type OperationReceipt } from "../../../money-book/messages/operation-request";
-import type { RetainedRecoveryView } from "../../../requests/recovery-view";
+import { parseOperationRequest } from "../../../money-book/messages/operation-request";
 import type { RetainedScope } from "../../../requests/retained-journal";
+import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { useOwned } from "../../../ui/use-owned";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { OperationRecoveryWorkspace } from "../../money/operation-recovery-workspace";
+import { BillingRecoveryEntry } from "../billing/billing-recovery";
 import { FieldProofs } from "./field-proofs";
 import { useReportOf } from "./use-report-of";
 
@@ -14,23 +16,38 @@ export interface FieldRecoveryEntryProps {
   onBack(): void;
 }
 
-/** Settles the member's request about trips' costs or drivers' money whose outcome is open. */
+/** Settles the one money request of the member whose outcome is open, whichever journal keeps it. */
 export function FieldRecoveryEntry({ runtime, onBack }: FieldRecoveryEntryProps) {
   const lease = useSnapshot(runtime.session);
-  return lease && <RecoveryOf key={lease.leaseId} runtime={runtime} scope={lease} onBack={onBack} />;
+  const journal = useOpenJournal(runtime);
+  if (!lease) return null;
+  if (!journal) {
+    return (
+      <DetailScreen title="Request recovery">
+        <ActivityIndicator accessibilityLabel="Looking for the unconfirmed money save" />
+      </DetailScreen>
+    );
+  }
+  if (journal === "billing") return <BillingRecoveryEntry runtime={runtime} onBack={onBack} />;
+  return <FieldFinancialRecovery key={lease.leaseId} runtime={runtime} scope={lease} onBack={onBack} />;
 }
 
-function RecoveryOf({ runtime, scope, onBack }: FieldRecoveryEntryProps & { scope: RetainedScope }) {
-  const controller = useOwned(() => runtime.financialRecovery(scope));
-  return <FieldFinancialRecovery runtime={runtime} controller={controller} onBack={onBack} />;
-}
-
-export interface FieldFinancialRecoveryProps extends FieldRecoveryEntryProps {
-  controller: RetainedRecoveryView<OperationReceipt>;
+/** Undefined until it is known. A member has one request under way at the most. */
+function useOpenJournal({ finance }: FieldRuntime) {
+  const [journal, setJournal] = useState<"operation" | "billing">();
+  useEffect(() => {
+    let isShown = true;
+    const show = (open: typeof journal | null) => isShown && setJournal(open ?? "operation");
+    finance.openWork().then(show, () => show(null));
+    return () => void (isShown = false);
+  }, [finance]);
+  return journal;
 }
 
 /** Only who has seen the photos of an expense again may send its approval again. */
-export function FieldFinancialRecovery({ runtime, controller, onBack }: FieldFinancialRecoveryProps) {
+function FieldFinancialRecovery(props: FieldRecoveryEntryProps & { scope: RetainedScope }) {
+  const { runtime, scope, onBack } = props;
+  const controller = useOwned(() => runtime.financialRecovery(scope));
   const { phase, journal } = useSnapshot(controller);
   const bytes = journal?.pending?.bytes;
   const expenseId = bytes === undefined ? undefined : approvedExpense(bytes);

@@ -3,7 +3,7 @@ import { Text } from "react-native";
 import { afterEach, expect, test, vi } from "vitest";
 import { isEnabled, openTab, press } from "../../../../test-support/driver-screens";
 import { office, owner, type PreviewWorkspace } from "../../../../test-support/field-workspace";
-import { loseDecision, loseReceipt } from "../../../../test-support/money-office";
+import { loseReceipt } from "../../../../test-support/money-office";
 import { openOfficeWorkspace } from "../../../../test-support/office-screens";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
@@ -28,7 +28,6 @@ const screens: OfficeScreens = {
     Tab: ({ open }) => <ReceiptAction onPress={open.billing}>Customer billing</ReceiptAction>,
     Review: standIn("Decision"),
     Recovery: standIn("Recovery"),
-    BillingRecovery: standIn("Billing recovery"),
     Billing: standIn("Billing"),
     Records: standIn("Records"),
   },
@@ -107,19 +106,12 @@ test("an approval that has to be checked goes before the office's planning", asy
   await heading("Planning");
 });
 
-test.each(Object.entries({ Recovery: loseDecision, "Billing recovery": loseReceipt }))(
-  "a money save is checked in the screen of its journal: %s",
-  async (name, before) => {
-    await openOfficeWorkspace(owner, {
-      reports: [{ kind: "expense", amount: "250" }],
-      screens,
-      before,
-    });
-    await screen.findByText("Hidden until the unconfirmed money save is checked.");
-    await press("A money save is not confirmed. Open");
-    await heading(name);
-  },
-);
+test("a money save that is not confirmed is led to from the owner's first page", async () => {
+  await openOfficeWorkspace(owner, { screens, before: loseReceipt });
+  await screen.findByText("Hidden until the unconfirmed money save is checked.");
+  await press("A money save is not confirmed. Open");
+  await heading("Recovery");
+});
 
 const DECIDE = "Review expense · FIELD-003";
 

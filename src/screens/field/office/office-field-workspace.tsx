@@ -93,7 +93,7 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
     if (isBusy) return;
     setPreparing(true);
     setFailure("");
-    const open = whileCurrent((intent: ActionIntent) => place.open({ kind: "decision", row, intent }));
+    const open = whileCurrent((intent: ActionIntent) => place.open({ kind: "decision", intent }));
     const fail = whileCurrent(() =>
       setFailure("This report could not be prepared. Refresh it; no money decision was sent."),
     );
@@ -175,7 +175,7 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
         <DeliveryReview key={delivery.claim.sourceId} runtime={runtime} row={delivery} onBack={place.close} />
       );
     if (money && opened && opened.kind !== "delivery")
-      return <OpenedMoney {...{ opened, runtime, rows }} screens={money} onBack={place.close} />;
+      return <OpenedMoney {...{ opened, runtime }} screens={money} onBack={place.close} />;
     return openPage();
   }
 

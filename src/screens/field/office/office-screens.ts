@@ -1,5 +1,4 @@
 import type { ComponentType } from "react";
-import type { FieldInboxRow } from "../../../field-protocol/intake";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { ActionIntent } from "../../../money-book/messages/source-actions";
 import {
@@ -42,11 +41,9 @@ export interface MoneyTabProps extends OfWorkspace {
 export interface MoneyScreens {
   Tab: ComponentType<MoneyTabProps>;
   /** Decides on an expense or a collection that a driver reported. */
-  Review: ComponentType<OpenedScreen & { row: FieldInboxRow; intent: ActionIntent }>;
-  /** Settles a request about trips' costs and drivers' money. */
-  Recovery: ComponentType<OpenedScreen & { rows: readonly FieldInboxRow[] }>;
-  /** Settles a request about customers' money. */
-  BillingRecovery: ComponentType<OpenedScreen>;
+  Review: ComponentType<OpenedScreen & { intent: ActionIntent }>;
+  /** Settles the one money request that is under way. */
+  Recovery: ComponentType<OpenedScreen>;
   Billing: ComponentType<OpenedScreen>;
   Records: ComponentType<OpenedScreen>;
 }

@@ -1,5 +1,4 @@
 import { useState } from "react";
-import type { FieldInboxRow } from "../../../field-protocol/intake";
 import type { ActionIntent } from "../../../money-book/messages/source-actions";
 import { useHomeBack, useHomeGuard } from "../../../ui/home-back";
 import type { DispatchStart } from "../dispatch/dispatch-view";
@@ -8,7 +7,7 @@ import type { OfficeTarget } from "./office-screens";
 /** What is open over the pages: one thing at a time. */
 export type Opened =
   | { readonly kind: "billing" | "history" | "recovery" }
-  | { readonly kind: "decision"; readonly row: FieldInboxRow; readonly intent: ActionIntent }
+  | { readonly kind: "decision"; readonly intent: ActionIntent }
   | { readonly kind: "delivery"; readonly sourceId: string };
 
 export interface OfficePlacePorts {
