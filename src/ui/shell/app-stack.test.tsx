@@ -6,7 +6,7 @@ import { renderRoutes } from "../../../test-support/router";
 import { createMemoryStorage } from "../../../test-support/storage";
 import { errorReport } from "../../error-reporting/error-reporting";
 import { createLabDatabase, type LabDatabase } from "../../storage/create-lab-database";
-import { ReportsProvider } from "../../storage/reports";
+import { ReportsProvider } from "../lab-reports";
 import { AppStack } from "./app-stack";
 
 afterEach(cleanup);

@@ -1,6 +1,6 @@
 import { StyleSheet, Text } from "react-native";
 import { useTheme } from "react-native-paper";
-import { useReports } from "../../storage/reports";
+import { useReports } from "../lab-reports";
 import { space, type } from "../theme/tokens";
 
 /** Tells what the lab has saved on this phone, and that none of it is sent anywhere. */

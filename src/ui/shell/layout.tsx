@@ -3,7 +3,7 @@ import { StatusBar, StyleSheet, View } from "react-native";
 import { PaperProvider } from "react-native-paper";
 import { SafeAreaProvider } from "react-native-safe-area-context";
 import { DialogHost } from "../../platform/dialogs";
-import { ReportsProvider } from "../../storage/reports";
+import { ReportsProvider } from "../lab-reports";
 import { themes } from "../theme/material-themes";
 import { loadSchemePreference, useScheme } from "../theme/scheme";
 import { useAppFonts } from "../theme/use-app-fonts";

@@ -1,8 +1,8 @@
 import { cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, expect, test } from "vitest";
 import { createMemoryStorage } from "../../test-support/storage";
-import { createLabDatabase } from "./create-lab-database";
-import { ReportsProvider, useReports } from "./reports";
+import { createLabDatabase } from "../storage/create-lab-database";
+import { ReportsProvider, useReports } from "./lab-reports";
 
 afterEach(cleanup);
 

@@ -1,6 +1,6 @@
 import { createContext, useCallback, useContext, useEffect, useMemo, useState, type ReactNode } from "react";
-import type { LabDatabase, LabReportRow } from "./create-lab-database";
-import * as appLab from "./lab-database";
+import type { LabDatabase, LabReportRow } from "../storage/create-lab-database";
+import * as appLab from "../storage/lab-database";
 
 /** The delivery reports that the lab has saved on this phone. */
 export interface ReportsContext {
