@@ -1,0 +1,8 @@
+let formatter: Intl.NumberFormat | undefined;
+
+/** Thousandths of a unit as people in the Philippines write them, such as "1,250.5". */
+export function displayQuantity(quantityMilli: number): string {
+  // Slow to make on a phone, so once, when the first quantity is shown.
+  formatter ??= new Intl.NumberFormat("en-PH", { maximumFractionDigits: 3 });
+  return formatter.format(quantityMilli / 1000);
+}

@@ -1,0 +1,30 @@
+import type { LabDatabase } from "../../storage/create-lab-database";
+import { sqlTripJournal, type TripJournalStore } from "../../trips/journal";
+import { createTripWorkflow, type TripWorkflow } from "../../trips/workflow";
+import { sampleTripScope } from "./dispatch-samples";
+import { createSampleDispatch, type SampleDispatch } from "./sample-dispatch";
+
+export interface LabTrips {
+  store: SampleDispatch;
+  /** The one save that is under way, whoever began it. */
+  journal: TripJournalStore;
+}
+
+/** The lab's trips, as a screen of its own works on them. Only the switch for a lost reply isn't shared. */
+export function createLabTrips(lab: LabDatabase, newId: () => string): LabTrips {
+  const connection = async () => (await lab.database()).db;
+  return {
+    store: createSampleDispatch(connection, lab.withEncryptedTransaction, newId),
+    journal: sqlTripJournal(connection, sampleTripScope),
+  };
+}
+
+/** What the lab's dispatch screen works through, and all who only read its trips. */
+export interface DispatchRuntime extends Pick<SampleDispatch, "list" | "loseNextResponse"> {
+  controller: TripWorkflow;
+}
+
+export function createDispatchRuntime({ store, journal }: LabTrips): DispatchRuntime {
+  const { list, loseNextResponse } = store;
+  return { controller: createTripWorkflow(sampleTripScope, journal, store), list, loseNextResponse };
+}
