@@ -33,6 +33,7 @@ const connected = {
   billingActionTitle: "Customer billing",
   billingActionBody:
     "Use explicit agreed rates and verified original payment records. Money transfers are not enabled.",
+  confirmedQuantity: "Confirmed quantity",
   billingEvidence:
     "This records verified evidence. Saving does not transfer money. Receivables, cash held by Drivers and personal reimbursements remain separate.",
   /** The date follows. */
@@ -90,6 +91,7 @@ const preview: FieldCopy = {
   billingActionTitle: "Local sample billing",
   billingActionBody:
     "Use explicit agreed rates and verified original payment records. Live billing and money transfers are not enabled.",
+  confirmedQuantity: "Confirmed sample quantity",
   billingEvidence:
     "This records verified sample evidence. Saving does not transfer money. Receivables, cash held by Drivers and personal reimbursements remain separate.",
   cutover: "Established sample cutover: ",

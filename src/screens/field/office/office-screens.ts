@@ -1,11 +1,16 @@
 import type { ComponentType } from "react";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { ActionIntent } from "../../../money-book/messages/source-actions";
+import { FieldBillingWorkspace } from "../billing/field-billing-workspace";
 import {
   FieldDispatchWorkspace,
   type FieldDispatchWorkspaceProps,
 } from "../dispatch/field-dispatch-workspace";
 import { FieldCompanyTrips } from "../dispatch/field-company-trips";
+import { FieldFinancialAction } from "../money/field-financial-action";
+import { FieldFinancialRecords } from "../money/field-financial-records";
+import { FieldRecoveryEntry } from "../money/field-recovery-entry";
+import { MoneyTab } from "../money/money-tab";
 import type { OfficePage } from "./office-page";
 import { TeamTab } from "./team-tab";
 
@@ -65,4 +70,11 @@ export const officeScreens: OfficeScreens = {
   Dispatch: FieldDispatchWorkspace,
   CompanyTrips: FieldCompanyTrips,
   Team: TeamTab,
+  money: {
+    Tab: MoneyTab,
+    Review: FieldFinancialAction,
+    Recovery: FieldRecoveryEntry,
+    Billing: FieldBillingWorkspace,
+    Records: FieldFinancialRecords,
+  },
 };

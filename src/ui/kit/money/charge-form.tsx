@@ -1,6 +1,8 @@
 import { StyleSheet, Text, View } from "react-native";
 import { emptyBillingEntries, type ChargeFields } from "../../../field-protocol/billing-draft";
 import type { ChargeSource, ChargeSourceLine } from "../../../money-book/model/snapshots";
+import { isSessionPreview } from "../../../session/settings";
+import { fieldCopy } from "../../../session/wording";
 import { quantityLabel } from "../../../trips/quantity-label";
 import { officeColors, officeStyles } from "../../frames/office-styles";
 import { ReceiptAction } from "../../frames/receipt-action";
@@ -97,11 +99,12 @@ interface MaterialRateProps {
 
 function MaterialRate({ entries, line, place, disabled }: MaterialRateProps) {
   const { id, label, unit, quantityMilli } = line;
+  const { confirmedQuantity } = fieldCopy(!isSessionPreview);
   const rate = useSnapshotPart(entries, ({ rates }) => (Object.hasOwn(rates, id) ? rates[id] : undefined));
   return (
     <View style={styles.line}>
       <Text style={[type.bodyStrong, { color: officeColors.ink }]}>
-        {`${label} · ${quantityLabel(quantityMilli)} ${unit} · Confirmed sample quantity`}
+        {`${label} · ${quantityLabel(quantityMilli)} ${unit} · ${confirmedQuantity}`}
       </Text>
       <TextField
         label={`Rate per ${unit} (PHP)`}

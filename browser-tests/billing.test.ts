@@ -1,0 +1,142 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { changeToOwner, openMyTrips, press } from "../test-support/browser";
+import { manilaDate } from "../src/basics/dates";
+
+interface Billing {
+  /** The button that it starts with. */
+  start: string;
+  /** What is typed, by its label. */
+  fill: Readonly<Record<string, string>>;
+  /** What is chosen, by the field that opens its list. */
+  pick?: Readonly<Record<string, string>>;
+  review: string;
+}
+
+/** Enters one change, confirms it, and comes back to where it was started. */
+async function bill(page: Page, { start, fill, pick = {}, review }: Billing) {
+  await press(page, start);
+  for (const [field, option] of Object.entries(pick)) {
+    await press(page, field);
+    await press(page, option);
+  }
+  for (const [label, text] of Object.entries(fill)) await page.getByLabel(label, { exact: true }).fill(text);
+  await page.getByRole("checkbox").click();
+  await press(page, review);
+  await press(page, "Confirm billing action");
+  await page.getByText(/^Confirmed original: /).waitFor();
+  await press(page, "Back to customer billing");
+}
+
+test("the owner bills a customer from the first debt to the last centavo", async () => {
+  const { page, consoleMessages } = await openMyTrips();
+  await press(page, "Report delivery · FIELD-001");
+  await page.getByLabel("Receiver name").fill("J. Santos");
+  await press(page, "Send report");
+  await press(page, "Save and send");
+  await page.getByText("All reports uploaded").waitFor();
+  await changeToOwner(page);
+  await press(page, "1 delivery to review. Open");
+  await press(page, "Review delivery · FIELD-001");
+  await page.getByLabel("Owner proof exception reason").fill("The site manager called");
+  await press(page, "Approve delivery");
+  await press(page, "Confirm approval");
+  await page.getByLabel("Status: Approved").waitFor();
+
+  await page.getByRole("tab", { name: "Money" }).click();
+  await page.getByText("1 delivered trip not billed yet.").waitFor();
+  await press(page, "Customer billing");
+  await press(page, "Customer account · Sample Builders");
+  const date = manilaDate(Date.now());
+  await bill(page, {
+    start: "Review original opening balances",
+    fill: {
+      "Cutover date (YYYY-MM-DD)": date,
+      "Opening debt (PHP)": "1000.10",
+      "Historical cash deposit (PHP)": "0",
+      "Noncash credit (PHP)": "0",
+      "Opening reference": "Ledger 12",
+      "Opening evidence note": "Agreed with the customer",
+    },
+    review: "Review opening balances",
+  });
+  await press(page, "Back to customer billing");
+
+  const charges = {
+    pick: { "Hauling treatment: Choose hauling treatment": "Separate hauling fee" },
+    fill: { "Material rate 1 in pesos": "1250.55", "Hauling fee in pesos": "300" },
+  };
+  await bill(page, {
+    start: "Record charges · Trip FIELD-001",
+    ...charges,
+    fill: { ...charges.fill, "Charge review note": "As agreed" },
+    review: "Review trip charges",
+  });
+  await bill(page, {
+    start: "Correct charges · Trip FIELD-001",
+    ...charges,
+    fill: { ...charges.fill, "Hauling fee in pesos": "250.25", "Correction reason": "Mistyped" },
+    review: "Review charge correction",
+  });
+
+  await press(page, "Customer account · Sample Builders");
+  const paidIn = { "Payment method: Choose payment method": "Cash received" };
+  await bill(page, {
+    start: "Record verified office receipt",
+    pick: paidIn,
+    fill: {
+      "Received amount (PHP)": "5000",
+      "Received date (YYYY-MM-DD)": date,
+      "Company receipt reference": "OR 1024",
+      "Payment verification note": "Counted",
+    },
+    review: "Review customer receipt",
+  });
+  await bill(page, {
+    start: "Apply existing receipt",
+    pick: {
+      "Payment receipt: Choose receipt": "OR 1024 · Available ₱5,000.00",
+      "Trip charge: Choose customer charge": "FIELD-001 · Due ₱5,252.45",
+    },
+    fill: { "Total applied to this charge (PHP)": "4000.05", "Application note": "As told" },
+    review: "Review payment application",
+  });
+  await bill(page, {
+    start: "Record refund · OR 1024",
+    pick: { "Refund method: Choose payment method": "Cash" },
+    fill: {
+      "Total refunded to date (PHP)": "999.95",
+      "Refund date (YYYY-MM-DD)": date,
+      "Refund reference": "RF 7",
+      "Refund verification reason": "Paid too much",
+    },
+    review: "Review refund",
+  });
+  await bill(page, {
+    start: "Review write-off · Opening balance",
+    fill: {
+      "Total active write-off (PHP)": "1000.10",
+      "Adjustment reference": "WO 1",
+      "Adjustment reason": "Too old",
+    },
+    review: "Review adjustment",
+  });
+  await page.getByRole("heading", { name: "Opening balance · Due ₱0.00" }).waitFor();
+  await bill(page, {
+    start: "Reverse write-off · WO 1 · ₱1,000.10",
+    fill: { "Adjustment reference": "WO 2", "Adjustment reason": "The customer pays after all" },
+    review: "Review adjustment",
+  });
+
+  // 4 × 1,250.55 + 250.25, less 4,000.05, and the old debt.
+  await page.getByRole("heading", { name: "Trip FIELD-001 · Due ₱1,252.40" }).waitFor();
+  await page.getByText("₱2,252.50", { exact: true }).waitFor();
+  await press(page, "Customer statement and history");
+  await page.getByText("₱2,252.50", { exact: true }).first().waitFor();
+  await press(page, "Back to customer billing");
+  await press(page, "Back to customer billing");
+  await press(page, "Back to Money");
+  await page.getByText("Total owed").waitFor();
+  expect(await page.getByText("₱2,252.50", { exact: true }).count()).toBe(2);
+  expect(consoleMessages).toEqual([]);
+});

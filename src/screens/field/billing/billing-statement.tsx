@@ -1,0 +1,27 @@
+import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import type { RetainedScope } from "../../../requests/retained-journal";
+import { WayBack } from "../../../ui/frames/way-back";
+import { useOwned } from "../../../ui/use-owned";
+import { FinancialReadWorkspace } from "../../money/financial-read-workspace";
+
+/** What a customer's account or a trip's margin came from. */
+export interface StatementSelection {
+  view: "customer" | "trip";
+  subjectId: string;
+}
+
+export interface BillingStatementProps {
+  runtime: FieldRuntime;
+  scope: RetainedScope;
+  selection: StatementSelection;
+  back(): void;
+}
+
+export function BillingStatement({ runtime, scope, selection, back }: BillingStatementProps) {
+  const controller = useOwned(() => runtime.financialRead(scope));
+  return (
+    <WayBack label="Back to customer billing" onPress={back}>
+      <FinancialReadWorkspace controller={controller} selection={selection} />
+    </WayBack>
+  );
+}

@@ -1,0 +1,113 @@
+import { useState } from "react";
+import { Text } from "react-native";
+import type { BillingIntent } from "../../../field-protocol/billing-context";
+import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import type { CompanySessionLease } from "../../../session/company-session";
+import { DetailScreen } from "../../../ui/frames/detail-screen";
+import { officeStyles } from "../../../ui/frames/office-styles";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { useHomeBack } from "../../../ui/home-back";
+import { useScheme } from "../../../ui/theme/scheme";
+import { useCurrentStep } from "../../../ui/use-current-step";
+import { useSnapshot } from "../../../ui/use-snapshot";
+import { FieldRecoveryEntry } from "../money/field-recovery-entry";
+import { BillingActionScreen } from "./billing-action-screen";
+import { BillingCustomer } from "./billing-customer";
+import { BillingHome, type PendingProtocol } from "./billing-home";
+import { BillingRecoveryEntry } from "./billing-recovery";
+import { BillingStatement, type StatementSelection } from "./billing-statement";
+
+export interface FieldBillingWorkspaceProps {
+  runtime: FieldRuntime;
+  onBack(): void;
+}
+
+/** Where the office bills its customers. Every lease starts it anew. */
+export function FieldBillingWorkspace({ runtime, onBack }: FieldBillingWorkspaceProps) {
+  const lease = useSnapshot(runtime.session);
+  useScheme();
+  if (lease?.online && lease.role !== "driver") {
+    return <ScopedBilling key={lease.leaseId} runtime={runtime} lease={lease} back={onBack} />;
+  }
+  return (
+    <DetailScreen title="Customer billing locked">
+      <Text style={officeStyles.body}>Current Office or Owner access and connection are required.</Text>
+      <ReceiptAction onPress={onBack}>Back to Money</ReceiptAction>
+    </DetailScreen>
+  );
+}
+
+/** What is open over the customer's account, or over the list of all. */
+type Opened =
+  | { kind: "action"; intent: BillingIntent }
+  | { kind: "recovery"; protocol: PendingProtocol }
+  | { kind: "statement"; selection: StatementSelection };
+
+interface ScopedBillingProps {
+  runtime: FieldRuntime;
+  lease: CompanySessionLease;
+  back(): void;
+}
+
+function ScopedBilling({ runtime, lease, back }: ScopedBillingProps) {
+  const [customerId, setCustomerId] = useState<string | null>(null);
+  const [opened, setOpened] = useState<Opened | null>(null);
+  const whileCurrent = useCurrentStep({ session: runtime.session, lease });
+
+  const close = whileCurrent(() => setOpened(null));
+  const leaveCustomer = whileCurrent(() => setCustomerId(null));
+  const act = whileCurrent((intent: BillingIntent) => setOpened({ kind: "action", intent }));
+  const recover = whileCurrent((protocol: PendingProtocol) => setOpened({ kind: "recovery", protocol }));
+  const state = whileCurrent((view: StatementSelection["view"], subjectId: string) =>
+    setOpened({ kind: "statement", selection: { view, subjectId } }),
+  );
+  useHomeBack(1, () => {
+    if (opened) return close;
+    return customerId === null ? null : leaveCustomer;
+  });
+
+  const shared = { runtime, lease, action: act, recover };
+  if (opened?.kind === "recovery") {
+    return opened.protocol === "operation" ? (
+      <FieldRecoveryEntry runtime={runtime} onBack={close} />
+    ) : (
+      <BillingRecoveryEntry runtime={runtime} onBack={close} />
+    );
+  }
+  if (opened?.kind === "action") {
+    const { kind, sourceId } = opened.intent;
+    return (
+      <BillingActionScreen
+        key={`${kind}:${sourceId}`}
+        runtime={runtime}
+        scope={lease}
+        intent={opened.intent}
+        onBack={close}
+        operationRecovery={() => recover("operation")}
+      />
+    );
+  }
+  if (opened?.kind === "statement") {
+    return <BillingStatement runtime={runtime} scope={lease} selection={opened.selection} back={close} />;
+  }
+  if (customerId !== null) {
+    return (
+      <BillingCustomer
+        {...shared}
+        key={customerId}
+        id={customerId}
+        statement={() => state("customer", customerId)}
+        back={leaveCustomer}
+      />
+    );
+  }
+  return (
+    <BillingHome
+      {...shared}
+      customer={whileCurrent(setCustomerId)}
+      customerHistory={(id) => state("customer", id)}
+      trip={(id) => state("trip", id)}
+      back={whileCurrent(back)}
+    />
+  );
+}
