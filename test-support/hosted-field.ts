@@ -2,12 +2,11 @@ import type { HttpBindings } from "@hono/node-server";
 import { Hono } from "hono";
 import { createFaults } from "../backend/faults";
 import { listen } from "../backend/loopback";
-import { tokenOf } from "../backend/requests";
 import session from "../backend/session.json";
-import type { UnknownRecord } from "../src/basics/records";
-import { ensure, FieldError, type FieldErrorReason } from "../src/field-protocol/field-error";
-import type { FieldIntake } from "../src/field-protocol/intake";
+import { ensure } from "../src/field-protocol/field-error";
 import type { StorageEvidence } from "../src/field-protocol/server-ports";
+import { createFieldFront } from "../src/field-server/hosted/field-front";
+import type { HostedRequestServices } from "../src/field-server/hosted/hosted-field-server";
 import type { ExpenseAttachment } from "../src/money-book/costs/photos";
 import { createMemoryFieldServer, fieldState, memoryIntake, sha256, uuid } from "./field";
 import { COMPANY, driver, office } from "./money";
@@ -37,32 +36,6 @@ export function photoFile(n: number) {
   return { photo, bytes: new TextEncoder().encode(text) };
 }
 
-type Operation = (
-  intake: FieldIntake,
-  companyId: string,
-  token: string,
-  body: UnknownRecord,
-) => Promise<unknown>;
-
-const OPERATIONS: Record<string, Operation> = {
-  download: (intake, companyId, token) => intake.download(companyId, token),
-  intake: (intake, companyId, token, body) => intake.intake(companyId, token, body, "post"),
-  result: (intake, companyId, token, body) => intake.intake(companyId, token, body, "result"),
-  inbox: (intake, companyId, token) => intake.inbox(companyId, token),
-  "delivery-review": (intake, _, token, body) => intake.review(token, body as never, "post"),
-  "delivery-result": (intake, _, token, body) => intake.review(token, body as never, "result"),
-  async proof(intake, companyId, token, body) {
-    const { uri } = await intake.openProof(
-      companyId,
-      token,
-      String(body["sourceId"]),
-      String(body["photoId"]),
-    );
-    return { uri };
-  },
-};
-const STATUSES: Partial<Record<FieldErrorReason, number>> = { invalid: 400, forbidden: 403, conflict: 409 };
-
 /** One company's field server and its photos, behind HTTP, with one trip assigned. */
 export async function startHostedField() {
   const faults = createFaults();
@@ -82,11 +55,12 @@ export async function startHostedField() {
 
   const service = new Hono<{ Bindings: HttpBindings }>();
   service.use(faults.middleware);
-  service.post("/functions/v1/field/v1/companies/:company/field/:operation", async (context) => {
-    const { company: companyId, operation } = context.req.param();
-    const reply = await OPERATIONS[operation]!(intake, companyId, tokenOf(context), await context.req.json());
-    return context.json(reply as object);
+  const front = createFieldFront({
+    request: async (token, companyId) =>
+      ({ session: { token, companyId }, intake }) as unknown as HostedRequestServices,
+    onboard: async () => ({ fieldRows: "added" }),
   });
+  service.mount("/functions/v1", front.fetch);
   const photoPath = "/field-evidence/:path{.+}";
   service.post(`/storage/v1/object${photoPath}`, async (context) => {
     const path = context.req.param("path");
@@ -97,10 +71,6 @@ export async function startHostedField() {
   service.get(`/storage/v1/object/sign${photoPath}`, (context) =>
     context.text(photos.get(context.req.param("path"))!.text),
   );
-  service.onError((failure, context) => {
-    if (!(failure instanceof FieldError)) throw failure;
-    return context.json({ error: failure.reason }, (STATUSES[failure.reason] ?? 503) as never);
-  });
 
   return { ...(await listen(service)), server, photos, failNext: faults.failNext };
 }

@@ -1,6 +1,7 @@
 import { deepFreeze } from "../basics/records";
 import {
   MAX_EXPENSE_PHOTO_BYTES,
+  photoMime,
   validateExpenseAttachments,
   type ExpenseAttachment,
 } from "../money-book/costs/photos";
@@ -64,15 +65,13 @@ export function createEvidenceFiles(ports: EvidencePorts): EvidenceFiles {
   };
 }
 
-/** By the first bytes alone: a file's name says nothing about what it holds. */
 function mimeOf(bytes: Uint8Array): ExpenseAttachment["mime"] {
   refuseUnless(bytes.length > 0 && bytes.length <= PHOTO_LIMITS.bytes, "Use a photo under 8 MB.");
-  const startsWith = (...start: number[]) => start.every((byte, place) => bytes[place] === byte);
-  if (startsWith(137, 80, 78, 71, 13, 10, 26, 10)) return "image/png";
-  refuseUnless(startsWith(255, 216, 255), "Use a JPEG or PNG photo.");
-  return "image/jpeg";
+  const mime = photoMime(bytes);
+  refuseUnless(mime, "Use a JPEG or PNG photo.");
+  return mime;
 }
 
-function refuseUnless(condition: boolean, message: string): asserts condition {
+function refuseUnless(condition: unknown, message: string): asserts condition {
   if (!condition) throw new Error(message);
 }

@@ -1,4 +1,5 @@
 import { FieldError } from "../../field-protocol/field-error";
+import { databaseFault } from "../fault-facts";
 import type { FieldTransactionRunner } from "../ports";
 
 const UNIQUE_VIOLATION = "23505";
@@ -12,15 +13,12 @@ export function withUniqueRows(transaction: FieldTransactionRunner): FieldTransa
     try {
       return await transaction(body);
     } catch (error) {
-      const { code, table, table_name, constraint, constraint_name } = Object(error) as Record<
-        string,
-        unknown
-      >;
+      const { code, table, constraint } = databaseFault(error);
       if (code !== UNIQUE_VIOLATION) throw error;
       console.error("money book row write refused", {
         marker: "M8A1_ROW_UNIQUE",
-        table: table ?? table_name ?? null,
-        constraint: constraint ?? constraint_name ?? null,
+        table,
+        constraint,
       });
       throw new FieldError("unavailable");
     }

@@ -42,6 +42,13 @@ export function validateExpenseAttachments(
   }
 }
 
+/** What the file is by its first bytes: its name, and whoever sends it, may say anything. */
+export function photoMime(file: Uint8Array): ExpenseAttachment["mime"] | undefined {
+  const startsWith = (...start: number[]) => start.every((byte, place) => file[place] === byte);
+  if (startsWith(137, 80, 78, 71, 13, 10, 26, 10)) return "image/png";
+  return startsWith(255, 216, 255) ? "image/jpeg" : undefined;
+}
+
 /** A reviewer may only name photos of this expense, and approves it only after opening every one. */
 export function validateViewedAttachments(
   photos: readonly ExpenseAttachment[],

@@ -1,0 +1,97 @@
+import { Hono } from "hono";
+import { isRecord } from "../../basics/records";
+import { ensure, FieldError, type FieldErrorReason } from "../../field-protocol/field-error";
+import { CostError } from "../../money-book/cost-error";
+import { FinancialError, type FinancialReason } from "../../money-book/financial-error";
+import { TripError } from "../../trips/checks";
+import { faultFacts } from "../fault-facts";
+import { FIELD_OPERATIONS, type Posted } from "./field-operations";
+import type { HostedFieldServer } from "./hosted-field-server";
+import { readCapped } from "./read-capped";
+
+/** A report is at most 64,000 characters long, and within a request each of them can take up to four bytes. */
+const MOST_BYTES = 256 * 1024;
+
+const STATUSES = {
+  invalid: 400,
+  invalid_request: 400,
+  unsupported: 400,
+  signed_out: 401,
+  forbidden: 403,
+  mfa_required: 403,
+  conflict: 409,
+  unavailable: 503,
+} as const satisfies Record<FieldErrorReason | FinancialReason, number>;
+
+/**
+ * The field server behind HTTP, for any host that answers standard requests. Phones send again what meets a
+ * status from 500 up, and their queue waits for it: none of those is ever the answer to a bad request.
+ */
+export function createFieldFront({ request, onboard }: Pick<HostedFieldServer, "request" | "onboard">): Hono {
+  const front = new Hono();
+  const company = "/field/v1/companies/:company";
+
+  front.post(`${company}/field/:operation`, async (context) => {
+    const { company: companyId, operation } = context.req.param();
+    // Nobody's text is read before it is known who sends it.
+    const services = await request(tokenOf(context.req.header("authorization")), companyId);
+    ensure(Object.hasOwn(FIELD_OPERATIONS, operation));
+    const bytes = await received(context.req.raw);
+    if (!bytes) return context.json({ error: "invalid" }, 413);
+    const reply = await FIELD_OPERATIONS[operation]!(services, postedIn(bytes));
+    return context.json(reply as object);
+  });
+
+  front.post(`${company}/onboard`, async (context) =>
+    context.json(await onboard(tokenOf(context.req.header("authorization")), context.req.param("company"))),
+  );
+
+  // A phone takes 404 for the host's own answer while a new version of this server starts.
+  front.notFound((context) => context.json({ error: "invalid" }, 400));
+  front.onError((failure, context) => {
+    const reason = reasonOf(failure);
+    if (reason) return context.json({ error: reason }, STATUSES[reason]);
+    console.error("field request failed", context.req.param("operation"), faultFacts(failure));
+    return context.json({ error: "unavailable" }, 500);
+  });
+  return front;
+}
+
+function tokenOf(authorization: string | undefined): string {
+  return /^Bearer (.+)$/.exec(authorization ?? "")?.[1] ?? "";
+}
+
+/** What was posted; null when it is too long. */
+async function received(request: Request): Promise<Uint8Array | null> {
+  try {
+    const bytes = await readCapped(request, MOST_BYTES);
+    // Who is still sending hears no answer: their connection would break instead.
+    if (!bytes) await request.body?.pipeTo(new WritableStream());
+    return bytes;
+  } catch {
+    // The line broke, and nobody is there to be answered.
+    throw new FieldError("unavailable");
+  }
+}
+
+function postedIn(bytes: Uint8Array): Posted {
+  try {
+    const text = new TextDecoder("utf-8", { fatal: true }).decode(bytes);
+    const content: unknown = JSON.parse(text);
+    if (isRecord(content)) return { text, content };
+  } catch {
+    // What it says instead is the sender's own affair.
+  }
+  throw new FieldError("invalid");
+}
+
+/** What the caller is told; undefined for a fault of the server's own. */
+function reasonOf(failure: Error): keyof typeof STATUSES | undefined {
+  if (failure instanceof FieldError || failure instanceof FinancialError) return failure.reason;
+  if (failure instanceof TripError) {
+    return failure.message === "Trip version conflict" ? "conflict" : "invalid";
+  }
+  // Stored records are read back with tests of their own: what cannot be parsed here was posted.
+  if (failure instanceof CostError || failure instanceof SyntaxError) return "invalid";
+  return undefined;
+}

@@ -1,0 +1,105 @@
+import type { UnknownRecord } from "../../basics/records";
+import type { ErrorReport } from "../../error-reporting/error-reporter";
+import type { SendMode } from "../../field-protocol/checks";
+import { ensure } from "../../field-protocol/field-error";
+import type { DeliveryReview } from "../../field-protocol/review-messages";
+import { parseCostSourceRequest } from "../../money-book/messages/cost-source";
+import type { FinancialReadRequest } from "../../money-book/messages/financial-read";
+import { parseMoneySourceRequest } from "../../money-book/messages/money-source";
+import type { HostedRequestServices } from "./hosted-field-server";
+
+/** What was posted: the text as it came, and what it says. */
+export interface Posted {
+  text: string;
+  content: UnknownRecord;
+}
+
+type Operation = (services: HostedRequestServices, posted: Posted) => Promise<unknown>;
+
+const takeIn =
+  (mode: SendMode): Operation =>
+  ({ intake, session }, { content }) =>
+    intake.intake(session.companyId, session.token, content, mode);
+
+const review =
+  (mode: SendMode): Operation =>
+  ({ intake, session }, { content }) =>
+    intake.review(session.token, content as unknown as DeliveryReview, mode);
+
+/** Money requests are kept and compared as texts. */
+const sendMoney =
+  (service: "financial" | "billing", mode: SendMode): Operation =>
+  (services, { text }) => {
+    const { userId, token } = services.session;
+    return services[service].send(text, userId, token, mode);
+  };
+
+/** Everything that phones ask the company's server, by the name in the address. */
+export const FIELD_OPERATIONS: Readonly<Record<string, Operation>> = {
+  download: ({ intake, session }) => intake.download(session.companyId, session.token),
+  intake: takeIn("post"),
+  result: takeIn("result"),
+  inbox: ({ intake, session }) => intake.inbox(session.companyId, session.token),
+  "delivery-review": review("post"),
+  "delivery-result": review("result"),
+  async proof({ intake, session }, { content: { sourceId, photoId } }) {
+    const { companyId, token } = session;
+    const { uri } = await intake.openProof(companyId, token, textOf(sourceId), textOf(photoId));
+    return { uri };
+  },
+
+  "dispatch-directory": ({ dispatch }) => dispatch.directory(),
+  "dispatch-preview": ({ dispatch }, { content }) => dispatch.preview(content),
+  async "dispatch-validate"({ dispatch }, { content }) {
+    await dispatch.validate(content);
+    return { status: "valid" };
+  },
+  "dispatch-send": ({ dispatch }, { content }) => dispatch.send(content, "post"),
+  "dispatch-result": ({ dispatch }, { content }) => dispatch.send(content, "result"),
+
+  "financial-prepare": ({ financial }, { content: { sourceId, admit } }) => {
+    ensure(typeof admit === "boolean");
+    return financial.prepare(textOf(sourceId), admit);
+  },
+  "financial-send": sendMoney("financial", "post"),
+  "financial-result": sendMoney("financial", "result"),
+  "financial-outcomes": ({ financial }) => financial.outcomes(),
+  "financial-decisions": ({ financial }) => financial.decisions(),
+
+  "cost-read": ({ readers, session: { userId, role, token } }, { content }) =>
+    readers.cost.read(parseCostSourceRequest(content), userId, role, token),
+  "money-read": ({ readers, session: { userId, role, token } }, { content }) =>
+    readers.money.read(parseMoneySourceRequest(content), userId, role, token),
+  "context-read": ({ readers, session: { userId, role, token } }, { content }) =>
+    readers.context.read(content as never, userId, role, token),
+  "history-read": ({ readers, session: { userId, role, token } }, { content }) =>
+    readers.financial.read(content as unknown as FinancialReadRequest, userId, role, token),
+  "financial-directory": ({ readers }) => readers.directory(),
+  money: ({ readers }) => readers.companyMoney(),
+
+  "billing-send": sendMoney("billing", "post"),
+  "billing-result": sendMoney("billing", "result"),
+  "billing-context": ({ billingReads }, { content }) => billingReads.context(content["intent"]),
+  "billing-preview": ({ billingReads }, { content }) => billingReads.preview(content),
+  "billing-directory": ({ billingReads }) => billingReads.directory(),
+
+  "error-report": ({ reportError }, { content: { appVersion, screen, message, stack } }) => {
+    const report: ErrorReport = {
+      appVersion: storable(appVersion),
+      screen: storable(screen),
+      message: storable(message),
+      stack: storable(stack),
+    };
+    return reportError(report);
+  },
+};
+
+function textOf(value: unknown): string {
+  ensure(typeof value === "string");
+  return value;
+}
+
+/** The database keeps every character but this one. */
+function storable(value: unknown): string {
+  return textOf(value).replaceAll("\0", "");
+}

@@ -1,0 +1,206 @@
+import type { Fetcher } from "../../app-api/http-request";
+import { isUuid } from "../../basics/identifiers";
+import type { ErrorReport } from "../../error-reporting/error-reporter";
+import type { Digest } from "../../field-protocol/checks";
+import { ensure, FieldError } from "../../field-protocol/field-error";
+import { verifiedEvidence } from "../../field-protocol/hosted-proof-reads";
+import { createFieldIntake, type FieldIntake } from "../../field-protocol/intake";
+import { PILOT_FIELD_LIMITS, type FieldLimits } from "../../field-protocol/limits";
+import type { ReadProof, StorageEvidence, VerifyEvidence } from "../../field-protocol/server-ports";
+import { requireFinancial } from "../../money-book/financial-error";
+import { requireFinancialSession } from "../../money-book/financial-session";
+import type { CompanySessionLease } from "../../session/company-session";
+import { createFieldBillingReads, type FieldBillingReads } from "../billing-reads";
+import { createFieldBillingService, type FieldBillingService } from "../billing-service";
+import { createFieldDispatchService, type FieldDispatchService } from "../dispatch-service";
+import { createFieldFinancialReaders, type FieldFinancialReaders } from "../financial-readers";
+import { createFieldFinancialService, type FieldFinancialService } from "../financial-service";
+import type {
+  AuthorizeMember,
+  FieldServiceDeps,
+  FieldSql,
+  FieldTransactionRunner,
+  LeaseGuard,
+} from "../ports";
+import { postgresFieldTransaction, type PostgresBegin } from "../postgres/postgres-sql";
+import { createServerStore, type MoneyMode } from "../server-store";
+import { countRows } from "../stored-rows";
+import { createSupabaseAuthority, type HostedAuthority, type HostedProvider } from "./authority";
+
+export interface HostedServerOptions {
+  begin: PostgresBegin;
+  provider: HostedProvider;
+  fetch: Fetcher;
+  /** In milliseconds. */
+  now(): number;
+  digest: Digest;
+  newId(): string;
+  limits?: FieldLimits;
+  money?: MoneyMode;
+  /** These two stand in where no photos are stored. */
+  verify?: VerifyEvidence;
+  readProof?: ReadProof;
+  storage?(token: string, sessionId: string): StorageEvidence;
+}
+
+/** The services of the company's server for one member, and for one request alone. */
+export interface HostedRequestServices {
+  session: CompanySessionLease;
+  /** False when the report was not kept. */
+  reportError(report: ErrorReport): Promise<boolean>;
+  intake: FieldIntake;
+  dispatch: FieldDispatchService;
+  financial: FieldFinancialService;
+  readers: FieldFinancialReaders;
+  billing: FieldBillingService;
+  billingReads: FieldBillingReads;
+}
+
+export interface HostedFieldServer {
+  authority: HostedAuthority;
+  /** Gives a company its place on this server. For operators alone. */
+  onboard(token: string, companyId: string): Promise<{ fieldRows: "added" | "already present" }>;
+  request(token: string, companyId: string): Promise<HostedRequestServices>;
+}
+
+/** A server that stores no photos takes reports without them, and shows none. */
+export const failClosedEvidence: Readonly<{ verify: VerifyEvidence; readProof: ReadProof }> = Object.freeze({
+  verify: async (_owner, _sourceId, photos) => ensure(photos.length === 0, "unavailable"),
+  async readProof() {
+    throw new FieldError("unavailable");
+  },
+});
+
+/** The companies' field server as it is hosted: over PostgreSQL, for whoever the sign-in service knows. */
+export function createHostedFieldServer(options: HostedServerOptions): HostedFieldServer {
+  const { begin, provider, fetch, now, digest, limits = PILOT_FIELD_LIMITS, money = "rows" } = options;
+  const transaction = postgresFieldTransaction(begin);
+  const authority = createSupabaseAuthority({ provider, fetch, now, transaction });
+  const createStore = (checked: FieldTransactionRunner) =>
+    createServerStore(checked, digest, undefined, limits, money);
+
+  return {
+    authority,
+
+    async onboard(token, companyId) {
+      ensure(isUuid(companyId));
+      const { check } = await authority.operator(token);
+      const checked = withCheck(transaction, check);
+      const store = createStore(checked);
+      if ((await checked((tx) => countRows(tx, "field_initialization"))) === 0) await store.initialize([]);
+      const hasMoney = await checked(async (tx) => {
+        if ((await countRows(tx, "field_financial_initialization")) > 0) return true;
+        // Books that were lost are not begun anew.
+        ensure((await countRows(tx, "field_server")) === 0, "unavailable");
+        return false;
+      });
+      if (!hasMoney) await store.financial.initialize([]);
+      return { fieldRows: (await store.addCompany(companyId)) ? "added" : "already present" };
+    },
+
+    async request(token, anyCompanyId) {
+      const { session, drivers, sessionId, recheck } = await authority.resolve(token, anyCompanyId);
+      const { companyId, userId, role, aal } = session;
+      const checked = withCheck(transaction, recheck);
+      const store = createStore(checked);
+      const current = () => (now() < session.expiresAt ? session : null);
+      const authorize: AuthorizeMember = (asking, company) => {
+        ensure(asking === token && company === companyId && current(), "forbidden");
+        return Object.freeze({ companyId, userId, role, active: true, aal });
+      };
+      const stored = store.server(authorize, () => new Date(now()).toISOString());
+
+      const hosted = options.storage?.(token, sessionId);
+      const { verify = failClosedEvidence.verify, readProof = failClosedEvidence.readProof } = options;
+      const deps: FieldServiceDeps = {
+        store: store.financial,
+        server: {
+          async transaction(company, asking, body) {
+            // Nothing of another company is read, not even to find out that it isn't the caller's.
+            await authorize(asking, company);
+            return stored.transaction(company, asking, body);
+          },
+        },
+        session: { getSnapshot: current, subscribe: () => () => {} },
+        guard: moneyGuard(current, now),
+        digest,
+        verify: hosted ? verifiedEvidence : verify,
+        readProof,
+        ...(hosted && { hosted }),
+        limits,
+        authorize,
+        now,
+        driver: (company, id) => (company === companyId && drivers.find((one) => one.id === id)) || null,
+        drivers: (company) => (company === companyId ? drivers : []),
+      };
+
+      return {
+        session,
+        reportError: ({ appVersion, screen, message, stack }) =>
+          checked(async (tx) => {
+            const answer = await tx.queryFirst<{ ok: unknown }>(
+              "SELECT field_private.field_report_error(?::uuid,?::uuid,?,?,?,?,?) ok",
+              [companyId, userId, role, appVersion, screen, message, stack],
+            );
+            return answer?.ok === true;
+          }),
+        intake: createFieldIntake(deps.server, digest, deps.verify, options.newId, readProof, hosted, limits),
+        dispatch: createFieldDispatchService({ ...deps, store, guard: dispatchGuard(current) }),
+        financial: createFieldFinancialService(deps),
+        readers: createFieldFinancialReaders(deps),
+        billing: createFieldBillingService(deps),
+        billingReads: createFieldBillingReads(deps),
+      };
+    },
+  };
+}
+
+/** Every transaction begins and ends with the check: who lost the right meanwhile leaves nothing written. */
+function withCheck(
+  transaction: FieldTransactionRunner,
+  check: (tx: FieldSql) => Promise<void>,
+): FieldTransactionRunner {
+  return (body) =>
+    transaction(async (tx) => {
+      await check(tx);
+      const result = await body(tx);
+      await check(tx);
+      return result;
+    });
+}
+
+type CurrentLease = () => CompanySessionLease | null;
+
+/** Owners and office staff work on the company's money, all with their authenticator. */
+function moneyGuard(current: CurrentLease, now: () => number): LeaseGuard {
+  return guardOf((companyId, userId, role, token) => {
+    const lease = current();
+    requireFinancialSession(lease, { companyId, userId }, now());
+    requireFinancial(lease && lease.token === token && lease.role === role, "forbidden");
+    return lease;
+  }, current);
+}
+
+/** Office staff plan trips without it, too. */
+function dispatchGuard(current: CurrentLease): LeaseGuard {
+  return guardOf((companyId, userId, role, token) => {
+    const lease = current();
+    const isTheirs =
+      lease?.companyId === companyId &&
+      lease.userId === userId &&
+      lease.role === role &&
+      lease.token === token;
+    ensure(isTheirs && role !== "driver", "forbidden");
+    return lease;
+  }, current);
+}
+
+function guardOf(capture: LeaseGuard["capture"], current: CurrentLease): LeaseGuard {
+  return {
+    capture,
+    check(lease) {
+      ensure(current() === lease, "forbidden");
+      return capture(lease.companyId, lease.userId, lease.role, lease.token);
+    },
+  };
+}
