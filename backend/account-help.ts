@@ -1,9 +1,10 @@
 import { Hono } from "hono";
 import { requireTeam } from "../src/app-api/team-error";
 import type { UnknownRecord } from "../src/basics/records";
-import type { Account, Accounts } from "./accounts";
+import type { Accounts } from "./accounts";
 import { isPending, type Company } from "./companies";
-import { createRequestLog } from "./request-log";
+import type { KeptState } from "./kept-state";
+import type { RequestLog } from "./request-log";
 import { bodyOf, textOf } from "./requests";
 import { newCode, passwordDigest, typedCodeDigest } from "./secrets";
 
@@ -13,23 +14,24 @@ const RESET_MS = 86_400_000;
 export interface AccountHelpOptions {
   accounts: Accounts;
   companies: ReadonlyMap<string, Company>;
+  requests: RequestLog;
+  state: KeptState;
   publishableKey: string;
   now(): number;
 }
 
 /** A reset that support allowed, by phone, to somebody it recognised. */
 interface AllowedReset {
-  account: Account;
   codeDigest: string;
   expiresAt: number;
   tries: number;
 }
 
 /** Where new members make their accounts with a setup code, and others get a new password. */
-export function createAccountHelp({ accounts, companies, publishableKey, now }: AccountHelpOptions) {
+export function createAccountHelp(options: AccountHelpOptions) {
+  const { accounts, companies, requests, state, publishableKey, now } = options;
   const endpoint = new Hono();
-  const requests = createRequestLog();
-  const resets = new Map<string, AllowedReset>();
+  const resets = state.records<AllowedReset>("reset");
 
   async function setUp(contact: string, body: UnknownRecord) {
     for (const company of companies.values()) {
@@ -56,15 +58,16 @@ export function createAccountHelp({ accounts, companies, publishableKey, now }: 
 
   async function reset(email: string, body: UnknownRecord) {
     const allowed = resets.get(email);
-    requireTeam(allowed && allowed.tries < MOST_TRIES && allowed.expiresAt > now(), "forbidden");
+    const account = accounts.byContact(email);
+    requireTeam(account && allowed && allowed.tries < MOST_TRIES && allowed.expiresAt > now(), "forbidden");
     const isRight =
       allowed.codeDigest === typedCodeDigest(textOf(body["resetCode"])) &&
-      accounts.passesSecondFactor(allowed.account, textOf(body["factorCode"]));
+      accounts.passesSecondFactor(account, textOf(body["factorCode"]));
     if (!isRight) allowed.tries += 1;
     requireTeam(isRight, "forbidden");
     resets.delete(email);
-    allowed.account.passwordDigest = await passwordDigest(textOf(body["password"]));
-    accounts.endAll(allowed.account);
+    account.passwordDigest = await passwordDigest(textOf(body["password"]));
+    accounts.endAll(account);
     return { status: "reset" };
   }
 
@@ -77,7 +80,7 @@ export function createAccountHelp({ accounts, companies, publishableKey, now }: 
     const { factorCode: _, ...asked } = body;
     const apply = () => ("resetCode" in body ? reset(contact, body) : setUp(contact, body));
     return context.json(
-      (await requests.once(textOf(body["requestId"]), JSON.stringify(asked), apply)) as object,
+      (await requests.once([textOf(body["requestId"])], JSON.stringify(asked), apply)) as object,
     );
   });
 
@@ -85,11 +88,9 @@ export function createAccountHelp({ accounts, companies, publishableKey, now }: 
     endpoint,
     /** What support does once it has recognised the caller. The code is told once. */
     allowReset(email: string): string {
-      const account = accounts.byContact(email);
-      if (!account) throw new Error(`Nobody signs in as ${email}`);
+      if (!accounts.byContact(email)) throw new Error(`Nobody signs in as ${email}`);
       const code = newCode(2, 5);
       resets.set(email, {
-        account,
         codeDigest: typedCodeDigest(code),
         expiresAt: now() + RESET_MS,
         tries: 0,

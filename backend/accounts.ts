@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { jwtVerify, SignJWT } from "jose";
 import type { AssuranceLevel } from "../src/session/session-records";
 import { isAuthenticatorCode } from "./authenticator";
+import type { KeptState } from "./kept-state";
 import { digestOf, isPassword, newSecret, passwordDigest, typedCodeDigest } from "./secrets";
 
 const TOKEN_SECONDS = 3600;
@@ -24,7 +25,7 @@ export interface Account {
 /** One sign-in on one device. */
 export interface SignIn {
   id: string;
-  account: Account;
+  userId: string;
   aal: AssuranceLevel;
   /** The refresh token to come next, and the one before it: its reply may have been lost. */
   refreshDigests: string[];
@@ -33,20 +34,23 @@ export interface SignIn {
 export type Accounts = ReturnType<typeof createAccounts>;
 
 /** Everybody who can sign in, and every sign-in that has not ended. */
-export function createAccounts(now: () => number) {
-  const accounts = new Map<string, Account>();
-  const signIns = new Map<string, SignIn>();
-  const tokenKey = Buffer.from(newSecret(), "hex");
+export function createAccounts({ records }: KeptState, now: () => number) {
+  const accounts = records<Account>("account");
+  const signIns = records<SignIn>("sign-in");
+  const secrets = records<string>("secret");
+  if (!secrets.has("tokens")) secrets.set("tokens", newSecret());
+  const tokenKey = Buffer.from(secrets.get("tokens")!, "hex");
 
   /** A new access token and a new refresh token, in the form that the sign-in service gives them. */
   async function grant(signIn: SignIn) {
-    const { id, account, aal } = signIn;
+    const { id, userId, aal } = signIn;
     const refreshToken = newSecret();
     signIn.refreshDigests = [digestOf(refreshToken), ...signIn.refreshDigests].slice(0, 2);
     const issuedAt = Math.floor(now() / 1000);
-    const accessToken = await new SignJWT({ aal, session_id: id })
+    const accessToken = await new SignJWT({ aal, session_id: id, role: "authenticated" })
       .setProtectedHeader({ alg: "HS256" })
-      .setSubject(account.id)
+      .setSubject(userId)
+      .setAudience("authenticated")
       .setIssuedAt(issuedAt)
       .setExpirationTime(issuedAt + TOKEN_SECONDS)
       .sign(tokenKey);
@@ -55,13 +59,23 @@ export function createAccounts(now: () => number) {
       token_type: "bearer",
       expires_in: TOKEN_SECONDS,
       refresh_token: refreshToken,
-      user: { id: account.id },
+      user: { id: userId },
     };
+  }
+
+  /** What the token says; undefined when it is none of ours or has expired. */
+  async function claimsOf(token: string) {
+    try {
+      return (await jwtVerify(token, tokenKey, { currentDate: new Date(now()) })).payload;
+    } catch {
+      return undefined;
+    }
   }
 
   return {
     grant,
     byId: (id: string) => accounts.get(id),
+    of: ({ userId }: SignIn) => accounts.get(userId)!,
     byContact: (contact: string) =>
       Array.from(accounts.values()).find((account) => account.contact === contact),
 
@@ -78,7 +92,7 @@ export function createAccounts(now: () => number) {
     },
 
     signIn(account: Account) {
-      const signIn: SignIn = { id: randomUUID(), account, aal: "aal1", refreshDigests: [] };
+      const signIn: SignIn = { id: randomUUID(), userId: account.id, aal: "aal1", refreshDigests: [] };
       signIns.set(signIn.id, signIn);
       return signIn;
     },
@@ -93,21 +107,18 @@ export function createAccounts(now: () => number) {
       return signIn;
     },
 
+    claimsOf,
     /** Whose token it is: undefined when it is none of ours or has expired, null when that sign-in has ended. */
     async byToken(token: string) {
-      try {
-        const { payload } = await jwtVerify(token, tokenKey, { currentDate: new Date(now()) });
-        return signIns.get(String(payload["session_id"])) ?? null;
-      } catch {
-        return undefined;
-      }
+      const claims = await claimsOf(token);
+      return claims && (signIns.get(String(claims["session_id"])) ?? null);
     },
 
     end: (signIn: SignIn) => signIns.delete(signIn.id),
 
     /** Ends every sign-in of the account, and tells how many there were. */
     endAll(account: Account) {
-      const ended = Array.from(signIns.values()).filter((signIn) => signIn.account === account);
+      const ended = Array.from(signIns.values()).filter(({ userId }) => userId === account.id);
       for (const { id } of ended) signIns.delete(id);
       return ended.length;
     },

@@ -19,9 +19,9 @@ export function createCompanyApi(options: Omit<CompanyApi, "routes">) {
   });
 
   routes.get("/companies", (context) => {
-    const { id } = context.get("signIn").account;
+    const { userId } = context.get("signIn");
     const memberships = Array.from(companies.values()).flatMap((company) => {
-      const member = company.members.get(id);
+      const member = company.members.get(userId);
       if (member?.status !== "active") return [];
       return [{ companyId: company.id, companyName: company.name, role: member.role }];
     });

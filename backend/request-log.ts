@@ -1,23 +1,28 @@
 import { requireTeam } from "../src/app-api/team-error";
 import { isRecord } from "../src/basics/records";
+import type { KeptState } from "./kept-state";
 import { digestOf } from "./secrets";
 
 /** What a reply shows only once. */
 const SHOWN_ONCE = ["code", "codes", "secret"];
 
+export type RequestLog = ReturnType<typeof createRequestLog>;
+
 /** Applies each request once. The same request again gets its first reply, without the secrets in it. */
-export function createRequestLog() {
-  const replies = new Map<string, { digest: string; reply: unknown }>();
+export function createRequestLog({ records }: KeptState) {
+  const replies = records<{ digest: string; reply: unknown }>("reply");
   return {
-    async once(requestKey: string, text: string, apply: () => unknown): Promise<unknown> {
+    /** The parts of its key say whose request it is. */
+    async once(key: readonly string[], text: string, apply: () => unknown): Promise<unknown> {
+      const requestId = digestOf(JSON.stringify(key));
       const digest = digestOf(text);
-      const earlier = replies.get(requestKey);
+      const earlier = replies.get(requestId);
       if (earlier) {
         requireTeam(earlier.digest === digest, "conflict");
         return earlier.reply;
       }
       const reply = await apply();
-      replies.set(requestKey, { digest, reply: withoutSecrets(reply) });
+      replies.set(requestId, { digest, reply: withoutSecrets(reply) });
       return reply;
     },
   };

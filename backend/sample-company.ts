@@ -15,7 +15,7 @@ export const SAMPLE_CONTACTS = {
 } satisfies Record<CompanyRole, string>;
 
 /** A company with one member in each role. The owner and the office member have an authenticator. */
-export async function addSampleCompany({ accounts, companies }: Backend) {
+export async function addSampleCompany({ accounts, companies, onboard }: Backend) {
   const company = createCompany("Sample Hauling Company");
   companies.set(company.id, company);
 
@@ -27,10 +27,11 @@ export async function addSampleCompany({ accounts, companies }: Backend) {
     return account;
   }
 
-  return {
-    company,
+  const members = {
     owner: await addMember("owner"),
     office: await addMember("office"),
     driver: await addMember("driver"),
   };
+  await onboard(company.id);
+  return { company, ...members };
 }

@@ -60,13 +60,13 @@ export function createSignInService({ accounts, google, publishableKey, now }: S
   });
 
   service.get("/user", (context) => {
-    const { id, factors } = context.get("signIn").account;
+    const { id, factors } = accounts.of(context.get("signIn"));
     const listed = factors.map((factor) => ({ id: factor.id, status: factor.status, factor_type: "totp" }));
     return context.json({ id, is_anonymous: false, factors: listed });
   });
 
   service.post("/factors", (context) => {
-    const { account } = context.get("signIn");
+    const account = accounts.of(context.get("signIn"));
     const factor: Factor = { id: randomUUID(), status: "unverified", secret: newAuthenticatorSecret() };
     account.factors.push(factor);
     const uri = `otpauth://totp/Pantrova:${encodeURIComponent(account.contact)}?secret=${factor.secret}&issuer=Pantrova`;
@@ -74,18 +74,19 @@ export function createSignInService({ accounts, google, publishableKey, now }: S
   });
 
   service.delete("/factors/:id", (context) => {
-    const { account, aal } = context.get("signIn");
+    const signIn = context.get("signIn");
+    const account = accounts.of(signIn);
     const place = account.factors.findIndex(({ id }) => id === context.req.param("id"));
     const factor = account.factors[place];
     if (!factor) return context.json({ error_code: "mfa_factor_not_found" }, 404);
-    if (factor.status === "verified" && aal !== "aal2")
+    if (factor.status === "verified" && signIn.aal !== "aal2")
       return context.json({ error_code: "insufficient_aal" }, 422);
     account.factors.splice(place, 1);
     return context.json({ id: factor.id });
   });
 
   service.post("/factors/:id/challenge", (context) => {
-    const { factors } = context.get("signIn").account;
+    const { factors } = accounts.of(context.get("signIn"));
     const factor = factors.find(({ id }) => id === context.req.param("id"));
     if (!factor) return context.json({ error_code: "mfa_factor_not_found" }, 404);
     const id = randomUUID();
@@ -97,7 +98,7 @@ export function createSignInService({ accounts, google, publishableKey, now }: S
     const body = await bodyOf(context);
     const signIn = context.get("signIn");
     const challenge = challenges.get(textOf(body["challenge_id"]));
-    const factor = signIn.account.factors.find(({ id }) => id === context.req.param("id"));
+    const factor = accounts.of(signIn).factors.find(({ id }) => id === context.req.param("id"));
     if (!factor || challenge?.factor !== factor || challenge.expiresAt <= now())
       return context.json({ error_code: "mfa_challenge_expired" }, 422);
     if (!isAuthenticatorCode(factor.secret, textOf(body["code"]), now()))

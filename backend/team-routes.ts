@@ -2,13 +2,11 @@ import { AccessError } from "../src/app-api/access-error";
 import { parsedJson } from "../src/session/session-records";
 import { parseTeamWrite, TEAM_WRITES, type TeamWriteCommand } from "../src/team/team-writes";
 import { companyOf, type ApiContext, type CompanyApi } from "./company-access";
-import { createRequestLog } from "./request-log";
 import { setupListing, teamSnapshot, teamWriteHandlers } from "./team-writes";
 
 /** A company's team is its owner's to keep. Each write is applied once, however often it arrives. */
 export function addTeamRoutes(api: CompanyApi): void {
-  const { routes, accounts, companies, now } = api;
-  const requests = createRequestLog();
+  const { routes, accounts, companies, requests, now } = api;
   const ownedCompany = (context: ApiContext) => companyOf(context, api, ["owner"]).company;
 
   routes.get("/companies/:company/team", (context) =>
@@ -32,10 +30,8 @@ export function addTeamRoutes(api: CompanyApi): void {
       const body = parsedJson(text);
       const { requestId } = parseTeamWrite(kind, company?.id ?? null, body);
       const handler = teamWriteHandlers[kind];
-      const reply = await requests.once(
-        `${signIn.account.id}/${requestId}`,
-        `${context.req.path} ${text}`,
-        () => handler(body as never, { signIn, accounts, companies, now: now() }, company as never),
+      const reply = await requests.once([signIn.userId, requestId], `${context.req.path} ${text}`, () =>
+        handler(body as never, { signIn, accounts, companies, now: now() }, company as never),
       );
       return context.json(reply as object);
     });

@@ -28,26 +28,28 @@ type TeamWriteHandlers = {
 };
 
 export const teamWriteHandlers: TeamWriteHandlers = {
-  accept_team_invitation({ secret }, { signIn, companies, now }) {
+  accept_team_invitation({ secret }, { signIn, accounts, companies, now }) {
     const digest = digestOf(secret);
     for (const company of companies.values()) {
       const invitation = company.invitations.find(({ secretDigest }) => secretDigest === digest);
       if (!invitation) continue;
-      requireTeam(isPending(invitation, now) && invitation.contact === signIn.account.contact, "forbidden");
+      const { id, contact } = accounts.of(signIn);
+      requireTeam(isPending(invitation, now) && invitation.contact === contact, "forbidden");
       invitation.state = "accepted";
-      company.members.set(signIn.account.id, { role: "office", status: "active" });
+      company.members.set(id, { role: "office", status: "active" });
       return { companyId: company.id, role: "office" };
     }
     return { status: "forbidden" };
   },
 
-  issue_backup_codes(_, { signIn }) {
+  issue_backup_codes(_, { signIn, accounts }) {
     const codes = Array.from({ length: BACKUP_CODES_IN_BATCH }, () => newCode(2, 5));
-    signIn.account.backupCodeDigests = new Set(codes.map(typedCodeDigest));
+    accounts.of(signIn).backupCodeDigests = new Set(codes.map(typedCodeDigest));
     return { batchId: randomUUID(), created: true, codes };
   },
 
-  use_backup_code({ code }, { signIn: { account }, accounts }) {
+  use_backup_code({ code }, { signIn, accounts }) {
+    const account = accounts.of(signIn);
     if (!account.backupCodeDigests.delete(typedCodeDigest(code))) return { status: "forbidden" };
     accounts.removeFactors(account);
     return { status: "reset" };

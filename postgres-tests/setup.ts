@@ -1,23 +1,15 @@
-import { randomUUID } from "node:crypto";
-import { inject, onTestFinished } from "vitest";
-import { openPostgres, type PostgresDatabase } from "../backend/postgres";
+import { onTestFinished } from "vitest";
+import type { PostgresDatabase } from "../backend/postgres";
 import { postgresFieldSql, postgresFieldTransaction } from "../src/field-server/postgres/postgres-sql";
 import type { FieldTransactionRunner } from "../src/field-server/ports";
 import { behindTheBack, fieldHost } from "../test-support/field-server";
+import { copyTemplate } from "./databases";
 
 // The tests of the field server run as it is hosted: over PostgreSQL, with books in rows.
-const folder = inject("postgres");
-const server = openPostgres(folder, "postgres");
 const TABLES = "SELECT tablename AS name FROM pg_catalog.pg_tables WHERE schemaname='field_private'";
 
 /** Copies of the template that no test works in: emptied, they serve the next ones. */
 const empty: PostgresDatabase[] = [];
-
-async function copyTemplate(): Promise<PostgresDatabase> {
-  const name = `copy_${randomUUID().replaceAll("-", "")}`;
-  await server.run(`CREATE DATABASE ${name} TEMPLATE field_template`);
-  return openPostgres(folder, name);
-}
 
 fieldHost.money = "rows";
 fieldHost.createDatabase = () => {

@@ -1,0 +1,53 @@
+import { randomUUID } from "node:crypto";
+import type { Fetcher } from "../src/app-api/http-request";
+import { createFieldFront } from "../src/field-server/hosted/field-front";
+import { createHostedFieldServer } from "../src/field-server/hosted/hosted-field-server";
+import { createStorageEvidence } from "../src/field-server/hosted/storage-evidence";
+import type { Accounts } from "./accounts";
+import { createPhotoStorage } from "./photo-storage";
+import type { PostgresDatabase } from "./postgres";
+import { digestOf, newSecret } from "./secrets";
+import session from "./session.json";
+
+/** Of the makers, who give companies their place on the field server. */
+const OPERATOR = "operator@pantrova.example";
+
+export interface FieldServicesOptions {
+  database: PostgresDatabase;
+  accounts: Accounts;
+  /** Reaches the sign-in service and the storage under their hosted names. */
+  fetch: Fetcher;
+  now(): number;
+}
+
+/** The companies' field server and the storage of their photos, as they are hosted. */
+export function createFieldServices({ database, accounts, fetch, now }: FieldServicesOptions) {
+  const { authUrl: url, publishableKey } = session;
+  const server = createHostedFieldServer({
+    begin: database.begin,
+    provider: { url, publishableKey },
+    fetch,
+    now,
+    digest: async (text) => digestOf(text),
+    newId: randomUUID,
+    storage: createStorageEvidence({ url, publishableKey, fetch }),
+  });
+
+  return {
+    front: createFieldFront(server),
+    photos: createPhotoStorage({ database, accounts, publishableKey, now }),
+
+    async onboard(companyId: string) {
+      const operator = accounts.byContact(OPERATOR) ?? (await accounts.create(OPERATOR, newSecret()));
+      await database.begin((query) =>
+        query("INSERT INTO company_private.operators (user_id) VALUES ($1) ON CONFLICT DO NOTHING", [
+          operator.id,
+        ]),
+      );
+      const signIn = Object.assign(accounts.signIn(operator), { aal: "aal2" as const });
+      const { access_token: token } = await accounts.grant(signIn);
+      await server.onboard(token, companyId);
+      accounts.end(signIn);
+    },
+  };
+}

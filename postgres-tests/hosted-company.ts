@@ -1,0 +1,129 @@
+import { createHash, randomUUID } from "node:crypto";
+import { onTestFinished } from "vitest";
+import type { Account } from "../backend/accounts";
+import { startBackend } from "../backend/backend";
+import { addSampleCompany } from "../backend/sample-company";
+import session from "../backend/session.json";
+import type { Fetcher } from "../src/app-api/http-request";
+import { createHostedFieldClient } from "../src/field-protocol/hosted-client";
+import type { DispatchRequest } from "../src/field-protocol/dispatch-messages";
+import type { DispatchCommand } from "../src/field-protocol/dispatch/commands";
+import {
+  createHostedFieldServer,
+  type HostedServerOptions,
+} from "../src/field-server/hosted/hosted-field-server";
+import type { ExpenseAttachment } from "../src/money-book/costs/photos";
+import type { AssuranceLevel } from "../src/session/session-records";
+import { createTrip, definition, dispatch } from "../test-support/dispatch";
+import { digest, uuid } from "../test-support/field";
+import { at } from "../test-support/money";
+import { copyTemplate } from "./databases";
+
+export type HostedCompany = Awaited<ReturnType<typeof openHostedCompany>>;
+export type HostedPhone = Awaited<ReturnType<HostedCompany["phoneOf"]>>;
+
+/** The sample company on its hosted field server, and the phones of its people. */
+export async function openHostedCompany() {
+  const database = await copyTemplate();
+  const clock = { seconds: 60 };
+  const now = () => Date.parse(at(clock.seconds));
+  const backend = await startBackend({ database, now });
+  onTestFinished(async () => {
+    await backend.close();
+    await database.end();
+  });
+  const { company, ...accounts } = await addSampleCompany(backend);
+  const companyId = company.id;
+
+  return {
+    database,
+    clock,
+    backend,
+    company,
+    companyId,
+    ...accounts,
+
+    /** What the company's field server has stored. */
+    rows: () =>
+      database.begin(async (query) => {
+        const tables = await query(
+          "SELECT tablename FROM pg_catalog.pg_tables WHERE schemaname = 'field_private' ORDER BY 1",
+          [],
+        );
+        const stored: Record<string, unknown> = {};
+        for (const { tablename } of tables.rows as readonly { tablename: string }[]) {
+          stored[tablename] = (await query(`SELECT * FROM field_private.${tablename}`, [])).rows;
+        }
+        return stored;
+      }),
+
+    /** The same server without HTTP, made otherwise than the backend makes it. */
+    createServer: (changes: Partial<HostedServerOptions> = {}) =>
+      createHostedFieldServer({
+        begin: database.begin,
+        provider: { url: session.authUrl, publishableKey: session.publishableKey },
+        fetch: backend.fetcher,
+        now,
+        digest,
+        newId: randomUUID,
+        ...changes,
+      }),
+
+    /** A new sign-in, and the client that works under it. */
+    async phoneOf(
+      account: Account,
+      aal: AssuranceLevel = account === accounts.driver ? "aal1" : "aal2",
+      fetcher: Fetcher = backend.fetcher,
+    ) {
+      const signIn = Object.assign(backend.accounts.signIn(account), { aal });
+      const { access_token: token } = await backend.accounts.grant(signIn);
+      await backend.save();
+      const { role } = company.members.get(account.id)!;
+      const lease = { companyId, userId: account.id, token, role, aal, expiresAt: now() + 3_600_000 };
+      const client = createHostedFieldClient({
+        origin: session.apiOrigin,
+        publishableKey: session.publishableKey,
+        fetcher,
+        lease: () => ({ ...lease, active: true, online: true, leaseId: signIn.id }),
+        sleep: async () => {},
+      });
+      return { ...client, signIn, ...lease };
+    },
+  };
+}
+
+/** A photo's record, and the file that it is of. */
+export function photoFile(n: number, mime: ExpenseAttachment["mime"] = "image/jpeg") {
+  const start = mime === "image/jpeg" ? [255, 216, 255] : [137, 80, 78, 71, 13, 10, 26, 10];
+  const bytes = Uint8Array.from([...start, ...new TextEncoder().encode(`The ${n}. photo`)]);
+  const sha256 = createHash("sha256").update(bytes).digest("hex");
+  return { photo: { id: uuid(n), sha256, bytes: bytes.length, mime }, bytes };
+}
+
+export const CUSTOMER = uuid(11);
+const SITE = uuid(12);
+const TRUCK = uuid(13);
+const SAND = uuid(14);
+export const TRIP = uuid(15);
+
+/** What the office begins with: its first customer, site, truck and material, and a trip for the driver. */
+export function firstPlans({ companyId, driver }: HostedCompany): DispatchRequest[] {
+  const setup = {
+    [CUSTOMER]: definition(),
+    [SITE]: definition({ kind: "site", label: "Taguig tower", parentId: CUSTOMER }),
+    [TRUCK]: definition({ kind: "truck", label: "Truck 7", ownership: "owned" }),
+    [SAND]: definition({ kind: "material", label: "Sand", unit: "m3" }),
+  };
+  const saved = Object.entries(setup).map(([recordId, wanted]) => ({ recordId, definition: wanted }));
+  const commands: DispatchCommand[] = [
+    ...saved.map((save) => ({ kind: "save-setup" as const, expectedVersion: 0, ...save })),
+    createTrip(15, {
+      customer: { id: CUSTOMER, version: 1 },
+      site: { id: SITE, version: 1 },
+      truck: { id: TRUCK, version: 1 },
+      lines: [{ id: uuid(16), material: { id: SAND, version: 1 }, quantity: "10" }],
+    }),
+    { kind: "assign-trip", tripId: TRIP, expectedVersion: 1, driverId: driver.id },
+  ];
+  return commands.map((command, n) => dispatch(command, { companyId, requestId: uuid(900 + n) }));
+}

@@ -1,0 +1,261 @@
+import { expect, test, vi } from "vitest";
+import session from "../backend/session.json";
+import { parseDownload } from "../src/field-protocol/download";
+import { json } from "../src/field-protocol/checks";
+import type { PostgresBegin } from "../src/field-server/postgres/postgres-sql";
+import { deliveryClaim, expenseClaim, sealed, uuid } from "../test-support/field";
+import { recordReceipt } from "../test-support/money";
+import { firstPlans, openHostedCompany, photoFile, type HostedPhone } from "./hosted-company";
+
+test("what nobody may ask is refused for good, writes nothing, and leaves the server at work", async () => {
+  const company = await openHostedCompany();
+  const { backend, companyId, clock } = company;
+  const log = vi.spyOn(console, "error");
+  const office = await company.phoneOf(company.office);
+  const driver = await company.phoneOf(company.driver);
+  const ended = await company.phoneOf(company.office);
+  backend.accounts.end(ended.signIn);
+  const own = json({ protocol: 1, companyId });
+  const long = " ".repeat(300_000);
+  const before = await company.rows();
+
+  async function statusOf(
+    { operation = "inbox", id = companyId, token = office.token as string | undefined, method = "POST" },
+    body: BodyInit = own,
+  ) {
+    const address = `${session.apiOrigin}/functions/v1/field/v1/companies/${id}/field/${operation}`;
+    const headers = {
+      "content-type": "application/json",
+      ...(token && { authorization: `Bearer ${token}` }),
+    };
+    const init = { method, headers, ...(method === "POST" && { body, duplex: "half" }) };
+    return (await backend.fetcher(address, init)).status;
+  }
+  expect(await statusOf({})).toBe(200);
+  const refusals: [status: number, ...Parameters<typeof statusOf>][] = [
+    [403, { token: "" }],
+    [403, { token: "a.b.c" }],
+    [403, { token: `${office.token}x` }],
+    [403, { token: ended.token }],
+    [403, { id: uuid(1) }],
+    [403, { id: "north" }],
+    [403, { id: `..%2F${companyId}` }],
+    [403, { id: "%00" }],
+    [400, { operation: "everything" }],
+    [400, { operation: "constructor" }],
+    [400, { operation: "inbox/all" }],
+    [400, { method: "GET" }],
+    [400, {}, ""],
+    [400, {}, "{"],
+    [400, {}, "[]"],
+    [400, {}, Uint8Array.of(34, 255, 34)],
+    [413, {}, own + long],
+    [413, {}, new Blob([own, long]).stream()],
+    [400, { operation: "proof" }],
+    [400, { operation: "financial-prepare" }],
+    [400, { operation: "error-report" }],
+    [400, { operation: "cost-read" }],
+    [
+      400,
+      { operation: "intake", token: driver.token },
+      json({ protocol: 1, companyId, bytes: "{", sha256: "" }),
+    ],
+  ];
+  for (const [status, ...asked] of refusals)
+    expect([asked, await statusOf(...asked)]).toEqual([asked, status]);
+  clock.seconds += 3600;
+  expect(await statusOf({})).toBe(403);
+  clock.seconds -= 3600;
+  expect(await company.rows()).toEqual(before);
+  expect(await statusOf({})).toBe(200);
+  expect(log).not.toHaveBeenCalled();
+  log.mockRestore();
+});
+
+test("a member of one company reaches nothing of another", async () => {
+  const company = await openHostedCompany();
+  const office = await company.phoneOf(company.office);
+  const other = uuid(7);
+  await company.backend.onboard(other);
+  const before = await company.rows();
+  const [plan] = firstPlans(company);
+  const request = json({ protocol: 1, companyId: other, command: recordReceipt() });
+  const review = { protocol: 1, companyId: other, requestId: uuid(1), claimId: "report-1" };
+  const asked: [operation: string, body: string][] = [
+    ["dispatch-send", json({ ...plan, companyId: other })],
+    ["billing-send", request],
+    [
+      "delivery-review",
+      json({ ...review, expectedVersion: 1, viewedPhotoIds: [], exceptionReason: "No photo" }),
+    ],
+    ["cost-read", json({ protocol: 1, companyId: other, view: "trip", sourceId: "trip-1" })],
+  ];
+  for (const [operation, body] of asked) {
+    const address = `${session.apiOrigin}/functions/v1/field/v1/companies/${company.companyId}/field/${operation}`;
+    const headers = { authorization: `Bearer ${office.token}` };
+    const reply = await company.backend.fetcher(address, { method: "POST", headers, body });
+    expect([operation, reply.status]).toEqual([operation, 403]);
+  }
+  expect(await company.rows()).toEqual(before);
+});
+
+test("who leaves while a request is under way leaves nothing written", async () => {
+  const company = await openHostedCompany();
+  const { backend, companyId, database } = company;
+  const office = await company.phoneOf(company.office);
+  const plans = firstPlans(company);
+  const last = plans.pop()!;
+  for (const plan of plans) await office.dispatch.send(plan, "post");
+
+  /** Suspends somebody as soon as the server has written what was asked. */
+  const suspending =
+    (userId: string): PostgresBegin =>
+    (body) =>
+      database.begin((query) =>
+        body(async (text, parameters) => {
+          const result = await query(text, parameters);
+          if (text.startsWith("UPDATE field_server ")) await suspend(userId);
+          return result;
+        }),
+      );
+  const suspend = (userId: string) =>
+    database.begin((query) =>
+      query("UPDATE company_private.members SET status = 'suspended' WHERE user_id = $1", [userId]),
+    );
+
+  const before = await company.rows();
+  const { dispatch } = await company
+    .createServer({ begin: suspending(company.office.id) })
+    .request(office.token, companyId);
+  await expect(dispatch.send(last, "post")).rejects.toThrow("forbidden");
+  expect(await company.rows()).toEqual(before);
+  await expect(office.dispatch.send(last, "result")).rejects.toThrow("forbidden");
+
+  const owner = await company.phoneOf(company.owner);
+  const early = await company.createServer().request(owner.token, companyId);
+  await suspend(company.driver.id);
+  await expect(early.dispatch.send(last, "post")).rejects.toThrow("forbidden");
+  await expect(owner.dispatch.send(last, "post")).rejects.toThrow("forbidden");
+  expect(await company.rows()).toEqual(before);
+  expect(backend.companies.get(companyId)!.members.size).toBe(3);
+});
+
+test("companies are given their place by operators alone, once, whatever the letters of their id", async () => {
+  const company = await openHostedCompany();
+  const { backend, database } = company;
+  const owner = await company.phoneOf(company.owner);
+  const id = "abcdef00-0000-4000-8000-000000000001";
+  const onboard = async (companyId: string) => {
+    const address = `${session.apiOrigin}/functions/v1/field/v1/companies/${companyId}/onboard`;
+    const headers = { authorization: `Bearer ${owner.token}` };
+    const reply = await backend.fetcher(address, { method: "POST", headers });
+    return [reply.status, await reply.json()] as unknown;
+  };
+  expect(await onboard(id)).toEqual([403, { error: "forbidden" }]);
+  await database.begin((query) =>
+    query("INSERT INTO company_private.operators (user_id) VALUES ($1)", [owner.userId]),
+  );
+  expect(await onboard(id)).toEqual([200, { fieldRows: "added" }]);
+  expect(await onboard(id.toUpperCase())).toEqual([200, { fieldRows: "already present" }]);
+  expect(await onboard("north")).toEqual([400, { error: "invalid" }]);
+});
+
+test("a server without photo storage takes in what has no photos", async () => {
+  const company = await openHostedCompany();
+  const office = await company.phoneOf(company.office);
+  for (const plan of firstPlans(company)) await office.dispatch.send(plan, "post");
+  const { token, userId } = await company.phoneOf(company.driver);
+  const { intake } = await company.createServer().request(token, company.companyId);
+  const [download] = await intake.download(company.companyId, token);
+  const send = (evidence: readonly object[]) => {
+    const claim = { ...expenseClaim(download!, 1), evidence } as ReturnType<typeof expenseClaim>;
+    return intake.intake(company.companyId, token, sealed(claim), "post");
+  };
+  await expect(send([photoFile(1).photo])).rejects.toThrow("unavailable");
+  expect(await send([])).toMatchObject({ receipt: { userId } });
+});
+
+test("photos are stored under one's own name, and read by those whose role may", async () => {
+  const company = await openHostedCompany();
+  const { backend, companyId } = company;
+  const office = await company.phoneOf(company.office);
+  for (const plan of firstPlans(company)) await office.dispatch.send(plan, "post");
+  const driver = await company.phoneOf(company.driver);
+  const { photo, bytes } = photoFile(1);
+
+  const colleague = await backend.accounts.create("+639000000009", "password");
+  company.company.members.set(colleague.id, { role: "driver", status: "active" });
+  const phones = {
+    driver,
+    colleague: await company.phoneOf(colleague, "aal1"),
+    office,
+    "office without authenticator": await company.phoneOf(company.office, "aal1"),
+    owner: await company.phoneOf(company.owner),
+    "owner without authenticator": await company.phoneOf(company.owner, "aal1"),
+  };
+  const ask = (phone: HostedPhone, path: string, init: RequestInit = {}) =>
+    backend.fetcher(`${session.apiOrigin}/storage/v1/object/${path}`, {
+      headers: {
+        apikey: session.publishableKey,
+        authorization: `Bearer ${phone.token}`,
+        "content-type": photo.mime,
+      },
+      ...init,
+    });
+
+  const own = `${companyId}/${driver.userId}`;
+  const paths = {
+    [`${own}/report-1/${photo.id}`]: true,
+    [`${own}/report-2/${photo.id}`]: true,
+    [`${companyId}/${office.userId}/report-1/${photo.id}`]: false,
+    [`${uuid(7)}/${driver.userId}/report-1/${photo.id}`]: false,
+    [`${own}/report-1/${photo.id}/more`]: false,
+    [`${own}/${photo.id}`]: false,
+    [`${own}/report%201/${photo.id}`]: false,
+    [`${own}/..%2F${office.userId}/${photo.id}`]: false,
+  };
+  for (const [path, may] of Object.entries(paths)) {
+    const reply = await ask(driver, `field-evidence/${path}`, { method: "POST", body: bytes });
+    expect([path, reply.ok]).toEqual([path, may]);
+  }
+
+  const member = { companyId, userId: driver.userId, role: "driver", active: true, aal: "aal1" } as const;
+  const download = parseDownload((await driver.intake.download(companyId, driver.token))[0], member);
+  const reports = [deliveryClaim(download, 1), expenseClaim(download, 2)];
+  for (const report of reports) {
+    const wire = sealed({ ...report, evidence: [photo] });
+    await driver.intake.intake(companyId, driver.token, wire, "post");
+  }
+  const readers: Record<string, string[]> = {};
+  for (const { sourceId, kind } of reports) {
+    const path = `authenticated/field-evidence/${own}/${sourceId}/${photo.id}`;
+    readers[kind] = [];
+    for (const [name, phone] of Object.entries(phones)) {
+      if ((await ask(phone, path)).ok) readers[kind].push(name);
+    }
+  }
+  expect(readers).toEqual({
+    delivery: ["driver", "office", "office without authenticator", "owner"],
+    expense: ["driver", "office", "owner"],
+  });
+
+  company.company.members.get(company.driver.id)!.status = "suspended";
+  await backend.save();
+  expect((await ask(driver, `authenticated/field-evidence/${own}/report-1/${photo.id}`)).ok).toBe(false);
+});
+
+test("the database tells about people to the field server alone, and only through its functions", async () => {
+  const { database, companyId } = await openHostedCompany();
+  const ask = (role: string, table: string) =>
+    database.begin(async (query) => {
+      await query(`SET LOCAL ROLE ${role}`, []);
+      return (await query(`SELECT * FROM ${table}`, [])).rows.length;
+    });
+  const drivers = `field_private.field_drivers('${companyId}')`;
+  expect(await ask("field_server", drivers)).toBe(1);
+  await expect(ask("authenticated", drivers)).rejects.toThrow("permission denied");
+  for (const table of ["company_private.members", "company_private.error_reports", "auth.sessions"]) {
+    await expect(ask("field_server", table)).rejects.toThrow("permission denied");
+    await expect(ask("authenticated", table)).rejects.toThrow("permission denied");
+  }
+});
