@@ -1,41 +1,18 @@
 import { downloadFromTrip, type FieldDownload } from "../src/field-protocol/download";
 import type { FieldQueueRecord } from "../src/field-protocol/queue";
+import { CONNECTED_FIELD_DATABASE } from "../src/field/connected-store/schema";
 import { createDeviceStore } from "../src/field/device-store/create-device-store";
 import { addDownload } from "../src/field/device-store/download-rows";
 import { addReport, type ForgetPhotos } from "../src/field/device-store/queue-rows";
-import {
-  FIELD_DEVICE_SCHEMA,
-  FIELD_DISPATCH_SCHEMA,
-  FIELD_DRAFT_SCHEMA,
-} from "../src/field/device-store/schema";
-import { FINANCIAL_JOURNAL_SCHEMA, OPERATION_JOURNAL_SCHEMA } from "../src/requests/sql-journals";
 import { createEncryptedDatabase } from "../src/storage/encrypted-database";
 import { digest } from "./field";
 import { at, driver } from "./money";
 import { createMemoryStorage } from "./storage";
 import { assignedTrip } from "./trips";
 
-const SCHEMA = [
-  FIELD_DEVICE_SCHEMA,
-  FIELD_DRAFT_SCHEMA,
-  FIELD_DISPATCH_SCHEMA,
-  OPERATION_JOURNAL_SCHEMA,
-  FINANCIAL_JOURNAL_SCHEMA,
-].join("");
-
-/** A field database on the real engine and the phone's store over it, as one run of the app opens them. */
+/** A connected build's field database on the real engine, and the phone's store over it, as one run of the app opens them. */
 export function openFieldPhone(storage = createMemoryStorage(), forgetPhotos?: ForgetPhotos) {
-  const { open, transaction } = createEncryptedDatabase(
-    {
-      name: "pantrova-field-connected.db",
-      key: "field.key",
-      label: "Connected field workspace",
-      initialize: async (connection, isNew) => {
-        if (isNew) await connection.exec(SCHEMA);
-      },
-    },
-    storage,
-  );
+  const { open, transaction } = createEncryptedDatabase(CONNECTED_FIELD_DATABASE, storage);
   const store = createDeviceStore(open, transaction, digest, forgetPhotos);
 
   /** Puts years of work on the phone at once. */

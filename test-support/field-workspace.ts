@@ -3,9 +3,10 @@ import type { FieldClaimKind } from "../src/field-protocol/claim";
 import type { DispatchCommand } from "../src/field-protocol/dispatch/commands";
 import type { FieldState } from "../src/field-protocol/state";
 import { createFieldDispatchService } from "../src/field-server/dispatch-service";
-import { createFieldEvidence } from "../src/field/create-field-evidence";
+import { createFieldEvidence, type FieldEvidence } from "../src/field/create-field-evidence";
 import { createFieldStorage } from "../src/field/local-store/create-field-storage";
 import { FIELD_DATABASE } from "../src/field/local-store/schema";
+import type { FieldRuntime } from "../src/field/runtime/field-runtime";
 import { createLocalFieldWorkspace } from "../src/field/runtime/local-field-workspace";
 import { createRuntimeOwner } from "../src/field/runtime/runtime-owner";
 import { createSessionVault } from "../src/session/session-vaults";
@@ -39,6 +40,29 @@ export const [owner, office, secondOwner, driver, revoked, secondDriver] =
 export interface SampleReport extends Partial<DraftEntries> {
   kind?: FieldClaimKind;
   photos?: number;
+}
+
+/** Takes the packaged sample picture, as the camera takes another. */
+export const takeSampleInto =
+  ({ acquireFieldPhoto }: Pick<FieldEvidence, "acquireFieldPhoto">): AcquirePhoto =>
+  (author, reportId) =>
+    acquireFieldPhoto(author, reportId, "sample");
+
+/** Has the driver enter a report, and save it: a delivery with one photo, unless it is told otherwise. */
+export async function saveReport(
+  { field, evidence }: Pick<FieldRuntime, "field" | "evidence">,
+  tripPlace = 0,
+  { kind = "delivery", photos = 1, ...entries }: SampleReport = {},
+) {
+  await until(field, () => !field.getSnapshot().busy);
+  const { grant, downloads } = field.getSnapshot();
+  field.begin(downloads[tripPlace]!, kind, grant!);
+  field.edit(field.getSnapshot().draft!, { receiver: "J. Santos", description: "Skyway", ...entries });
+  const takePhoto = takeSampleInto(evidence);
+  for (let taken = 0; taken < photos; taken += 1) {
+    await field.photo(field.getSnapshot().draft!, takePhoto);
+  }
+  if (!(await field.save(field.getSnapshot().draft!))) throw new Error(field.getSnapshot().message);
 }
 
 export interface PreviewOptions {
@@ -83,15 +107,13 @@ export function createPreviewWorkspace({
   });
   const { runtime } = owners.fieldRuntimeOwner()!;
   const { account, session, field } = runtime;
-  const takeSample: AcquirePhoto = (author, reportId) =>
-    evidence.acquireFieldPhoto(author, reportId, "sample");
 
   const workspace = {
     phone,
     files,
     database,
     evidence,
-    takeSample,
+    takeSample: takeSampleInto(evidence),
     authority,
     owners,
     runtime,
@@ -137,17 +159,7 @@ export function createPreviewWorkspace({
       const requestId = crypto.randomUuid();
       await colleague.send({ protocol: 2, companyId, requestId, command }, "post");
     },
-    /** Has the driver enter a report, and save it: a delivery with one photo, unless it is told otherwise. */
-    async report(tripPlace = 0, { kind = "delivery", photos = 1, ...entries }: SampleReport = {}) {
-      await workspace.idle();
-      const { grant, downloads } = field.getSnapshot();
-      field.begin(downloads[tripPlace]!, kind, grant!);
-      field.edit(field.getSnapshot().draft!, { receiver: "J. Santos", description: "Skyway", ...entries });
-      for (let taken = 0; taken < photos; taken += 1) {
-        await field.photo(field.getSnapshot().draft!, takeSample);
-      }
-      if (!(await field.save(field.getSnapshot().draft!))) throw new Error(field.getSnapshot().message);
-    },
+    report: (tripPlace = 0, report: SampleReport = {}) => saveReport(runtime, tripPlace, report),
     /** Has the driver send these reports, the first of each trip before the second of any, and sign out. */
     async sendReports(...reports: readonly SampleReport[]) {
       await workspace.enter(driver);

@@ -24,7 +24,7 @@ import type { Trip } from "../src/trips/trip";
 import { at, COMPANY, driver } from "./money";
 import { assignedTrip } from "./trips";
 
-export const sha256 = (text: string) => createHash("sha256").update(text).digest("hex");
+export const sha256 = (content: string | Uint8Array) => createHash("sha256").update(content).digest("hex");
 export const digest: Digest = async (text) => sha256(text);
 
 /** The n-th made-up id, as a lower-case UUID. */

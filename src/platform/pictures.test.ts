@@ -21,6 +21,7 @@ vi.mock("./files", () => ({
     delete: async (uri: string) => void phone.disk.delete(uri),
   },
 }));
+vi.mock("./reached-address", () => ({ reachedAddress: (address: string) => address }));
 vi.mock("expo-file-system", () => ({
   Paths: { cache: "file:///cache/" },
   Directory: class {

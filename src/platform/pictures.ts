@@ -12,6 +12,7 @@ import sample from "../../assets/samples/delivery-receipt.jpg";
 import { files } from "./files";
 import { pictureAlone } from "./picture-alone";
 import type { PictureOptions, Pictures } from "./ports";
+import { reachedAddress } from "./reached-address";
 
 const DAY_MS = 24 * 60 * 60 * 1000;
 /** Any other quality would make the picker draw the picture anew, and write the camera's notes back into it. */
@@ -40,7 +41,7 @@ export const pictures: Pictures = {
     if (!localUri) throw new Error("The sample picture cannot be read.");
     return localUri;
   },
-  drawable: async (uri) => uri,
+  drawable: async (uri) => reachedAddress(uri),
 };
 
 async function handOver({ assets }: ImagePickerResult, options?: PictureOptions) {

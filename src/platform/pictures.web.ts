@@ -5,6 +5,7 @@ import { done, inBrowserTable } from "./browser-storage";
 import { files } from "./files";
 import { pictureAlone } from "./picture-alone";
 import type { PictureOptions, Pictures } from "./ports";
+import { reachedAddress } from "./reached-address";
 
 const FOLDER = "file:///pictures/";
 const DAY_MS = 24 * 60 * 60 * 1000;
@@ -27,6 +28,7 @@ export const pictures: Pictures = {
   },
   /** The picture itself as text: unlike an address made for it, it goes with the screen that draws it. */
   async drawable(uri) {
+    if (!uri.startsWith("file:")) return reachedAddress(uri);
     const reader = new FileReader();
     const text = new Promise<string>((resolve, reject) => {
       reader.addEventListener("load", () => resolve(reader.result as string));

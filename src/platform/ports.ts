@@ -84,7 +84,7 @@ export interface Pictures {
   pixelSize(uri: string): Promise<{ width: number; height: number }>;
   /** A local copy of the sample picture that is packaged with the app. */
   samplePhoto(): Promise<string>;
-  /** The address under which a screen can draw a picture: a browser draws no "file://". */
+  /** The address under which a screen can draw a picture, of this device or a server: a browser draws no "file://". */
   drawable(uri: string): Promise<string>;
 }
 

@@ -86,11 +86,11 @@ export function createAccessSteps(core: ControllerCore, grantLifetimeMs: number,
       }, "Queue checked. Each report shows its upload and Office review status.");
     },
 
-    async signout(userId: string): Promise<void> {
+    async signout(userId: string | null): Promise<void> {
       memory.signOut = "running";
       lock(true);
       try {
-        await store.disable(userId);
+        await (userId === null ? store.disableAll() : store.disable(userId));
         memory.signOut = "none";
       } catch (failure) {
         memory.signOut = "failed";

@@ -28,7 +28,7 @@ import {
 export interface FieldControllerPorts {
   store: Pick<
     DeviceStore,
-    "queue" | "drafts" | "downloads" | "saveDownloads" | "grant" | "openGrants" | "disable"
+    "queue" | "drafts" | "downloads" | "saveDownloads" | "grant" | "openGrants" | "disable" | "disableAll"
   >;
   digest: Digest;
   /** A new random UUID. */

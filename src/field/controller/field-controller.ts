@@ -55,10 +55,11 @@ export interface FieldController {
   /** Sends saved reports and asks how sent ones stand. Rejects with "forbidden" unless the driver is online. */
   sync(): Promise<boolean>;
   /**
-   * Ends the user's leave to work offline in every company. Rejects when the phone could not store that;
-   * the workspace then stays locked until the app is started again.
+   * Ends the user's leave to work offline in every company; that of everybody on this phone when nobody knows
+   * whose it is. Rejects when the phone could not store that; the workspace then stays locked until the app is
+   * started again.
    */
-  signout(userId: string): Promise<void>;
+  signout(userId: string | null): Promise<void>;
 }
 
 export function createFieldController(

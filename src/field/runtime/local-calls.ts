@@ -1,10 +1,9 @@
 import type { SendMode } from "../../field-protocol/checks";
 import { FieldError } from "../../field-protocol/field-error";
 import type { SyntheticFault } from "../../field-server/ports";
-import { FinancialError } from "../../money-book/financial-error";
 import type { CompanySessionBridge, CompanySessionLease } from "../../session/company-session";
 import type { CompanyAuthority } from "../../workspaces/sample-company/company-guard";
-import type { FieldCall } from "./field-calls";
+import { reasonOf, type FieldCall } from "./field-calls";
 
 export interface LocalCallPorts {
   session: Pick<CompanySessionBridge, "getSnapshot">;
@@ -44,8 +43,8 @@ export function createLocalCalls({ session, authority, onRevoked }: LocalCallPor
       meet("lost-reply", mode);
       return answer;
     } catch (failure) {
-      if (lease && isForbidden(failure) && session.getSnapshot() === lease && isRevoked(lease))
-        await onRevoked(lease);
+      const isRefused = reasonOf(failure) === "forbidden" && session.getSnapshot() === lease;
+      if (lease && isRefused && isRevoked(lease)) await onRevoked(lease);
       throw failure;
     }
   };
@@ -57,10 +56,4 @@ export function createLocalCalls({ session, authority, onRevoked }: LocalCallPor
       armed = fault;
     },
   };
-}
-
-function isForbidden(failure: unknown) {
-  return (
-    (failure instanceof FieldError || failure instanceof FinancialError) && failure.reason === "forbidden"
-  );
 }

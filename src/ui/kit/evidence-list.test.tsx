@@ -45,7 +45,7 @@ function openClaim() {
     checks.push(deferred());
     return checks.at(-1)!.promise;
   };
-  const drawable = async (uri: string) => `blob:${uri}`;
+  const drawable = async (uri: string) => uri.replace("file:", "blob:file:");
   function Claim() {
     const [viewedIds, setViewedIds] = useState<string[]>([]);
     return (

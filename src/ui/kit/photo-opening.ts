@@ -45,7 +45,8 @@ export function usePhotoOpening(source: PhotoSource) {
   const failCheck = useEffectEvent(fail);
   useEffect(() => {
     let isCurrent = true;
-    addressOf(photo, verify, drawable).then(
+    const open = async () => drawable(await verify(photo));
+    open().then(
       (uri) => isCurrent && load(uri),
       () => isCurrent && failCheck(),
     );
@@ -74,9 +75,3 @@ const newOpening = (photo: ExpenseAttachment, verify: VerifyPhoto): Opening => (
   isViewed: false,
   zoom: 1,
 });
-
-/** A browser draws no local file by its address; what the server holds is drawn from there. */
-async function addressOf(photo: ExpenseAttachment, verify: VerifyPhoto, drawable: typeof pictures.drawable) {
-  const address = await verify(photo);
-  return address.startsWith("file:") ? drawable(address) : address;
-}

@@ -1,0 +1,134 @@
+import { systemTimers, type TimerPorts } from "../../basics/expiry-timer";
+import type { ErrorSink } from "../../error-reporting/error-reporter";
+import type { Digest } from "../../field-protocol/checks";
+import { ensure } from "../../field-protocol/field-error";
+import { createHostedFieldClient, type HostedFieldOptions } from "../../field-protocol/hosted-client";
+import type { FieldIntake } from "../../field-protocol/intake";
+import { createCompanySessionBridge, createWorkspaceAvailability } from "../../session/company-session";
+import type { SessionController } from "../../session/session-controller";
+import { sessionFromToken } from "../../session/session-records";
+import type { FieldEvidence } from "../create-field-evidence";
+import type { DeviceStore } from "../device-store-port";
+import { requireFieldLease } from "../office/field-lease";
+import { createFieldBillingReads, createFieldBillingService } from "../services/billing-service";
+import { createFieldDispatchService, type DispatchLeasePort } from "../services/dispatch-service";
+import { createFieldFinancialReaders, createFieldFinancialService } from "../services/financial-service";
+import { createConnectedCalls, type ConnectedCallPorts } from "./connected-calls";
+import { createFieldRuntime, type FieldRuntime } from "./field-runtime";
+import { createReportSender } from "./report-sender";
+import type { RuntimeFinance, RuntimeMoneyReaders } from "./runtime-money";
+
+export interface ConnectedFieldWorkspaceOptions
+  extends Omit<HostedFieldOptions, "lease">, Pick<ConnectedCallPorts, "companies"> {
+  /** The app's own sign-in, which its other screens share. */
+  account: SessionController;
+  store: DeviceStore;
+  digest: Digest;
+  /** A new random UUID. */
+  newId(): string;
+  evidence: FieldEvidence;
+  /** Sends uncaught errors from now on. Returns what ends that. */
+  setErrorSink(sink: ErrorSink): () => void;
+  clock?: TimerPorts;
+}
+
+/** Field work of a real company: its server is hosted, and the phone keeps what its users do until that has it. */
+export function createConnectedFieldWorkspace(options: ConnectedFieldWorkspaceOptions): FieldRuntime {
+  const { store, digest, newId, evidence, clock = systemTimers } = options;
+  const { now } = clock;
+  const availability = createWorkspaceAvailability();
+
+  const account: SessionController = {
+    ...options.account,
+    signin(...credentials) {
+      // A report that is being entered stays its driver's: whoever else opens field work drops it.
+      runtime.field.lock();
+      return options.account.signin(...credentials);
+    },
+    async signout() {
+      // When the phone can't store the end of offline work, field work says so and stays locked. The
+      // sign-in still ends.
+      await runtime.field.signout(await userToSignOut()).catch(() => {});
+      await options.account.signout();
+    },
+  };
+  const session = createCompanySessionBridge(account, availability, clock);
+
+  /** Who last worked here. Their lease has ended when they sign out of a locked session. */
+  let lastUserId: string | null = null;
+  const stopWatching = session.subscribe(() => {
+    lastUserId = session.getSnapshot()?.userId ?? lastUserId;
+  });
+
+  async function userToSignOut(): Promise<string | null> {
+    const knownUserId = account.openedUserId() ?? lastUserId;
+    lastUserId = null;
+    if (knownUserId !== null) return knownUserId;
+    try {
+      return sessionFromToken(await account.getToken()).userId;
+    } catch {
+      return null;
+    }
+  }
+
+  const hosted = createHostedFieldClient({ ...options, lease: session.getSnapshot });
+  const stopReporting = options.setErrorSink(async (report) => {
+    if (session.getSnapshot()) await hosted.reportError(report);
+  });
+  const leases: DispatchLeasePort = {
+    capture() {
+      const lease = session.getSnapshot();
+      ensure(lease, "forbidden");
+      requireFieldLease(lease, now());
+      return lease;
+    },
+    check: (lease) => ensure(session.getSnapshot() === lease, "forbidden"),
+  };
+
+  const runtime = createFieldRuntime({
+    account,
+    session,
+    availability,
+    store,
+    evidence,
+    // Whoever works with an answer, or keeps it, checks it there.
+    service: hosted.intake as FieldIntake,
+    finance: createFieldFinancialService({ store, session, server: hosted.financial }) as RuntimeFinance,
+    billing: createFieldBillingService({ store, server: hosted.billing }),
+    billingReads: createFieldBillingReads({ store, session, server: hosted.billingReads }),
+    moneyReaders: createFieldFinancialReaders({
+      store,
+      session,
+      server: hosted.readers,
+    }) as RuntimeMoneyReaders,
+    journals: store,
+    dispatchService: createFieldDispatchService({
+      store: { dispatch: store.dispatch, financial: store },
+      server: hosted.dispatch,
+      lease: leases,
+      now,
+    }),
+    call: createConnectedCalls({
+      session,
+      companies: options.companies,
+      // A failure is told by field work itself, which stays locked.
+      onCompanyGone: ({ userId }) => runtime.field.signout(userId).catch(() => {}),
+      onRefused: account.lock,
+    }),
+    send: createReportSender({ session, hosted, evidence }),
+    digest,
+    newFieldId: newId,
+    clock,
+    isConnected: true,
+    initialize: store.initialize,
+  });
+
+  return {
+    ...runtime,
+    dispose() {
+      stopReporting();
+      stopWatching();
+      runtime.dispose();
+    },
+  };
+}
