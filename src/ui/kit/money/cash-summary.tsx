@@ -6,6 +6,7 @@ import type { DriverCashPosition } from "../../../money-book/views/driver-cash";
 import { officeStyles } from "../../frames/office-styles";
 import { useRoles, useScheme } from "../../theme/scheme";
 import { type } from "../../theme/tokens";
+import { latestOf } from "../latest";
 import { manilaTime } from "../manila-time";
 import { MoneyFigure } from "../money-figure";
 import { tripNo } from "../trip-words";
@@ -17,14 +18,11 @@ export interface CashSummaryProps {
   book: MoneyBook;
 }
 
-const MOST_SHOWN = 10;
-
 /** The company's cash with a driver, how its counts came out, and its latest records. */
 export function CashSummary({ value, book }: CashSummaryProps) {
   const { ink } = useRoles();
   const { entries, unverifiedExpenses } = value;
-  const latest = entries.slice(-MOST_SHOWN);
-  latest.reverse();
+  const { latest, shown } = latestOf(entries, "cash records. Earlier history retained.");
   return (
     <>
       <TrackedCash value={value} />
@@ -40,9 +38,7 @@ export function CashSummary({ value, book }: CashSummaryProps) {
       {latest.map((entry) => (
         <CashRecord key={entry.id} entry={entry} book={book} />
       ))}
-      <Text style={officeStyles.body}>
-        {`Showing latest ${latest.length} of ${entries.length} cash records. Earlier history retained.`}
-      </Text>
+      <Text style={officeStyles.body}>{shown}</Text>
     </>
   );
 }

@@ -1,0 +1,10 @@
+import { RefundWorkspace } from "../src/screens/sample-money/refund-workspace";
+import { SampleRoute } from "../src/screens/sample-workspace/sample-route";
+
+export default function Refunds() {
+  return (
+    <SampleRoute title="Refund history" unavailable="Local refunds are unavailable in a connected build.">
+      {() => <RefundWorkspace mode="office" />}
+    </SampleRoute>
+  );
+}

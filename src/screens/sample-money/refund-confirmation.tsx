@@ -1,0 +1,57 @@
+import { useMemo } from "react";
+import type { MoneyBook } from "../../money-book/book/money-book";
+import type { RecordRefund } from "../../money-book/model/commands";
+import type { MoneyEvent } from "../../money-book/model/events";
+import type { Refund } from "../../money-book/model/records";
+import { formatPesos } from "../../money-book/money";
+import { customerRefunds } from "../../money-book/views/refunds";
+import { AmountLine } from "../../ui/kit/money/amount-line";
+import { paymentMethodLabels } from "../../ui/kit/money-words";
+import { SourceAmount, SourceLine, SourceNote } from "../money/source-card";
+import { bookAfter } from "../sample-workspace/book-after";
+import { workedOut } from "../sample-workspace/use-sample-book";
+
+export interface RefundConfirmationProps {
+  book: MoneyBook;
+  event: MoneyEvent<RecordRefund>;
+}
+
+/** What one refund takes from its receipt. */
+export function RefundConfirmation({ book, event }: RefundConfirmationProps) {
+  const { figures } = useMemo(
+    () => workedOut(() => ({ refund: refundPreview(book, event), receipt: receiptOf(book, event) })),
+    [book, event],
+  );
+  if (!figures) return <SourceLine>Records changed. Review the refund again before saving.</SourceLine>;
+  const { refund, receipt } = figures;
+  return (
+    <>
+      <SourceLine strong>{event.receiptCustomer!.label}</SourceLine>
+      <AmountLine label={`Original receipt: ${receipt.reference} · `}>
+        {formatPesos(receipt.amount)}
+      </AmountLine>
+      <SourceAmount label="New refund: ">{formatPesos(refund.amountCentavos)}</SourceAmount>
+      <AmountLine label="Total refunded after: ">{formatPesos(refund.totalCentavos)}</AmountLine>
+      <AmountLine label="Receipt available after: ">{formatPesos(refund.remainingCentavos)}</AmountLine>
+      <SourceLine>
+        {`${refund.paidDate} · ${paymentMethodLabels[refund.method]} · ${refund.reference}`}
+      </SourceLine>
+      <SourceLine>{refund.reason}</SourceLine>
+      <SourceNote>
+        Records an externally verified refund only. No money transfer, charge reduction, new cost or driver
+        company-cash movement. Original receipt and allocation history remain.
+      </SourceNote>
+    </>
+  );
+}
+
+/** The refund that the event would record. Fails with the book's refusal. */
+export function refundPreview(book: MoneyBook, event: MoneyEvent<RecordRefund>): Refund {
+  const { refunds } = customerRefunds(bookAfter(book, event), event.actor, event.receiptCustomer!);
+  return refunds.find(({ id }) => id === event.command.requestId)!;
+}
+
+function receiptOf(book: MoneyBook, { actor, receiptCustomer, command }: MoneyEvent<RecordRefund>) {
+  const { receipts } = customerRefunds(book, actor, receiptCustomer!);
+  return receipts.find(({ id }) => id === command.receiptId)!;
+}

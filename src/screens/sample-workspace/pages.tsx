@@ -1,0 +1,70 @@
+import { useRef, useState, type ReactElement } from "react";
+import { StyleSheet, View } from "react-native";
+import { pageCount, pageOf } from "../../money-book/views/posted-rows";
+import { LiveText } from "../../ui/frames/live-text";
+import { ReceiptAction } from "../../ui/frames/receipt-action";
+import { pageStyles, useScrollTo } from "../../ui/frames/scrolling-page";
+import { useScheme } from "../../ui/theme/scheme";
+
+export interface PageWords {
+  /** Before the number of the page. */
+  page: string;
+  newer: string;
+  older: string;
+}
+
+export interface PagedListProps<Row> {
+  /** In the order of the book: they are shown newest first. */
+  rows: readonly Row[];
+  words: PageWords;
+  /** One row. It needs a key. */
+  children(row: Row): ReactElement;
+}
+
+/** A list that grows for months, in pages that the user turns. It stands in the column of its screen. */
+export function PagedList<Row>({ rows, words, children }: PagedListProps<Row>) {
+  const scrollTo = useScrollTo();
+  const top = useRef(0);
+  const [held, hold] = useState(0);
+  const pages = pageCount(rows.length);
+  const page = Math.min(held, pages - 1);
+  const newestFirst = [...rows];
+  newestFirst.reverse();
+
+  /** The buttons stand below the page: the next one is read from its beginning. */
+  function turnTo(next: number) {
+    hold(next);
+    scrollTo(top.current);
+  }
+  return (
+    <View onLayout={({ nativeEvent }) => (top.current = nativeEvent.layout.y)} style={styles.list}>
+      {pageOf(newestFirst, page).map(children)}
+      <PageTurner {...{ page, pages, turnTo, words }} />
+    </View>
+  );
+}
+
+export interface PageTurnerProps {
+  /** From 0. */
+  page: number;
+  pages: number;
+  turnTo(page: number): void;
+  words: PageWords;
+}
+
+export function PageTurner({ page, pages, turnTo, words }: PageTurnerProps) {
+  useScheme();
+  return (
+    <>
+      <LiveText>{`${words.page} ${page + 1} of ${pages}`}</LiveText>
+      <ReceiptAction disabled={page === 0} onPress={() => turnTo(page - 1)}>
+        {words.newer}
+      </ReceiptAction>
+      <ReceiptAction disabled={page + 1 >= pages} onPress={() => turnTo(page + 1)}>
+        {words.older}
+      </ReceiptAction>
+    </>
+  );
+}
+
+const styles = StyleSheet.create({ list: { gap: pageStyles.column.gap } });

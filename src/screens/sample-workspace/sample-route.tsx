@@ -1,0 +1,44 @@
+import { useLocalSearchParams } from "expo-router";
+import { Fragment, type ReactNode } from "react";
+import { Text } from "react-native";
+import { isSessionPreview } from "../../session/settings";
+import { DetailScreen } from "../../ui/frames/detail-screen";
+import { officeStyles } from "../../ui/frames/office-styles";
+import { sourceRouteId } from "../../ui/record-links";
+import { useScheme } from "../../ui/theme/scheme";
+
+export interface SampleRouteProps {
+  title: string;
+  /** What connected builds say in place of the workspace. */
+  unavailable: string;
+  /** The list of records that leads here, where one does. */
+  link?: "cost" | "money";
+  isPreview?: boolean;
+  children(sourceId?: string): ReactNode;
+}
+
+/** A route of the sample company's money, which can open on one record. Only preview builds have that company. */
+export function SampleRoute(props: SampleRouteProps) {
+  const { title, unavailable, link, isPreview = isSessionPreview, children } = props;
+  const { sourceId: parameter } = useLocalSearchParams();
+  const sourceId = link && sourceRouteId(parameter);
+  if (link && parameter !== undefined && sourceId === undefined) {
+    return (
+      <Sentence title="Source unavailable">
+        {`Invalid record link. Return to current ${link} records.`}
+      </Sentence>
+    );
+  }
+  if (!isPreview) return <Sentence title={title}>{unavailable}</Sentence>;
+  // What was entered about one record must not reach another.
+  return <Fragment key={sourceId ?? "default"}>{children(sourceId)}</Fragment>;
+}
+
+function Sentence({ title, children }: { title: string; children: string }) {
+  useScheme();
+  return (
+    <DetailScreen title={title}>
+      <Text style={officeStyles.body}>{children}</Text>
+    </DetailScreen>
+  );
+}

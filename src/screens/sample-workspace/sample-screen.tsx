@@ -1,0 +1,149 @@
+import type { ReactNode } from "react";
+import { StyleSheet, Text, View, type StyleProp, type TextStyle } from "react-native";
+import { DetailScreen } from "../../ui/frames/detail-screen";
+import { LiveText } from "../../ui/frames/live-text";
+import { LocalNotice } from "../../ui/frames/local-notice";
+import { officeStyles } from "../../ui/frames/office-styles";
+import { ReceiptAction } from "../../ui/frames/receipt-action";
+import { useScrollTo } from "../../ui/frames/scrolling-page";
+import { ExpenseChoices } from "../../ui/kit/expense-choices";
+import { FormCard } from "../../ui/kit/form-card";
+import { FormError } from "../../ui/kit/money/form-error";
+import { useRoles } from "../../ui/theme/scheme";
+import { space } from "../../ui/theme/tokens";
+import { useLeaveGuard } from "../../ui/use-leave-guard";
+import type { SampleWorkspace } from "./use-sample-workspace";
+
+export interface SampleWords {
+  title: string;
+  subtitle: string;
+  notice: { title: string; text: string };
+  reading?: string;
+  saving?: string;
+  /** What the screen calls its records, where the book speaks of "expense" records. */
+  records?: string;
+  retained: {
+    /** Said in place of the message while a request is retained that another screen settles. */
+    hidden?: string;
+    elsewhere: string;
+    readback?: string;
+    continue: string;
+  };
+  leave: { title: string; text: string; busyText: string };
+}
+
+export interface SampleScreenProps {
+  workspace: SampleWorkspace;
+  words: SampleWords;
+  /** What the retained request would save, where this is the screen that settles it. */
+  original: ReactNode;
+  /** Above the message. */
+  head?: ReactNode;
+  /** Of the message, which at first tells by its colour whether something can be entered. */
+  messageStyle?: StyleProp<TextStyle>;
+  /** Said while the screen's figures can't be worked out; empty while they can. */
+  unreadable?: string;
+  /** Why the entries were refused, where their form doesn't say it. */
+  refusal?: string;
+  children: ReactNode;
+}
+
+/** The frame of the screens on which the sample company's money is recorded. */
+export function SampleScreen(props: SampleScreenProps) {
+  const { workspace, words, original, head, unreadable = "", refusal = "", children } = props;
+  const { controller, phase, book, retained, isOpen, choice, choose } = workspace;
+  const { due, liveText } = useRoles();
+  useLeaveGuard({ ...words.leave, unsaved: workspace.hasEntries, busy: phase === "saving" });
+  const { messageStyle = { color: isOpen ? liveText : due } } = props;
+  return (
+    <DetailScreen title={words.title} subtitle={words.subtitle}>
+      <LocalNotice title={words.notice.title}>{words.notice.text}</LocalNotice>
+      {head}
+      <LiveText style={messageStyle}>{messageOf(workspace, words)}</LiveText>
+      {phase === "loading" && words.reading && <Text style={officeStyles.body}>{words.reading}</Text>}
+      {phase === "saving" && words.saving && <Text style={officeStyles.body}>{words.saving}</Text>}
+      <FormError>{unreadable}</FormError>
+      {(phase === "blocked" || phase === "uncertain" || unreadable !== "") && (
+        <ReceiptAction onPress={() => void controller.read()}>Read local records</ReceiptAction>
+      )}
+      {book && retained && (
+        <FormCard title="Retained original request">
+          {workspace.original ? (
+            <>
+              <View style={styles.summary}>{original}</View>
+              {words.retained.readback && <Text style={officeStyles.body}>{words.retained.readback}</Text>}
+              <ReceiptAction onPress={() => void controller.continueOriginal()}>
+                {words.retained.continue}
+              </ReceiptAction>
+            </>
+          ) : (
+            <Text style={officeStyles.body}>{words.retained.elsewhere}</Text>
+          )}
+        </FormCard>
+      )}
+      {refusal !== "" && <Refusal>{refusal}</Refusal>}
+      {children}
+      {choice && <ExpenseChoices choice={choice} close={() => choose(null)} />}
+    </DetailScreen>
+  );
+}
+
+/** The button that was pressed can stand far below. */
+function Refusal({ children }: { children: string }) {
+  const scrollTo = useScrollTo();
+  return (
+    <View onLayout={({ nativeEvent }) => scrollTo(nativeEvent.layout.y)}>
+      <FormError>{children}</FormError>
+    </View>
+  );
+}
+
+function messageOf({ message, retained, original }: SampleWorkspace, words: SampleWords): string {
+  const {
+    records,
+    retained: { hidden },
+  } = words;
+  if (message !== "" && hidden !== undefined && retained && !original) return hidden;
+  return records === undefined ? message : message.replace(/^Local expense/, `Local ${records}`);
+}
+
+export interface ConfirmationProps {
+  workspace: SampleWorkspace;
+  words: { title: string; confirm: string; back: string };
+  /** The records that it was reviewed for have changed; at first, whether anything was saved since. */
+  isStale?: boolean;
+  /** What would be saved. */
+  children: ReactNode;
+}
+
+/** Asks for the user's word on the reviewed event, in place of its form. */
+export function Confirmation({ workspace, words, isStale = workspace.isStale, children }: ConfirmationProps) {
+  const { controller, reviewed, isOpen, back } = workspace;
+  return (
+    <FormCard title={words.title}>
+      <View style={styles.summary}>{children}</View>
+      <ReceiptAction
+        primary
+        disabled={!isOpen || isStale}
+        onPress={() => reviewed && void controller.submit(reviewed)}
+      >
+        {words.confirm}
+      </ReceiptAction>
+      <ReceiptAction disabled={!isOpen} onPress={back}>
+        {words.back}
+      </ReceiptAction>
+    </FormCard>
+  );
+}
+
+/** Offered while there is something to clear. */
+export function ClearAction({ workspace, children }: { workspace: SampleWorkspace; children: string }) {
+  const { hasEntries, isOpen, clear } = workspace;
+  return hasEntries ? (
+    <ReceiptAction disabled={!isOpen} onPress={clear}>
+      {children}
+    </ReceiptAction>
+  ) : null;
+}
+
+const styles = StyleSheet.create({ summary: { gap: space.sm } });

@@ -1,0 +1,40 @@
+import { createContext, use, useEffect, useState } from "react";
+import { useSnapshot } from "../../ui/use-snapshot";
+import { openExpenseController } from "../../workspaces/sample-money/open-expense-controller";
+
+/** Opens the sample company's book for one screen. Tests give a controller over a store of their own. */
+export const OpenSampleBook = createContext(openExpenseController);
+
+/** The sample company's book as one screen sees it: read once when the screen opens, and whenever it asks. */
+export function useSampleBook() {
+  const open = use(OpenSampleBook);
+  const [controller] = useState(open);
+  const { phase, data, message } = useSnapshot(controller);
+  useEffect(() => void controller.read(), [controller]);
+
+  const book = phase === "ready" && data ? data.book : null;
+  const retained = data?.pending ?? null;
+  return {
+    controller,
+    phase,
+    message,
+    /** None while it is read or saved: nothing that may have changed is shown. */
+    book,
+    /** The request whose outcome is open, on this or another screen. */
+    retained,
+    /** The book, unless a request is retained: its balances may be about to change. */
+    freeBook: retained ? null : book,
+  };
+}
+
+/**
+ * What a screen takes from the book to show it. The book refuses to work out what it can't vouch for, such as
+ * a total beyond its range: the screen then says so, in place of failing to draw.
+ */
+export function workedOut<Figures>(workOut: () => Figures): { figures: Figures | null; failed: boolean } {
+  try {
+    return { figures: workOut(), failed: false };
+  } catch {
+    return { figures: null, failed: true };
+  }
+}

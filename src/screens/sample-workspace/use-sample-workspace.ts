@@ -1,0 +1,145 @@
+import { useEffect, useEffectEvent, useState } from "react";
+import { Keyboard } from "react-native";
+import { deepFreeze } from "../../basics/records";
+import type { CommandKind, CommandTypes } from "../../money-book/model/commands";
+import type { MoneyEvent } from "../../money-book/model/events";
+import { createEntries, type Entries } from "../../ui/kit/entries";
+import type { ChoiceRequest } from "../../ui/kit/expense-choices";
+import { useSnapshotPart } from "../../ui/use-snapshot";
+import { expenseRequestId } from "../../workspaces/sample-money/expense-request-id";
+import { bookAfter } from "./book-after";
+import { useSampleBook } from "./use-sample-book";
+
+type EventOf<Kind extends CommandKind> = MoneyEvent<CommandTypes[Kind]>;
+
+export interface WorkspaceRules<Draft, Kind extends CommandKind> {
+  emptyDraft(): Draft;
+  /** What is recorded on this screen. One that only shows the history has none. */
+  kinds: readonly Kind[];
+  /** Said of entries that can't be reviewed for a reason without words. */
+  reviewFailed: string;
+  /** Keeps the screen from taking entries for a reason of its own. */
+  isClosed?: boolean;
+  /** Whether leaving would lose anything; at first, whether any entry differs from the empty draft's. */
+  hasEntries?(draft: Draft): boolean;
+  /** Drops what was chosen beside the entries, whenever they are dropped. */
+  onCleared?(): void;
+  /** Turns to what the saved event was about. */
+  onSaved?(event: EventOf<Kind>): void;
+}
+
+/** What the book asks of every new request. Some kinds name the records that they were made for instead of a revision. */
+interface NewRequest {
+  requestId: string;
+  expectedRevision: number;
+}
+
+/** What the forms of the kit take. */
+export interface SampleForm<Draft extends object> {
+  entries: Entries<Draft>;
+  choose(request: ChoiceRequest): void;
+  disabled: boolean;
+  /** Why the entries were refused; empty for no reason. */
+  error: string;
+}
+
+/** What the frame needs of any workspace. */
+export type SampleWorkspace = Omit<
+  ReturnType<typeof useSampleWorkspace<object, CommandKind>>,
+  "form" | "review"
+>;
+
+/**
+ * One kind of change of the sample company's book: entered, reviewed against the book as it is, confirmed and
+ * saved once. A save that was lost is found again by reading, never by entering it anew.
+ */
+export function useSampleWorkspace<Draft extends object, Kind extends CommandKind>(
+  rules: WorkspaceRules<Draft, Kind>,
+) {
+  const sample = useSampleBook();
+  const { controller, book, freeBook, retained } = sample;
+  const isOwn = (event: MoneyEvent): event is EventOf<Kind> =>
+    (rules.kinds as readonly CommandKind[]).includes(event.command.kind);
+
+  const [error, setError] = useState("");
+  const [{ empty, entries }, setDraft] = useState(newDraft);
+  const [reviewed, setReviewed] = useState<EventOf<Kind> | null>(null);
+  const [choice, choose] = useState<ChoiceRequest | null>(null);
+  const isOpen = freeBook !== null && rules.isClosed !== true;
+  const { hasEntries = (draft) => differs(draft, empty) } = rules;
+
+  function newDraft() {
+    const draft = rules.emptyDraft();
+    const kept = createEntries(draft);
+    const change: Entries<Draft>["change"] = (patch) => {
+      kept.change(patch);
+      setError("");
+    };
+    return { empty: draft, entries: { ...kept, change } };
+  }
+
+  function clear() {
+    setDraft(newDraft());
+    setReviewed(null);
+    setError("");
+    rules.onCleared?.();
+  }
+
+  const takeSaved = useEffectEvent((event: MoneyEvent) => {
+    if (!isOwn(event)) return;
+    clear();
+    rules.onSaved?.(event);
+  });
+  useEffect(() => {
+    let { confirmed: last } = controller.getSnapshot();
+    return controller.subscribe(() => {
+      const { confirmed } = controller.getSnapshot();
+      if (confirmed === last) return;
+      last = confirmed;
+      if (confirmed) takeSaved(confirmed);
+    });
+  }, [controller]);
+
+  return {
+    ...sample,
+    /** Something new may be entered. */
+    isOpen,
+    /** The retained request, where this is the screen that settles it. */
+    original: retained && isOwn(retained) ? retained : null,
+    form: { entries, choose, disabled: !isOpen, error } satisfies SampleForm<Draft>,
+    hasEntries: useSnapshotPart(entries, hasEntries),
+    choice,
+    choose,
+    /** The event that waits for the user's confirmation. */
+    reviewed,
+    /** Other records were saved since the review. */
+    isStale:
+      book !== null &&
+      reviewed !== null &&
+      "expectedRevision" in reviewed.command &&
+      reviewed.command.expectedRevision !== book.revision,
+
+    /** Tries what `build` makes of the entries on the book as it is. Null means that an entry is still missing. */
+    review(build: (draft: Draft, request: NewRequest) => Omit<EventOf<Kind>, "at"> | null) {
+      if (!freeBook || !isOpen) return;
+      try {
+        const request = { requestId: expenseRequestId(), expectedRevision: freeBook.revision };
+        const built = build(entries.getSnapshot(), request);
+        if (!built) return;
+        const event = deepFreeze({ ...built, at: new Date().toISOString() });
+        bookAfter(freeBook, event);
+        Keyboard.dismiss();
+        setReviewed(event);
+        setError("");
+      } catch (refusal) {
+        setError(refusal instanceof Error ? refusal.message : rules.reviewFailed);
+      }
+    },
+    back: () => setReviewed(null),
+    clear,
+  };
+}
+
+function differs<Draft extends object>(draft: Draft, empty: Draft): boolean {
+  return (Object.keys(draft) as (keyof Draft)[]).some((name) => draft[name] !== empty[name]);
+}

@@ -1,0 +1,115 @@
+import { deepFreeze } from "../../basics/records";
+import type {
+  ActorFacts,
+  CollectionTripFacts,
+  CustomerFacts,
+  DriverFacts,
+  TripFacts,
+} from "../../money-book/model/snapshots";
+
+/** The one company of the sample money screens: its members, trips, customers and drivers never change. */
+export const expenseCompany = "expense-sample-company";
+
+export const sampleExpenseDriver = actor("driver");
+export const sampleExpenseOffice = actor("office");
+export const sampleExpenseOwner = actor("owner");
+
+function actor(role: ActorFacts["role"]): ActorFacts {
+  return deepFreeze({
+    userId: `expense-sample-${role}`,
+    companyId: expenseCompany,
+    role,
+    active: true,
+    aal: "aal2",
+  });
+}
+
+export interface LabAssignment {
+  readonly id: string;
+  readonly customer: string;
+  readonly site: string;
+  readonly material: string;
+  /** The planned load in cubic metres. */
+  readonly quantity: string;
+  readonly truck: string;
+}
+
+export const assignments = deepFreeze([
+  {
+    id: "LAB-001",
+    customer: "Sample Builders",
+    site: "Demo site · North gate",
+    material: "Washed sand",
+    quantity: "6",
+    truck: "DEMO 01",
+  },
+  {
+    id: "LAB-002",
+    customer: "Example Construction",
+    site: "Demo site · Warehouse",
+    material: "Gravel",
+    quantity: "4",
+    truck: "DEMO 02",
+  },
+  {
+    id: "LAB-003",
+    customer: "Practice Hardware",
+    site: "Demo site · Yard",
+    material: "Washed sand",
+    quantity: "8",
+    truck: "DEMO 03",
+  },
+] as const satisfies readonly LabAssignment[]);
+
+/** Who can hold the company's cash. The second one has no trips. */
+export const cashDrivers = deepFreeze([
+  cashDriver(sampleExpenseDriver.userId, "Sample Driver"),
+  cashDriver("expense-sample-driver-two", "Second Sample Driver"),
+] as const);
+
+function cashDriver(id: string, label: string): DriverFacts {
+  return { id, companyId: expenseCompany, label, active: true, role: "driver" };
+}
+
+/** Who can pay: the customer of each assignment. */
+export const receiptCustomers: readonly CustomerFacts[] = deepFreeze(
+  assignments.map(({ id, customer }) => ({
+    id: customerIdOf(id),
+    companyId: expenseCompany,
+    label: customer,
+    active: true,
+  })),
+);
+
+/** Where the sample driver can take a customer's payment. */
+export const collectionTrips: readonly (CollectionTripFacts & { readonly label: string })[] = deepFreeze(
+  assignments.map(({ id, customer }) => ({
+    id,
+    label: `${id} · ${customer}`,
+    companyId: expenseCompany,
+    customerId: customerIdOf(id),
+    driverId: sampleExpenseDriver.userId,
+    active: true,
+  })),
+);
+
+function customerIdOf(assignmentId: string): string {
+  return `customer-${assignmentId}`;
+}
+
+/** The trip of an assignment, as the money book judges a cost of it. */
+export function expenseTrip(id: string): TripFacts {
+  if (!assignments.some((assignment) => assignment.id === id)) throw new Error("Choose a sample trip.");
+  return { id, companyId: expenseCompany, driverId: sampleExpenseDriver.userId, active: true };
+}
+
+/** All that the money book asks about a payment that a driver took on a trip. */
+export function collectionContext(tripId: string, driverId: string = sampleExpenseDriver.userId) {
+  const collectionTrip = collectionTrips.find((trip) => trip.id === tripId && trip.driverId === driverId);
+  const receiptCustomer = receiptCustomers.find(({ id }) => id === collectionTrip?.customerId);
+  const driver = cashDrivers.find(({ id }) => id === driverId);
+  if (!collectionTrip || !receiptCustomer || !driver) {
+    throw new Error("Current sample collection source unavailable.");
+  }
+  return { collectionTrip, receiptCustomer, cashDriver: driver };
+}

@@ -1,0 +1,31 @@
+import { act, screen } from "@testing-library/react";
+import { router, Stack, useIsFocused } from "expo-router";
+import type { ComponentType } from "react";
+import { Text } from "react-native";
+import { PaperProvider } from "react-native-paper";
+import { DialogHost } from "../src/platform/dialogs";
+import { OpenSampleBook } from "../src/screens/sample-workspace/use-sample-book";
+import { renderRoutes } from "./router";
+import type { SampleBook } from "./sample-store";
+
+/** Opens a route of the sample company's money above the menu that leads there, once it has read this book. */
+export async function openSample(book: SampleBook, path: `/${string}`, Route: ComponentType) {
+  const name = path.slice(1).split("?")[0]!;
+  const Layout = () => (
+    <PaperProvider>
+      <OpenSampleBook value={book.open}>
+        <Stack />
+      </OpenSampleBook>
+      <DialogHost />
+    </PaperProvider>
+  );
+  const Menu = () => useIsFocused() && <Text>The sample menu</Text>;
+  renderRoutes({ _layout: Layout, index: Menu, [name]: Route });
+  // The route's file may not be there yet.
+  act(() => router.push(path as "/"));
+  await screen.findByText(/^(Local \w+ records checked|Original request retained|A )/);
+}
+
+/** The phone's own way back. */
+export const goBack = () => act(() => router.back());
+export const isLeft = () => screen.queryByText("The sample menu") !== null;
