@@ -60,30 +60,25 @@ export async function openApp(path: string, context?: BrowserContext, build = BU
 /** Opens the sample driver's work in a preview build, by the way that its user goes. */
 export async function openMyTrips(): Promise<OpenedApp> {
   const opened = await openApp("/field-workspace-preview");
-  const road = [
-    "Open local field workspace",
-    "Sample Driver",
-    "Use sample code",
-    "Open Zedur Ozadezu · Sample",
-    "Open field work",
-    "Skip",
-  ];
-  for (const name of road) await press(opened.page, name);
-  await opened.page.getByRole("heading", { name: "My trips" }).waitFor();
+  const { page } = opened;
+  await press(page, "Open local field workspace");
+  await openWorkOf(page, "Sample Driver");
+  await press(page, "Skip");
+  await page.getByRole("heading", { name: "My trips" }).waitFor();
   return opened;
 }
 
 /** Leaves the driver's work for that of the company's owner. */
 export async function changeToOwner(page: Page): Promise<void> {
-  const road = [
-    "Account and connection",
-    "Sign out",
-    "Sample Owner",
-    "Use sample code",
-    "Open Zedur Ozadezu · Sample",
-    "Open field work",
-    "Skip",
-  ];
+  await press(page, "Account and connection");
+  await press(page, "Sign out");
+  await openWorkOf(page, "Sample Owner");
+  await press(page, "Skip");
+}
+
+/** Takes a sample account from the sign-in to its work. */
+export async function openWorkOf(page: Page, account: "Sample Driver" | "Sample Owner"): Promise<void> {
+  const road = [account, "Use sample code", "Open Zedur Ozadezu · Sample", "Open field work"];
   for (const name of road) await press(page, name);
 }
 

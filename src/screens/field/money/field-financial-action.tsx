@@ -38,7 +38,7 @@ function ActionProofs({ runtime, action }: { runtime: FieldRuntime; action: Sour
   const context = useSnapshotPart(action, ({ bundle }) => bundle?.context);
   const isEditing = useSnapshotPart(action, ({ phase }) => phase === "editing");
   const attachments = context?.attachments ?? [];
-  const report = useReportOf(runtime, attachments.length > 0 ? action.intent.sourceId : undefined);
+  const report = useReportOf(runtime, attachments.length > 0 ? action.intent.sourceId : undefined, context);
   if (!context || !report) return null;
   return (
     <FieldProofs

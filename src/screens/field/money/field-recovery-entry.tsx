@@ -51,7 +51,7 @@ function FieldFinancialRecovery(props: FieldRecoveryEntryProps & { scope: Retain
   const { phase, journal } = useSnapshot(controller);
   const bytes = journal?.pending?.bytes;
   const expenseId = bytes === undefined ? undefined : approvedExpense(bytes);
-  const report = useReportOf(runtime, expenseId);
+  const report = useReportOf(runtime, expenseId, phase);
   /** What was seen for one request says nothing about the next. */
   const [seen, setSeen] = useState<{ bytes: string | undefined; photoIds: readonly string[] }>();
   const photoIds = seen?.bytes === bytes ? seen?.photoIds : undefined;

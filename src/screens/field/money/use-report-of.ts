@@ -5,17 +5,19 @@ import { useSnapshotPart } from "../../../ui/use-snapshot";
 
 /**
  * The driver's report behind a record of the company's book, if there is one. Its photos are needed for an
- * approval, so a report that came after the last reading is looked for once more.
+ * approval, so a report that came after the last reading is looked for, and again with every new `reading`
+ * of the record.
  */
 export function useReportOf(
   { review }: Pick<FieldRuntime, "review">,
   bookId: string | undefined,
+  reading: object | string | undefined,
 ): FieldInboxRow | undefined {
   const rows = useSnapshotPart(review, (snapshot) => snapshot.rows);
   const row = rows.find(({ wire }) => `field_${wire.sha256}` === bookId);
-  const isMissing = bookId !== undefined && !row;
+  const missedBy = bookId !== undefined && !row ? reading : undefined;
   useEffect(() => {
-    if (isMissing) void review.refresh();
-  }, [review, isMissing]);
+    if (missedBy) void review.refresh();
+  }, [review, missedBy]);
   return row;
 }
