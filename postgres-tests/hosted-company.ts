@@ -14,6 +14,7 @@ import {
 } from "../src/field-server/hosted/hosted-field-server";
 import type { ExpenseAttachment } from "../src/money-book/costs/photos";
 import type { AssuranceLevel } from "../src/session/session-records";
+import { createClock } from "../test-support/clock";
 import { createTrip, definition, dispatch } from "../test-support/dispatch";
 import { digest, uuid } from "../test-support/field";
 import { at } from "../test-support/money";
@@ -25,8 +26,8 @@ export type HostedPhone = Awaited<ReturnType<HostedCompany["phoneOf"]>>;
 /** The sample company on its hosted field server, and the phones of its people. */
 export async function openHostedCompany() {
   const database = await copyTemplate();
-  const clock = { seconds: 60 };
-  const now = () => Date.parse(at(clock.seconds));
+  const clock = createClock(Date.parse(at(60)));
+  const { now } = clock;
   const backend = await startBackend({ database, now });
   onTestFinished(async () => {
     await backend.close();

@@ -63,11 +63,10 @@ test("what nobody may ask is refused for good, writes nothing, and leaves the se
   ];
   for (const [status, ...asked] of refusals)
     expect([asked, await statusOf(...asked)]).toEqual([asked, status]);
-  clock.seconds += 3600;
-  expect(await statusOf({})).toBe(403);
-  clock.seconds -= 3600;
   expect(await company.rows()).toEqual(before);
   expect(await statusOf({})).toBe(200);
+  clock.advance(3_600_000);
+  expect(await statusOf({})).toBe(403);
   expect(log).not.toHaveBeenCalled();
   log.mockRestore();
 });

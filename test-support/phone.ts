@@ -72,8 +72,7 @@ export interface MemoryPhone extends FailingServices {
  * A phone that lives in memory. Its ids and random bytes are counted, so that a test reads the same
  * on every run; phones that meet in one test need numbers of their own.
  */
-export function createMemoryPhone({ number = 1 } = {}): MemoryPhone {
-  const clock = createClock();
+export function createMemoryPhone({ number = 1, clock = createClock() } = {}): MemoryPhone {
   const failures = new Map<string, "before" | "after">();
   let lockLevel: LockLevel = "none";
   let appState: AppState = "foreground";

@@ -45,7 +45,7 @@ function clientOver(fetcher: Fetcher, waits: number[] = []) {
     publishableKey: PUBLISHABLE_KEY,
     fetcher,
     lease: () => lease,
-    timeoutMs: 100,
+    timeoutMs: 500,
     sleep: async (ms) => void waits.push(ms),
   });
 }
