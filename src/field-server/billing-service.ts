@@ -10,6 +10,7 @@ import { fieldBillingSources, type BillingSourceDeps } from "./billing-sources";
 import { eventBook } from "./event-book";
 import { createMoneySender, type MoneySender } from "./money-sender";
 import type { FieldServiceDeps } from "./ports";
+import { createSyntheticFaults } from "./synthetic-faults";
 
 export type BillingServiceDeps = BillingSourceDeps & Pick<FieldServiceDeps, "store" | "session" | "now">;
 
@@ -30,9 +31,9 @@ export function createFieldBillingService(deps: BillingServiceDeps): FieldBillin
     },
     receipt: (posted, revision, request) =>
       parseFinancialReceipt({ ...posted, revision }, request, posted.userId),
-    faults: {
+    faults: createSyntheticFaults({
       "before-post": "Synthetic interruption before field billing commit",
       "lost-reply": "Synthetic reply loss after field billing commit",
-    },
+    }),
   });
 }

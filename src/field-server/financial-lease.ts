@@ -2,7 +2,7 @@ import { authorize } from "../field-protocol/checks";
 import { requireFinancial } from "../money-book/financial-error";
 import type { CompanyRole } from "../money-book/model/snapshots";
 import type { CompanySessionLease } from "../session/company-session";
-import type { FieldFinancialSnapshot, FieldServiceDeps, FinancialReply } from "./ports";
+import type { FieldFinancialSnapshot, FieldServiceDeps, FinancialReply, MoneyTransactions } from "./ports";
 
 /** What a transaction relies on beside its lease: drivers who must still be drivers when it ends. */
 export interface Rechecked {
@@ -25,10 +25,10 @@ export function captureOfficeLease({
  * relies on. The lease is looked at once more when all is stored: whoever lost access meanwhile is not
  * told, but the change stands, and its result can be asked for.
  */
-export async function runUnderLease<Result>(
-  { store, guard }: Pick<FieldServiceDeps, "store" | "guard">,
+export async function runUnderLease<Result, Snapshot = FieldFinancialSnapshot>(
+  { store, guard }: Pick<FieldServiceDeps<MoneyTransactions<Snapshot>>, "store" | "guard">,
   lease: CompanySessionLease,
-  body: (snapshot: FieldFinancialSnapshot, relyOn: RelyOn) => Promise<FinancialReply<Result>>,
+  body: (snapshot: Snapshot, relyOn: RelyOn) => Promise<FinancialReply<Result>>,
 ): Promise<Result> {
   const relied: Rechecked[] = [];
   const check = () => {

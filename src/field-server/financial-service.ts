@@ -13,22 +13,18 @@ import { SAMPLE_FIELD_LIMITS } from "../field-protocol/limits";
 import { financialOutcomes, type DriverFinancialOutcomes } from "../field-protocol/outcomes";
 import { createProofReads, type ProofLink } from "../field-protocol/proof-reads";
 import type { FieldState } from "../field-protocol/state";
-import { authorizeOperation, operationEvent } from "../money-book/admission";
+import { operationEvent } from "../money-book/admission";
 import { requireFinancial } from "../money-book/financial-error";
-import {
-  parseOperationReceipt,
-  parseOperationRequest,
-  type OperationCommand,
-  type OperationKind,
-  type OperationReceipt,
-} from "../money-book/messages/operation-request";
+import type { OperationCommand, OperationReceipt } from "../money-book/messages/operation-request";
 import { parseActionIntent, type ActionIntent } from "../money-book/messages/source-actions";
 import type { ExpenseRecord } from "../money-book/model/records";
 import { eventBook } from "./event-book";
 import { captureFieldFinancialRead, captureOfficeLease } from "./financial-lease";
 import { fieldFinancialSources, verifyPhotos } from "./financial-sources";
 import { createMoneySender, type MoneySender } from "./money-sender";
+import { officeOperations } from "./office-operations";
 import type { FieldMoneyPort, FieldServiceDeps } from "./ports";
+import { createSyntheticFaults } from "./synthetic-faults";
 
 export type FinancialServiceDeps = Omit<FieldServiceDeps, "drivers">;
 
@@ -52,9 +48,6 @@ export interface FieldFinancialService extends MoneySender<OperationReceipt> {
   prepare(sourceId: string, admit?: boolean): Promise<ActionIntent>;
 }
 
-/** Drivers report over the field protocol, and `prepare` makes these commands of their reports. */
-const DRIVERS_OWN: readonly OperationKind[] = ["submit", "submit-collection"];
-
 export function createFieldFinancialService(deps: FinancialServiceDeps): FieldFinancialService {
   const { store, server, session, guard, digest, verify, readProof, hosted, now, driver } = deps;
   const { limits = SAMPLE_FIELD_LIMITS } = deps;
@@ -63,12 +56,7 @@ export function createFieldFinancialService(deps: FinancialServiceDeps): FieldFi
   const time = () => new Date(now()).toISOString();
 
   const sender = createMoneySender<OperationCommand, OperationReceipt>(deps, {
-    request(value) {
-      const request = parseOperationRequest(value);
-      requireFinancial(!DRIVERS_OWN.includes(request.command.kind), "forbidden");
-      return request;
-    },
-    authorize: authorizeOperation,
+    ...officeOperations,
     async event(snapshot, lease, command, relyOn) {
       const { money } = snapshot;
       const sources = relyOn(fieldFinancialSources(snapshot, lease, deps, proofReads));
@@ -77,11 +65,10 @@ export function createFieldFinancialService(deps: FinancialServiceDeps): FieldFi
       const book = await eventBook(money, command);
       return operationEvent(sources.sources, book, lease, command, time(), money.revision);
     },
-    receipt: (posted, _revision, request) => parseOperationReceipt(posted, request, posted.userId),
-    faults: {
+    faults: createSyntheticFaults({
       "before-post": "Synthetic interruption before field financial decision",
       "lost-reply": "Synthetic reply loss after field financial commit",
-    },
+    }),
   });
 
   return {

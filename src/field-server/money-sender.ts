@@ -7,27 +7,40 @@ import type { MoneyEvent } from "../money-book/model/events";
 import type { ActorFacts } from "../money-book/model/snapshots";
 import type { CompanySessionLease } from "../session/company-session";
 import { runUnderLease, type RelyOn } from "./financial-lease";
-import type { FieldFinancialSnapshot, FieldServiceDeps, SendResult, SyntheticFault } from "./ports";
-import { createSyntheticFaults } from "./synthetic-faults";
+import type {
+  FieldFinancialSnapshot,
+  FieldMoneyPort,
+  FieldServiceDeps,
+  LeaseGuard,
+  MoneyTransactions,
+  SendResult,
+  SyntheticFault,
+} from "./ports";
+import type { SyntheticFaults } from "./synthetic-faults";
 
 type AnyCommand = Pick<MoneyCommand, "kind" | "requestId">;
 
+/** The least that a transaction shows of a company's money. */
+export interface SentInto {
+  money: Pick<FieldMoneyPort, "event" | "revision">;
+}
+
 /** What one protocol of money requests says for itself. */
-export interface MoneyProtocol<Command extends AnyCommand, Receipt> {
+export interface MoneyProtocol<Command extends AnyCommand, Receipt, Snapshot = FieldFinancialSnapshot> {
   /** Refuses anything but a request of this protocol. */
   request(value: unknown): MoneyRequest<Command>;
   /** Refuses a member who may not send this command. */
   authorize(actor: ActorFacts, companyId: string, command: Command): void;
   /** The event that the book is to judge. */
   event(
-    snapshot: FieldFinancialSnapshot,
+    snapshot: Snapshot,
     lease: CompanySessionLease,
     command: Command,
     relyOn: RelyOn,
   ): Promise<MoneyEvent>;
   /** The receipt of a command that stands in the book at this revision. */
   receipt(posted: MoneyReceipt<Command["kind"]>, revision: number, request: MoneyRequest<Command>): Receipt;
-  faults: Record<Exclude<SyntheticFault, null>, string>;
+  faults: SyntheticFaults;
 }
 
 export interface MoneySender<Receipt> {
@@ -37,15 +50,23 @@ export interface MoneySender<Receipt> {
   send(bytes: string, userId: string, token: string, mode: SendMode): Promise<SendResult<Receipt>>;
 }
 
-/** Takes the office's money requests of one protocol into the company's book. */
-export function createMoneySender<Command extends AnyCommand, Receipt>(
-  deps: Pick<FieldServiceDeps, "store" | "session" | "guard">,
-  protocol: MoneyProtocol<Command, Receipt>,
-): MoneySender<Receipt> {
-  const faults = createSyntheticFaults(protocol.faults);
+export interface MoneySenderDeps<Snapshot> {
+  store: MoneyTransactions<Snapshot>;
+  session: Pick<FieldServiceDeps["session"], "getSnapshot">;
+  guard: LeaseGuard;
+}
 
+/** Takes the office's money requests of one protocol into the company's book. */
+export function createMoneySender<
+  Command extends AnyCommand,
+  Receipt,
+  Snapshot extends SentInto = FieldFinancialSnapshot,
+>(
+  deps: MoneySenderDeps<Snapshot>,
+  protocol: MoneyProtocol<Command, Receipt, Snapshot>,
+): MoneySender<Receipt> {
   return {
-    arm: faults.arm,
+    arm: protocol.faults.arm,
 
     async send(bytes, userId, token, mode) {
       const request = protocol.request(JSON.parse(bytes));
@@ -61,8 +82,8 @@ export function createMoneySender<Command extends AnyCommand, Receipt>(
         const posted = { protocol: 1, companyId, requestId, kind, userId, postedAt } as const;
         return { status: "committed", receipt: protocol.receipt(posted, revision, request) };
       };
-      const result = await faults.meet(mode, () =>
-        runUnderLease<SendResult<Receipt>>(deps, lease, async (snapshot, relyOn) => {
+      const result = await protocol.faults.meet(mode, () =>
+        runUnderLease<SendResult<Receipt>, Snapshot>(deps, lease, async (snapshot, relyOn) => {
           const { money } = snapshot;
           const earlier = await money.event(requestId);
           if (earlier) {

@@ -133,14 +133,17 @@ export interface FinancialReply<Result> {
   link?: AdmissionLink;
 }
 
-export interface FieldFinancialStorage {
-  initialize(companyIds: readonly string[]): Promise<unknown>;
-  /** Applies at most one event and one link. */
+/** Shows the body one company's money, and applies at most one event and one link. */
+export interface MoneyTransactions<Snapshot> {
   transaction<Result>(
     companyId: string,
-    body: (snapshot: FieldFinancialSnapshot) => Promise<FinancialReply<Result>> | FinancialReply<Result>,
+    body: (snapshot: Snapshot) => Promise<FinancialReply<Result>> | FinancialReply<Result>,
     check: Recheck,
   ): Promise<Result>;
+}
+
+export interface FieldFinancialStorage extends MoneyTransactions<FieldFinancialSnapshot> {
+  initialize(companyIds: readonly string[]): Promise<unknown>;
   /** "conflict" for a request id that an event of the company's book carries. */
   requireUnusedId(tx: FieldSql, companyId: string, requestId: string): Promise<void>;
 }

@@ -4,6 +4,7 @@ import { isRecord } from "../basics/records";
 import { createSingleFlight } from "../basics/single-flight";
 import type { SendMode } from "../field-protocol/checks";
 import { refusalOf } from "../field-protocol/synchronizer";
+import { CostError } from "../money-book/cost-error";
 import { FinancialError, requireFinancial } from "../money-book/financial-error";
 import type { MoneyRequest } from "../money-book/messages/money-request";
 import type { CompanySessionLease } from "../session/company-session";
@@ -286,11 +287,14 @@ export function createRetainedController<Request extends MoneyRequest<unknown>, 
 /** Ends an operation whose request the server refused for certain. */
 class RequestRefused extends Error {}
 
-/** A refusal because of the trip or the claim behind the money comes in the words of field work. */
+/**
+ * A refusal because of the trip or the claim behind the money comes in the words of field work. A server on
+ * this device lets through what its money book says.
+ */
 function isRefusal(failure: unknown): boolean {
   return failure instanceof FinancialError
     ? failure.reason === "conflict" || failure.reason === "invalid_request"
-    : refusalOf(failure) !== undefined;
+    : failure instanceof CostError || refusalOf(failure) !== undefined;
 }
 
 function wasRefused({ status }: PendingRequest): boolean {

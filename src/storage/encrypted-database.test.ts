@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { deferred } from "../../test-support/deferred";
-import { createMemoryStorage, MEMORY_KEY as KEY, type MemoryStorage } from "../../test-support/storage";
+import { startEndingAfter } from "../../test-support/ended-run";
+import { createMemoryStorage, MEMORY_KEY as KEY } from "../../test-support/storage";
 import type { SqlConnection } from "../platform/ports";
 import { createEncryptedDatabase, type EncryptedDatabaseConfiguration } from "./encrypted-database";
 import type { StoragePorts } from "./keyed-connection";
@@ -43,53 +43,12 @@ test("two windows that start at once share one key and one database", async () =
   expect(await jobs(await fieldDatabase(phone).open())).toEqual(["job-0", "job-1"]);
 });
 
-/**
- * The phone as a run of the app sees it that ends after so many calls: once it is killed, the next is
- * never answered; on a full disk, each one to the files fails from then on.
- */
-function endedAfter(calls: number, phone: MemoryStorage, end: "killed" | "disk full") {
-  const ended = deferred();
-  let left = calls;
-  const mortal = <Service extends object>(service: Service): Service =>
-    new Proxy(service, {
-      get(target, name) {
-        const operation: unknown = Reflect.get(target, name);
-        if (typeof operation !== "function" || name === "exclusively") return operation;
-        return async (...parameters: unknown[]) => {
-          if (left === 0) ended.resolve();
-          if ((left -= 1) < 0) {
-            if (end === "killed") return new Promise(() => {});
-            throw new Error("database or disk is full");
-          }
-          const result: unknown = await operation.apply(target, parameters);
-          return name === "open" ? mortal(result as SqlConnection) : result;
-        };
-      },
-    });
-  const { files, secureStore, crypto } = phone;
-  return {
-    storage: {
-      files: mortal(files),
-      secureStore: end === "killed" ? mortal(secureStore) : secureStore,
-      crypto,
-    },
-    ended: ended.promise,
-  };
-}
-
 test.each(["killed", "disk full"] as const)(
   "a first start that ended at any moment (%s) is taken up again",
   async (end) => {
     for (let calls = 0, hasEnded = true; hasEnded; calls += 1) {
       const phone = createMemoryStorage();
-      const { storage, ended } = endedAfter(calls, phone, end);
-      const opening = fieldDatabase(storage)
-        .open()
-        .then(
-          () => false,
-          () => true,
-        );
-      hasEnded = await (end === "killed" ? Promise.race([ended.then(() => true), opening]) : opening);
+      hasEnded = await startEndingAfter(calls, phone, end, (storage) => fieldDatabase(storage).open());
 
       const nextRun = fieldDatabase(await phone.afterKill());
       await nextRun.transaction(addJob("job-1"));

@@ -1,5 +1,6 @@
 import { ensure } from "../../field-protocol/field-error";
 import type { EncryptedDatabaseConfiguration } from "../../storage/encrypted-database";
+import { bringToVersion } from "../../storage/schema-version";
 
 /** The tables of a field database, as they are now and as they came to be so. */
 export interface FieldSchema {
@@ -16,19 +17,10 @@ export function initializeSchema({
   version,
   since,
 }: FieldSchema): EncryptedDatabaseConfiguration["initialize"] {
-  return async (database, isNew) => {
-    const row = await database.queryFirst<{ user_version: number }>("PRAGMA user_version");
-    const found = row?.user_version ?? -1;
-    if (found === version) return;
-    const missing = found < version && (found > 0 || (found === 0 && isNew)) ? since(found) : undefined;
-    ensure(missing !== undefined, "unavailable");
-    await database.exec("BEGIN IMMEDIATE");
-    try {
-      await database.exec(`${missing} PRAGMA user_version=${version}; COMMIT;`);
-    } catch (failure) {
-      // The engine may have rolled back by itself. The first failure is the one that says why.
-      await database.exec("ROLLBACK").catch(() => {});
-      throw failure;
-    }
-  };
+  return (database, isNew) =>
+    bringToVersion(database, version, (found) => {
+      const missing = found < version && (found > 0 || (found === 0 && isNew)) ? since(found) : undefined;
+      ensure(missing !== undefined, "unavailable");
+      return missing;
+    });
 }

@@ -1,14 +1,11 @@
 import { useMemo } from "react";
-import { StyleSheet } from "react-native";
-import { IconButton } from "react-native-paper";
 import type { FieldGrant, FieldQueueRecord } from "../../../field-protocol/queue";
 import { HomeChrome } from "../../../ui/frames/detail-screen";
 import { AppTour } from "../../../ui/guide/app-tour";
 import { useGuide } from "../../../ui/guide/guide";
 import { useHomeBusy } from "../../../ui/home-back";
+import { AccountButton } from "../../../ui/kit/account-button";
 import { NavBar } from "../../../ui/kit/nav-bar";
-import { useRoles } from "../../../ui/theme/scheme";
-import { touch } from "../../../ui/theme/tokens";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { CashTab } from "./cash-tab";
 import { useDriverOnline } from "./driver-status";
@@ -33,24 +30,13 @@ export interface DriverHomeProps extends Pick<DriverTabProps, "runtime" | "grant
 
 /** The driver's tabs. */
 export function DriverHome({ runtime, grant, openHistory, tab, onTab, onAccount }: DriverHomeProps) {
-  const { ink } = useRoles();
   const work = useSnapshot(runtime.field);
   const isOnline = useDriverOnline(runtime, grant);
   const isHomeBusy = useHomeBusy();
   const isBusy = work.busy || isHomeBusy;
   const isReported = useMemo(() => reportedDeliveries(work.queue), [work.queue]);
   const { label, Content } = TABS.find((other) => other.label === tab) ?? TABS[0];
-  const account = (
-    <IconButton
-      icon="account-circle-outline"
-      size={28}
-      iconColor={ink}
-      accessibilityLabel="Account and connection"
-      disabled={isBusy}
-      onPress={onAccount}
-      style={styles.account}
-    />
-  );
+  const account = <AccountButton label="Account and connection" disabled={isBusy} onPress={onAccount} />;
   const tabs = <NavBar tabs={TABS} active={label} onChange={onTab} disabled={isBusy} />;
   return (
     <HomeChrome value={{ action: account, footer: tabs }}>
@@ -66,5 +52,3 @@ function FirstTour({ grant, queue }: { grant: FieldGrant; queue: readonly FieldQ
   if (!guide.flags || guide.flags.welcome || countOf(queue, "blocked", "uncertain") > 0) return null;
   return <AppTour role="driver" onClose={() => guide.set({ welcome: true, tour: true })} />;
 }
-
-const styles = StyleSheet.create({ account: { width: touch, height: touch, margin: 0 } });

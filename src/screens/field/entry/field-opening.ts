@@ -1,19 +1,9 @@
-import { createGeneration } from "../../../basics/generation";
-import { createObservable } from "../../../basics/observable";
 import type { FieldRuntimeOwner } from "../../../field/runtime/runtime-owner";
 import type { AppEvents } from "../../../platform/ports";
-
-export interface OpeningSnapshot {
-  readonly isOpened: boolean;
-  readonly isOpening: boolean;
-  /** What to tell the user instead; empty for nothing. Only another screen tries again. */
-  readonly failure: string;
-}
+import { createOpening, type Opening } from "../../../ui/opening";
 
 export const NOT_OPENED =
   "This phone’s saved trips and photos could not be opened safely. Keep the app installed and contact support; nothing has been deleted.";
-
-export type FieldOpening = ReturnType<typeof createFieldOpening>;
 
 /**
  * Opens what the phone stores and the sign-in, once in an app run, and only while somebody looks at it. On
@@ -23,58 +13,27 @@ export function createFieldOpening(
   owner: FieldRuntimeOwner,
   home: boolean,
   app: Pick<AppEvents, "state" | "onStateChange">,
-) {
+): Opening {
   const { runtime } = owner;
-  const state = createObservable<OpeningSnapshot>({
-    isOpened: owner.initialized,
-    isOpening: false,
-    failure: "",
-  });
-  const visits = createGeneration();
-  let isHere = () => false;
-
-  const publish = (changes: Partial<OpeningSnapshot>) => state.set({ ...state.get(), ...changes });
-
-  function arrive() {
-    isHere = visits.next();
-    if (home) void start();
-  }
-  /** Whatever runs now ends without a word. */
-  const depart = () => void visits.next();
-
-  async function start(): Promise<void> {
-    const isStillHere = isHere;
-    const { isOpened, isOpening, failure } = state.get();
-    if (isOpened || isOpening || failure !== "" || !isStillHere()) return;
-    if (owner.initialized) {
-      publish({ isOpened: true });
-      return;
-    }
-    publish({ isOpening: true });
-    try {
+  const opening = createOpening({
+    async open(isStillHere) {
+      if (owner.initialized) return true;
       await runtime.initialize();
       if (isStillHere()) await runtime.account.restore();
       if (isStillHere()) owner.initialized = true;
-    } catch {
-      if (isStillHere()) publish({ failure: NOT_OPENED });
-    }
-    publish({ isOpening: false, isOpened: owner.initialized });
-    // The user was away for a moment, and is back before this run has ended.
-    if (home) void start();
-  }
-
+      return owner.initialized;
+    },
+    failure: NOT_OPENED,
+    app,
+    startsByItself: home,
+    isOpened: owner.initialized,
+  });
   return {
-    getSnapshot: state.get,
-    subscribe: state.subscribe,
-    start,
-    /** Begins with the screen's focus. Returns what ends with it. */
+    ...opening,
     visit() {
-      const follow = () => (app.state() === "foreground" ? arrive() : depart());
-      follow();
-      const stopListening = app.onStateChange(follow);
+      const leave = opening.visit();
       return () => {
-        stopListening();
-        depart();
+        leave();
         runtime.leaveField();
       };
     },

@@ -10,11 +10,12 @@ import { LocalNotice } from "../../../ui/frames/local-notice";
 import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { HomeBackProvider } from "../../../ui/home-back";
+import type { Opening } from "../../../ui/opening";
 import { useScheme } from "../../../ui/theme/scheme";
 import { space } from "../../../ui/theme/tokens";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { FieldAccount } from "./field-account";
-import { createFieldOpening, type FieldOpening } from "./field-opening";
+import { createFieldOpening } from "./field-opening";
 
 /** The front door of field work. On the home screen it opens by itself. */
 export function FieldWorkspace({ home = false }: { home?: boolean }) {
@@ -64,7 +65,7 @@ export function OwnedFieldWorkspace({ owner, home, isPreview = isSessionPreview 
   );
 }
 
-function OpeningHome({ opening }: { opening: FieldOpening }) {
+function OpeningHome({ opening }: { opening: Opening }) {
   const { failure } = useSnapshot(opening);
   return (
     <View style={[styles.home, { backgroundColor: officeColors.background }]}>
@@ -80,7 +81,7 @@ function OpeningHome({ opening }: { opening: FieldOpening }) {
   );
 }
 
-function ClosedFieldWork({ opening, isPreview }: { opening: FieldOpening; isPreview: boolean }) {
+function ClosedFieldWork({ opening, isPreview }: { opening: Opening; isPreview: boolean }) {
   const { isOpening, failure } = useSnapshot(opening);
   return (
     <DetailScreen title="Field work" subtitle="Trips, delivery reports and reviews">

@@ -6,12 +6,8 @@ import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TourAgain } from "../../../ui/account/help-panel";
 import { useSnapshot, useSnapshotPart } from "../../../ui/use-snapshot";
-import {
-  driversOf,
-  sampleDriver,
-  workspaceAccounts,
-  workspaceCompanies,
-} from "../../../workspaces/sample-company/accounts";
+import { driversOf, sampleDriver, workspaceCompanies } from "../../../workspaces/sample-company/accounts";
+import { SampleSignIn } from "../../sample-sign-in";
 import { FieldAccountPanel, type AccountScreenProps } from "./account-screens";
 
 type OfRuntime = Pick<AccountScreenProps, "runtime">;
@@ -31,7 +27,7 @@ export function SampleAccount({ runtime, entry }: AccountScreenProps) {
         entry={entry}
         preview
         sampleCode={previewSettings.workspaceAuthenticatorCode}
-        signIn={<SampleSignIn runtime={runtime} />}
+        signIn={<SampleSignIn {...runtime} />}
       />
       <Text role="heading" style={officeStyles.section}>
         Reopen downloaded sample work
@@ -59,27 +55,6 @@ function Connection({ runtime: { availability } }: OfRuntime) {
           ? "Local service available · No internet request"
           : "Offline simulation · Only previously downloaded work is available"}
       </Text>
-    </>
-  );
-}
-
-function SampleSignIn({ runtime: { account, availability } }: OfRuntime) {
-  const { busy } = useSnapshot(account);
-  const { online } = useSnapshot(availability);
-  return (
-    <>
-      <Text role="heading" style={officeStyles.section}>
-        Sign in as
-      </Text>
-      {workspaceAccounts.map(({ id, label, email }) => (
-        <ReceiptAction
-          key={id}
-          disabled={busy || !online}
-          onPress={() => void account.signin("email", email, previewSettings.workspacePassword)}
-        >
-          {label}
-        </ReceiptAction>
-      ))}
     </>
   );
 }

@@ -13,11 +13,11 @@ import { useCurrentStep } from "../../../ui/use-current-step";
 import { useOwned } from "../../../ui/use-owned";
 import { useSnapshot, useSnapshotPart } from "../../../ui/use-snapshot";
 import { FinancialReadWorkspace } from "../../money/financial-read-workspace";
+import { rowActionsOf, sourceLinks } from "../../money/row-links";
 import { SourceRecordWorkspace } from "../../money/source-record-workspace";
 import { FieldFinancialAction } from "./field-financial-action";
 import { FieldFinancialHome, type HistorySelection } from "./field-financial-home";
 import { FieldRecoveryEntry } from "./field-recovery-entry";
-import { createRowActions } from "./row-actions";
 
 export interface FieldFinancialRecordsProps {
   runtime: FieldRuntime;
@@ -103,12 +103,13 @@ interface HistoryProps extends Omit<ScopedProps, "onBack"> {
 /** Drivers read their own records. Whoever works in the office opens them, too. */
 function History({ runtime, scope, selection, source, back }: HistoryProps) {
   const controller = useOwned(() => runtime.financialRead(scope));
+  const links = rowActionsOf(controller, (row, page) => sourceLinks(row, page, source));
   return (
     <WayBack label="Back to financial history" onPress={back}>
       <FinancialReadWorkspace
         controller={controller}
         selection={selection}
-        rowActions={scope.role === "driver" ? undefined : createRowActions(controller, source)}
+        rowActions={scope.role === "driver" ? undefined : links}
       />
     </WayBack>
   );

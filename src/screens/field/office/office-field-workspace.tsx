@@ -1,7 +1,5 @@
 import { usePreventRemove } from "expo-router/react-navigation";
 import { useLayoutEffect, useState } from "react";
-import { StyleSheet } from "react-native";
-import { IconButton } from "react-native-paper";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import { companyLabel } from "../../../field/runtime/company-label";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
@@ -11,9 +9,9 @@ import { HomeChrome } from "../../../ui/frames/detail-screen";
 import { AppTour } from "../../../ui/guide/app-tour";
 import { useGuide } from "../../../ui/guide/guide";
 import { useHomeBusy, useHomeFlag, useHomeGuard } from "../../../ui/home-back";
+import { AccountButton } from "../../../ui/kit/account-button";
 import { NavBar } from "../../../ui/kit/nav-bar";
-import { setSchemeRole, useRoles } from "../../../ui/theme/scheme";
-import { touch } from "../../../ui/theme/tokens";
+import { setSchemeRole } from "../../../ui/theme/scheme";
 import { useCurrentStep } from "../../../ui/use-current-step";
 import { useSettledSnapshot, useSnapshot } from "../../../ui/use-snapshot";
 import { DeliveryReview } from "./delivery-review";
@@ -58,6 +56,7 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
 
   const isBusy = reviews.busy || isPreparing;
   const isHomeBusy = useHomeBusy();
+  const guardEntries = useHomeGuard();
   const isDisabled = isBusy || isHomeBusy;
   useHomeFlag("busy", isBusy);
   // Leaving hides the office's work, which must not happen in the middle of a step.
@@ -184,7 +183,13 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
   return (
     <HomeChrome
       value={{
-        action: <AccountButton disabled={isDisabled} onPress={onAccount} />,
+        action: (
+          <AccountButton
+            label="Account and company"
+            disabled={isDisabled}
+            onPress={() => guardEntries(onAccount)}
+          />
+        ),
         footer: (
           <NavBar tabs={tabs} active={place.page} onChange={(label) => goTo(label)} disabled={isDisabled} />
         ),
@@ -204,27 +209,9 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
   );
 }
 
-function AccountButton({ disabled, onPress }: { disabled: boolean; onPress(): void }) {
-  const { ink } = useRoles();
-  const guard = useHomeGuard();
-  return (
-    <IconButton
-      icon="account-circle-outline"
-      size={28}
-      iconColor={ink}
-      accessibilityLabel="Account and company"
-      disabled={disabled}
-      onPress={() => guard(onPress)}
-      style={styles.account}
-    />
-  );
-}
-
 /** Shows new office staff around. The owner's first steps stand on their first page. */
 function OfficeTour({ lease: { userId, companyId } }: { lease: CompanySessionLease }) {
   const { flags, set } = useGuide(userId, companyId);
   if (!flags || flags.welcome) return null;
   return <AppTour role="office" onClose={() => set({ welcome: true, tour: true })} />;
 }
-
-const styles = StyleSheet.create({ account: { width: touch, height: touch, margin: 0 } });

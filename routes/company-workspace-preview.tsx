@@ -1,0 +1,1 @@
+export { CompanyWorkspacePreview as default } from "../src/screens/company-workspace/company-workspace-preview";

@@ -1,0 +1,65 @@
+import { useState } from "react";
+import { StyleSheet, Text, View } from "react-native";
+import { previewSettings } from "../../session/settings";
+import { SessionContent } from "../../ui/account/session-content";
+import { DetailScreen } from "../../ui/frames/detail-screen";
+import { LocalNotice } from "../../ui/frames/local-notice";
+import { officeColors } from "../../ui/frames/office-styles";
+import { space, type } from "../../ui/theme/tokens";
+import { useSnapshot } from "../../ui/use-snapshot";
+import type { CompanyWorkspaceRuntime } from "../../workspaces/company-workspace/company-workspace";
+import { SampleSignIn } from "../sample-sign-in";
+import { CompanyWorkspaceRecords } from "./company-workspace-records";
+
+/** Who works here, for which company; and that company's records, once they were opened for this very lease. */
+export function CompanyAccount({ runtime }: { runtime: CompanyWorkspaceRuntime }) {
+  const { account, session } = runtime;
+  const lease = useSnapshot(session);
+  const access = useSnapshot(account.access);
+  const [openedLeaseId, setOpenedLeaseId] = useState<string>();
+
+  const company = access.kind === "ready" && access.company.companyId === lease?.companyId && access.company;
+  if (lease && company && lease.leaseId === openedLeaseId && lease.role !== "driver") {
+    return (
+      <View style={[styles.page, { backgroundColor: officeColors.background }]}>
+        <View style={[styles.company, { borderColor: officeColors.line }]}>
+          <Text role="heading" style={[type.bodyStrong, { color: officeColors.ink }]}>
+            {company.companyName}
+          </Text>
+        </View>
+        <CompanyWorkspaceRecords
+          key={lease.leaseId}
+          runtime={runtime}
+          scope={lease}
+          onAccount={() => setOpenedLeaseId(undefined)}
+        />
+      </View>
+    );
+  }
+  return (
+    <DetailScreen
+      title="Company access"
+      subtitle="Choose a sample identity, then verify and select a company"
+    >
+      <LocalNotice title="Made-up sign-in">
+        These accounts and the sample authenticator code work only inside this local workspace. They are not
+        real credentials.
+      </LocalNotice>
+      <SessionContent
+        preview
+        controller={account}
+        sampleCode={previewSettings.workspaceAuthenticatorCode}
+        signIn={<SampleSignIn {...runtime} />}
+        openWorkspace={() => {
+          const current = session.getSnapshot();
+          if (current?.online) setOpenedLeaseId(current.leaseId);
+        }}
+      />
+    </DetailScreen>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flex: 1 },
+  company: { borderBottomWidth: 1, paddingHorizontal: space.lg, paddingVertical: space.sm },
+});

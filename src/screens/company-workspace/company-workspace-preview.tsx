@@ -1,0 +1,110 @@
+import { useFocusEffect } from "expo-router";
+import { useCallback, useState } from "react";
+import { Text } from "react-native";
+import { ActivityIndicator } from "react-native-paper";
+import { appEvents } from "../../platform/app-events";
+import { isSessionPreview } from "../../session/settings";
+import { DetailScreen } from "../../ui/frames/detail-screen";
+import { LocalNotice } from "../../ui/frames/local-notice";
+import { officeColors, officeStyles } from "../../ui/frames/office-styles";
+import { ReceiptAction } from "../../ui/frames/receipt-action";
+import { HomeBackProvider } from "../../ui/home-back";
+import { createOpening, type Opening } from "../../ui/opening";
+import { useScheme } from "../../ui/theme/scheme";
+import { useOwned } from "../../ui/use-owned";
+import { useSnapshot } from "../../ui/use-snapshot";
+import type { CompanyWorkspaceRuntime } from "../../workspaces/company-workspace/company-workspace";
+import { openCompanyWorkspace } from "../../workspaces/company-workspace/open-company-workspace";
+import { CompanyAccount } from "./company-account";
+
+export interface CompanyWorkspacePreviewProps {
+  isPreview?: boolean;
+  open?: () => CompanyWorkspaceRuntime;
+}
+
+/** The office of a sample company on this device alone, from its sign-in to a request that was lost. */
+export function CompanyWorkspacePreview({
+  isPreview = isSessionPreview,
+  open = openCompanyWorkspace,
+}: CompanyWorkspacePreviewProps) {
+  useScheme();
+  if (isPreview) return <CompanyWorkspace open={open} />;
+  return (
+    <DetailScreen title="Company workspace">
+      <Text style={officeStyles.body}>Local company samples are unavailable in a connected build.</Text>
+    </DetailScreen>
+  );
+}
+
+function CompanyWorkspace({ open }: Required<Pick<CompanyWorkspacePreviewProps, "open">>) {
+  const runtime = useOwned(open);
+  const [opening] = useState(() => createCompanyOpening(runtime));
+  const { isOpened } = useSnapshot(opening);
+  useFocusEffect(
+    useCallback(() => {
+      const leave = attend(runtime);
+      const end = opening.visit();
+      return () => {
+        end();
+        leave();
+      };
+    }, [runtime, opening]),
+  );
+  if (!isOpened) return <ClosedWorkspace opening={opening} />;
+  return (
+    <HomeBackProvider>
+      <CompanyAccount runtime={runtime} />
+    </HomeBackProvider>
+  );
+}
+
+function createCompanyOpening({ initialize, account }: CompanyWorkspaceRuntime): Opening {
+  return createOpening({
+    async open(isStillHere) {
+      await initialize();
+      if (isStillHere()) await account.restore();
+      return isStillHere();
+    },
+    failure:
+      "Company storage could not be safely opened. Preserve this installation and its original requests.",
+    app: appEvents,
+  });
+}
+
+/** Tells the workspace whether its user is there, and locks it when they leave. Returns what ends the visit. */
+function attend({ account, availability }: CompanyWorkspaceRuntime): () => void {
+  function follow() {
+    const foreground = appEvents.state() === "foreground";
+    // Before the availability changes: whoever listens to it finds everything hidden.
+    if (!foreground) account.lock();
+    availability.set({ foreground, online: true });
+  }
+  follow();
+  const stopListening = appEvents.onStateChange(follow);
+  return () => {
+    stopListening();
+    account.lock();
+    availability.set({ foreground: false, online: false });
+  };
+}
+
+function ClosedWorkspace({ opening }: { opening: Opening }) {
+  const { isOpening, failure } = useSnapshot(opening);
+  return (
+    <DetailScreen title="Company workspace" subtitle="Account, company records and recovery in one flow">
+      <LocalNotice title="Local samples only">
+        Explore separate sample companies and accounts. Saves use a separate encrypted store on this
+        installation. No real account, company or financial service is contacted.
+      </LocalNotice>
+      {failure !== "" && (
+        <Text role="alert" style={[officeStyles.body, { color: officeColors.redInk }]}>
+          {failure}
+        </Text>
+      )}
+      {isOpening && <ActivityIndicator accessibilityLabel="Opening company storage" />}
+      <ReceiptAction primary disabled={isOpening || failure !== ""} onPress={() => void opening.start()}>
+        Open local workspace
+      </ReceiptAction>
+    </DetailScreen>
+  );
+}

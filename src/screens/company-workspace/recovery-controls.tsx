@@ -1,0 +1,34 @@
+import { Text } from "react-native";
+import { LiveText } from "../../ui/frames/live-text";
+import { officeStyles } from "../../ui/frames/office-styles";
+import { ReceiptAction } from "../../ui/frames/receipt-action";
+import { useSnapshot } from "../../ui/use-snapshot";
+import type { ArmedFault, LocalOperationService } from "../../workspaces/local-operations/local-service";
+
+const NEXT_SAVE: Readonly<Record<ArmedFault, string>> = {
+  none: "Next save: normal local response.",
+  "before-post": "Next save: interrupt before posting.",
+  "lost-reply": "Next save: commit locally, then simulate a missing reply.",
+};
+
+/** Has the next save fail, so that its user learns how a request is settled. */
+export function RecoveryControls({ service }: { service: LocalOperationService }) {
+  const fault = useSnapshot({ getSnapshot: service.fault, subscribe: service.subscribe });
+  return (
+    <>
+      <Text role="heading" style={officeStyles.section}>
+        Local recovery practice
+      </Text>
+      <LiveText>{NEXT_SAVE[fault]}</LiveText>
+      <ReceiptAction selected={fault === "before-post"} onPress={() => service.arm("before-post")}>
+        Interrupt next save before posting
+      </ReceiptAction>
+      <ReceiptAction selected={fault === "lost-reply"} onPress={() => service.arm("lost-reply")}>
+        Simulate missing reply for next save
+      </ReceiptAction>
+      {fault !== "none" && (
+        <ReceiptAction onPress={() => service.arm("none")}>Use normal local response</ReceiptAction>
+      )}
+    </>
+  );
+}

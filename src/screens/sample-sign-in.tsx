@@ -1,0 +1,35 @@
+import { Text } from "react-native";
+import type { WorkspaceAvailability } from "../session/company-session";
+import type { SessionController } from "../session/session-controller";
+import { previewSettings } from "../session/settings";
+import { officeStyles } from "../ui/frames/office-styles";
+import { ReceiptAction } from "../ui/frames/receipt-action";
+import { useSnapshot } from "../ui/use-snapshot";
+import { workspaceAccounts } from "../workspaces/sample-company/accounts";
+
+export interface SampleSignInProps {
+  account: SessionController;
+  availability: WorkspaceAvailability;
+}
+
+/** Made-up people, in place of the form that asks who is there. */
+export function SampleSignIn({ account, availability }: SampleSignInProps) {
+  const { busy } = useSnapshot(account);
+  const { online } = useSnapshot(availability);
+  return (
+    <>
+      <Text role="heading" style={officeStyles.section}>
+        Sign in as
+      </Text>
+      {workspaceAccounts.map(({ id, label, email }) => (
+        <ReceiptAction
+          key={id}
+          disabled={busy || !online}
+          onPress={() => void account.signin("email", email, previewSettings.workspacePassword)}
+        >
+          {label}
+        </ReceiptAction>
+      ))}
+    </>
+  );
+}
