@@ -43,6 +43,8 @@ export interface SignInService {
   userId: string;
   factors: readonly AuthenticatorFactor[];
   memberships: CompanyMembershipRow[];
+  /** Whose access token it is. Fails for one that has ended. */
+  signedIn(accessToken: string): Session & { sessionId: string };
   /** How many sign-ins the service holds open. */
   openSessions(): number;
   /** What a changed password or a reset authenticator does to the sign-ins of other phones. */
@@ -92,6 +94,10 @@ export function createSignInService(phoneNow: () => number): SignInService {
     userId: USER,
     factors: [authenticator(1)],
     memberships: [membership("owner")],
+    signedIn: (accessToken) => ({
+      sessionId: openSession(accessToken),
+      ...sessionFromToken(accessToken),
+    }),
     openSessions: () => sessions.size,
     endSessions: () => sessions.clear(),
     phoneAheadS: 0,

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { createKeptWorkspace } from "../../../../test-support/kept-workspace";
+import { createConnectedWorkspace } from "../../../../test-support/connected-workspace";
 import { CODE, membership, signin } from "../../../../test-support/sign-in";
 import { until } from "../../../../test-support/until";
 import { GRANT_LIFETIME_MS } from "../../../field/runtime/field-runtime";
@@ -10,7 +10,8 @@ import type { FieldScreen } from "./field-route";
 const HOUR_MS = 3_600_000;
 
 /** The connected home, with somebody signed in by password who has arrived at their workspace. */
-async function arrive(role: "driver" | "office" = "driver", workspace = createKeptWorkspace()) {
+async function arrive(role: "driver" | "office" = "driver") {
+  const workspace = await createConnectedWorkspace();
   const { phone, service } = workspace;
   service.memberships = [membership(role)];
   const { runtime } = workspace.startField();
@@ -64,9 +65,9 @@ async function arrive(role: "driver" | "office" = "driver", workspace = createKe
 test("a driver who comes back is at work at once, and nothing is downloaded again", async () => {
   const { workspace, runtime, screens, comeBack, rest } = await arrive();
   const { field, session } = runtime;
-  expect(workspace.downloads).toBe(1);
+  expect(workspace.downloads()).toBe(1);
   await comeBack();
-  expect([screens, workspace.downloads]).toEqual([["driver"], 1]);
+  expect([screens, workspace.downloads()]).toEqual([["driver"], 1]);
   expect(session.getSnapshot()?.role).toBe("driver");
 
   workspace.hasSignal = false;
@@ -74,13 +75,13 @@ test("a driver who comes back is at work at once, and nothing is downloaded agai
   expect([screens, session.getSnapshot(), field.getSnapshot().downloads.length]).toEqual([
     ["driver"],
     null,
-    1,
+    2,
   ]);
   // The signal returns while the driver works: saved reports need the lease to be sent.
   workspace.hasSignal = true;
   workspace.phone.clock.advance(60_000);
   await rest();
-  expect([screens, session.getSnapshot()?.role, workspace.downloads]).toEqual([["driver"], "driver", 1]);
+  expect([screens, session.getSnapshot()?.role, workspace.downloads()]).toEqual([["driver"], "driver", 1]);
 });
 
 test("the trips are downloaded again when half of the time offline has passed, once", async () => {
@@ -88,25 +89,25 @@ test("the trips are downloaded again when half of the time offline has passed, o
   const { field } = runtime;
   screens.length = 0;
   await pass(GRANT_LIFETIME_MS / 2);
-  expect(workspace.downloads).toBe(1);
+  expect(workspace.downloads()).toBe(1);
   await pass(HOUR_MS / 2);
-  expect([workspace.downloads, screens]).toEqual([2, []]);
+  expect([workspace.downloads(), screens]).toEqual([2, []]);
 
   // Not while a report is being entered: what is typed meanwhile would be lost.
   const { grant, downloads } = field.getSnapshot();
   field.begin(downloads[0]!, "delivery", grant!);
   await pass(GRANT_LIFETIME_MS / 2 + HOUR_MS / 2);
-  expect(workspace.downloads).toBe(2);
+  expect(workspace.downloads()).toBe(2);
   await field.discard(field.getSnapshot().draft!);
   await rest();
-  expect(workspace.downloads).toBe(3);
+  expect(workspace.downloads()).toBe(3);
 
   workspace.hasSignal = false;
   await pass(GRANT_LIFETIME_MS / 2 + HOUR_MS / 2);
-  const failed = workspace.downloads;
+  const failed = workspace.downloads();
   workspace.hasSignal = true;
   await comeBack();
-  expect(workspace.downloads).toBe(failed + 1);
+  expect(workspace.downloads()).toBe(failed + 1);
 });
 
 test("whoever left by the account button stays there until they open their work", async () => {
@@ -117,10 +118,10 @@ test("whoever left by the account button stays there until they open their work"
   const left = session.getSnapshot();
   await pass(HOUR_MS);
   expect(session.getSnapshot()).not.toBe(left);
-  expect([entry.getSnapshot().screen, workspace.downloads]).toEqual(["account", 1]);
+  expect([entry.getSnapshot().screen, workspace.downloads()]).toEqual(["account", 1]);
   entry.back()!();
   await shows("driver");
-  expect(workspace.downloads).toBe(1);
+  expect(workspace.downloads()).toBe(1);
 
   workspace.hasSignal = false;
   await comeBack();
@@ -154,7 +155,7 @@ test("passing the phone's lock on the account is no return to the app", async ()
   expect([screens, account.access.getSnapshot().kind]).toEqual([["account"], "choose_company"]);
   await account.access.select(String(membership("driver", 1).company_id));
   await shows("driver");
-  expect(workspace.downloads).toBe(2);
+  expect(workspace.downloads()).toBe(2);
 });
 
 test("saved work is opened for its own driver, behind the phone's lock, and never after a refusal", async () => {

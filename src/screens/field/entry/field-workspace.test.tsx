@@ -1,8 +1,8 @@
 import { act, cleanup, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test } from "vitest";
+import { createConnectedWorkspace } from "../../../../test-support/connected-workspace";
 import { createPreviewWorkspace } from "../../../../test-support/field-workspace";
-import { createKeptWorkspace } from "../../../../test-support/kept-workspace";
 import { renderRoutes } from "../../../../test-support/router";
 import { membership, PASSWORD } from "../../../../test-support/sign-in";
 import type { FieldRuntimeOwner } from "../../../field/runtime/runtime-owner";
@@ -54,7 +54,7 @@ test("a preview offers its sample accounts, their workspaces, and what their dri
 });
 
 test("the home leads a user of two companies from the sign-in to the choice", async () => {
-  const workspace = createKeptWorkspace();
+  const workspace = await createConnectedWorkspace();
   workspace.service.memberships = [membership("driver"), membership("driver", 1)];
   show(workspace.startField(), true);
   screen.getByText("Opening Pantrova…");
@@ -66,7 +66,7 @@ test("the home leads a user of two companies from the sign-in to the choice", as
 });
 
 test("a driver without signal leaves the saved work for the account, and finds the way back", async () => {
-  const workspace = createKeptWorkspace();
+  const workspace = await createConnectedWorkspace();
   const owner = workspace.startField();
   show(owner, true);
   await button("Sign in");

@@ -1,0 +1,205 @@
+import { expect, test } from "vitest";
+import { createConnectedWorkspace, USER_2 } from "../../../test-support/connected-workspace";
+import { deferred } from "../../../test-support/deferred";
+import { saveReport } from "../../../test-support/field-workspace";
+import { USER } from "../../../test-support/session";
+import { membership } from "../../../test-support/sign-in";
+import type { FieldInboxRow } from "../../field-protocol/intake";
+import { until } from "../../../test-support/until";
+import type { CompanyMembershipRow } from "../../session/access";
+import { parseClaim } from "../../field-protocol/claim";
+import type { FieldRuntime } from "./field-runtime";
+
+/** A driver who has downloaded their trips. */
+async function driverAtWork() {
+  const workspace = await createConnectedWorkspace();
+  const { runtime, lease } = await workspace.enter();
+  expect(await runtime.field.download()).toBe(true);
+  await idle(runtime);
+  return { workspace, runtime, lease };
+}
+const idle = ({ field }: FieldRuntime) => until(field, () => !field.getSnapshot().busy);
+const transfers = ({ field }: FieldRuntime) => field.getSnapshot().queue.map(({ transfer }) => transfer);
+const sent = (runtime: FieldRuntime) =>
+  until(runtime.field, () => transfers(runtime).every((transfer) => transfer === "uploaded"));
+
+test("a driver's photos arrive before their report, and the office approves what it has seen", async () => {
+  const { workspace, runtime } = await driverAtWork();
+  await saveReport(runtime, 0, { photos: 3 });
+  await sent(runtime);
+  const [report] = runtime.field.getSnapshot().queue;
+  const { sourceId, evidence } = parseClaim(JSON.parse(report!.wire.bytes), report!.download);
+  const photoIds = evidence.map(({ id }) => id);
+  const sentInTurn = workspace.asked.filter((asked) => photoIds.includes(asked) || asked === "intake");
+  expect(sentInTurn).toEqual([...photoIds, "intake"]);
+  await runtime.account.signout();
+
+  const { review, service, session } = runtime;
+  const lease = await workspace.signIn(runtime, "office", USER_2);
+  await review.refresh();
+  const [row] = review.getSnapshot().rows;
+  for (const id of photoIds) {
+    const photo = await service.openProof(lease.companyId, lease.token, sourceId, id);
+    expect(photo.uri).toContain(`/${USER}/${sourceId}/${id}?token=`);
+    await photo.loaded();
+  }
+  await review.confirm(row!, lease, photoIds, "");
+  expect(review.getSnapshot().rows[0]?.receipt.review).toBe("approved");
+  await runtime.account.signout();
+  expect([review.getSnapshot().rows, session.getSnapshot()]).toEqual([[], null]);
+
+  await workspace.signIn(runtime);
+  await runtime.field.download();
+  await until(runtime.field, () => runtime.field.getSnapshot().queue[0]?.receipt?.review === "approved");
+});
+
+test("the owner's decisions and trips are settled when their answers are lost", async () => {
+  const { workspace, runtime } = await driverAtWork();
+  const { account, dispatch, finance, service, today } = runtime;
+  await saveReport(runtime, 0, { kind: "expense", amount: "250" });
+  await sent(runtime);
+  await account.signout();
+
+  const lease = await workspace.signIn(runtime, "owner");
+  const [{ claim }] = (await today.inbox(lease.companyId, lease.token)) as [FieldInboxRow];
+  const action = runtime.financialAction(lease, await finance.prepare(claim.sourceId));
+  await action.open();
+  for (const { id } of claim.evidence) {
+    await service.openProof(lease.companyId, lease.token, claim.sourceId, id);
+    action.viewed(id, action.getSnapshot().bundle!.context);
+  }
+  action.change({ decision: "approved", note: "Seen" });
+  expect(await action.review()).toBe(true);
+  workspace.loseReply("financial-send");
+  expect(await action.confirm(action.getSnapshot().confirmation!)).toBe(false);
+  expect([await today.money(), (await runtime.billingDirectory()).pending]).toEqual([
+    { pending: true },
+    "operation",
+  ]);
+  const recovery = runtime.financialRecovery(lease);
+  await recovery.read();
+  expect(await recovery.reconcile()).toBe(true);
+  expect(await finance.decisions()).toMatchObject([{ status: "approved" }]);
+
+  await dispatch.refresh(lease);
+  const { id: tripId, version: expectedVersion } = dispatch.getSnapshot().directory!.trips.at(-1)!;
+  await dispatch.preview({ kind: "assign-trip", tripId, expectedVersion, driverId: USER }, lease);
+  workspace.loseReply("dispatch-send");
+  expect(await dispatch.confirm(dispatch.getSnapshot().preview!)).toBe(false);
+  expect(await dispatch.result(dispatch.getSnapshot().original!, lease)).toBe(true);
+  expect(dispatch.getSnapshot().message).toBe("Saved to the company records.");
+});
+
+test("a photo that is lost on this phone holds up its own report alone", async () => {
+  const { workspace, runtime } = await driverAtWork();
+  workspace.hasSignal = false;
+  await saveReport(runtime, 0, { photos: 2 });
+  await saveReport(runtime, 1);
+  await idle(runtime);
+  const [report] = runtime.field.getSnapshot().queue;
+  const { sourceId, evidence } = parseClaim(JSON.parse(report!.wire.bytes), report!.download);
+  const { files } = workspace.phone;
+  const photo = await runtime.evidence.fieldEvidence(report!, sourceId).verify(evidence[1]!);
+  await files.move(photo, `${photo}.lost`);
+
+  workspace.hasSignal = true;
+  expect(await runtime.field.sync()).toBe(false);
+  expect([transfers(runtime), workspace.asked.filter((asked) => asked === "intake")]).toEqual([
+    ["uncertain", "uploaded"],
+    ["intake"],
+  ]);
+  await files.move(`${photo}.lost`, photo);
+  // The first photo is there already, which is as good.
+  expect(await runtime.field.sync()).toBe(true);
+  expect(transfers(runtime)).toEqual(["uploaded", "uploaded"]);
+});
+
+test.each<[what: string, role: string, company: number, mayWorkOffline: boolean]>([
+  ["still lists the company", "office", 0, true],
+  ["no longer lists the company", "driver", 1, false],
+])("a refusal locks the sign-in, and the driver's saved work when the service %s", async (...row) => {
+  const [, role, company, mayWorkOffline] = row;
+  const { workspace, runtime, lease } = await driverAtWork();
+  const { account, field, finance } = runtime;
+  const { service } = workspace;
+  service.memberships = [membership(role, company)];
+  service.calls.length = 0;
+  const refusals = [field.download(), finance.outcomes().catch(() => false)];
+  expect(await Promise.all(refusals)).toEqual([false, false]);
+  expect(account.getSnapshot().kind).toBe("locked");
+  expect(service.calls).toEqual(["companies"]);
+  expect(await field.unlock(lease)).toBe(mayWorkOffline);
+});
+
+test.each<[what: string, memberships: CompanyMembershipRow[]]>([
+  ["an answer", [membership("driver")]],
+  ["a refusal", []],
+])("%s that comes under another lease counts for nobody", async (_, memberships) => {
+  const { workspace, runtime } = await driverAtWork();
+  const { account, field, session } = runtime;
+  const { grant } = field.getSnapshot();
+  const arrived = deferred();
+  const answered = deferred();
+  workspace.onWay = async (_operation, way) => {
+    if (way === "there") return;
+    arrived.resolve();
+    await answered.promise;
+  };
+  workspace.service.memberships = memberships;
+  const download = field.download();
+  await arrived.promise;
+  await session.refresh();
+  answered.resolve();
+  expect(await download).toBe(false);
+  expect([account.getSnapshot().kind, field.getSnapshot().grant]).toEqual(["ready", grant]);
+});
+
+test("a sign-out ends the user's work offline, and everybody's when nobody knows whose it was", async () => {
+  const { workspace, runtime, lease } = await driverAtWork();
+  const { field, account } = runtime;
+  // The service ended the first driver's sign-in. Their trips stay on the phone.
+  workspace.service.endSessions();
+  await account.restore();
+  const second = await workspace.signIn(runtime, "driver", USER_2);
+  await field.download();
+  await account.signout();
+  expect([await field.unlock(second), await field.unlock(lease)]).toEqual([false, true]);
+
+  // The next run of the app finds a sign-in that its lock was not opened for.
+  await workspace.signIn(runtime);
+  await field.download();
+  const next = workspace.startField().runtime;
+  await next.account.restore();
+  workspace.phone.answerPrompt = () => false;
+  await next.account.signout();
+  expect(next.account.getSnapshot().kind).toBe("signed_out");
+  expect(await next.field.unlock(lease)).toBe(false);
+});
+
+test("a sign-out ends the sign-in, also when the phone can't store the end of offline work", async () => {
+  const { workspace, runtime } = await driverAtWork();
+  const { account, field } = runtime;
+  await workspace.database.transaction((connection) => connection.exec("DROP TABLE field_grants"));
+  await account.signout();
+  expect([account.getSnapshot().kind, field.getSnapshot().message]).toEqual([
+    "signed_out",
+    "Offline access could not be safely disabled. Keep this workspace locked and preserve its data.",
+  ]);
+});
+
+test("uncaught errors are told to the company's server while somebody works there", async () => {
+  const { workspace, runtime, lease } = await driverAtWork();
+  const { phone, company } = workspace;
+  const { account, session } = runtime;
+  phone.throwUncaught(new Error("first"));
+  await expect.poll(() => company.reportedErrors.length).toBe(1);
+  account.lock();
+  phone.throwUncaught(new Error("second"));
+  await account.unlock();
+  await account.access.select(lease.companyId);
+  await until(session, session.getSnapshot);
+  runtime.dispose();
+  phone.throwUncaught(new Error("third"));
+  await new Promise((resolve) => setTimeout(resolve, 10));
+  expect(company.reportedErrors.map(({ message }) => message)).toEqual(["Error: first"]);
+});

@@ -1,0 +1,135 @@
+import session from "../backend/session.json";
+import { createErrorReporter } from "../src/error-reporting/error-reporter";
+import { createFieldEvidence } from "../src/field/create-field-evidence";
+import { createConnectedFieldWorkspace } from "../src/field/runtime/connected-field-workspace";
+import type { FieldRuntime } from "../src/field/runtime/field-runtime";
+import { createRuntimeOwner } from "../src/field/runtime/runtime-owner";
+import { FieldError } from "../src/field-protocol/field-error";
+import type { ActorFacts } from "../src/money-book/model/snapshots";
+import { SessionFailure } from "../src/session/session-records";
+import { openFieldPhone } from "./field-phone";
+import { startHostedServer } from "./hosted-server";
+import { USER } from "./session";
+import { CODE, createSignInWorld, membership, PASSWORD } from "./sign-in";
+import { until } from "./until";
+
+export type ConnectedWorkspace = Awaited<ReturnType<typeof createConnectedWorkspace>>;
+
+/** The second driver of every company; the first is the user whom the sign-in service begins with. */
+export const USER_2 = USER.replace(/aa$/, "bb");
+
+/** Field work of a connected build: the real runtime, on a phone in memory that keeps its driver's sign-in. */
+export async function createConnectedWorkspace() {
+  const world = createSignInWorld();
+  const { phone, service } = world;
+  const { clock, crypto } = phone;
+  service.memberships = [membership("driver")];
+  service.onWay = () => {
+    if (!workspace.hasSignal) throw new SessionFailure("unknown");
+  };
+
+  function memberOf(token: string, companyId: string): ActorFacts & { sessionId: string } {
+    let signedIn: ReturnType<typeof service.signedIn>;
+    try {
+      signedIn = service.signedIn(token);
+    } catch {
+      throw new FieldError("signed_out");
+    }
+    const { userId, aal, sessionId } = signedIn;
+    const place = service.memberships.find(({ company_id: id }) => id === companyId);
+    if (!place || userId !== service.userId) throw new FieldError("forbidden");
+    return { userId, companyId, role: place.role as ActorFacts["role"], active: true, aal, sessionId };
+  }
+  const company = await startHostedServer({
+    companyIds: [0, 1].map((n) => String(membership("driver", n).company_id)),
+    driverIds: [USER, USER_2],
+    memberOf,
+    now: clock.now,
+  });
+  const database = openFieldPhone();
+  const { store } = database;
+
+  const workspace = {
+    ...world,
+    company,
+    database,
+    hasSignal: true,
+    /** What reached the company's server: the last part of each address. */
+    asked: [] as string[],
+    /** How often a driver's trips were downloaded. */
+    downloads: () => workspace.asked.filter((operation) => operation === "download").length,
+    /** Runs on every way to the company's server and back: a test can wait here, or lose the message. */
+    onWay: (() => {}) as (operation: string, way: "there" | "back") => Promise<void> | void,
+    /** The server does what it is asked next by this name, and the phone never hears of it. */
+    loseReply(lost: string) {
+      workspace.onWay = (operation, way) => {
+        if (operation !== lost || way === "there") return;
+        workspace.onWay = () => {};
+        throw new Error("No signal");
+      };
+    },
+
+    /** A run of the app, on what the last one left. */
+    startField() {
+      const owners = createRuntimeOwner({
+        appEvents: phone.appEvents,
+        isPreview: false,
+        open: () =>
+          createConnectedFieldWorkspace({
+            account: world.start(),
+            store,
+            digest: crypto.sha256,
+            newId: crypto.randomUuid,
+            evidence: createFieldEvidence(phone),
+            origin: session.authUrl,
+            publishableKey: session.publishableKey,
+            companies: service.companies,
+            async fetcher(address, init) {
+              const operation = address.split("/").at(-1)!;
+              await workspace.onWay(operation, "there");
+              if (!workspace.hasSignal) throw new Error("No signal");
+              workspace.asked.push(operation);
+              const reply = await company.fetcher(address, init);
+              await workspace.onWay(operation, "back");
+              return reply;
+            },
+            sleep: async () => {},
+            setErrorSink: reporter.setErrorSink,
+            clock,
+          }),
+      });
+      return owners.fieldRuntimeOwner(true)!;
+    },
+
+    /** A new run of the app, in which the user signs in and comes to their company. Gives their lease too. */
+    async enter(role: ActorFacts["role"] = "driver", userId = USER) {
+      const { runtime } = workspace.startField();
+      await runtime.initialize();
+      await runtime.account.restore();
+      const lease = await workspace.signIn(runtime, role, userId);
+      return { runtime, lease };
+    },
+    async signIn(
+      { account, session: leases }: FieldRuntime,
+      role: ActorFacts["role"] = "driver",
+      userId = USER,
+    ) {
+      service.userId = userId;
+      service.memberships = [membership(role)];
+      await account.signin("email", "ana@office.ph", PASSWORD);
+      if (role !== "driver") {
+        if (account.getSnapshot().kind === "ready") account.stepUp();
+        await account.verify(CODE);
+      }
+      await account.access.select(String(membership(role).company_id));
+      return until(leases, leases.getSnapshot);
+    },
+  };
+  const reporter = createErrorReporter({
+    uncaughtErrors: phone.uncaughtErrors,
+    versionName: "1.0.0",
+    versionCode: 1,
+  });
+  reporter.installErrorReporting();
+  return workspace;
+}
