@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { openApp, press, show } from "../test-support/browser";
 
 test("every situation of company access can be seen without an account", async () => {
-  const { page, consoleMessages } = await openApp("/");
+  const { page, consoleMessages } = await openApp("/access");
   const situations = [
     ["Owner sample", "Choose your company"],
     ["Office sample", "Choose your company"],

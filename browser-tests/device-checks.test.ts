@@ -16,6 +16,6 @@ test("this device's storage passes its own checks, and Back leads into the app",
   ]);
 
   await page.getByRole("link", { name: /back/ }).click();
-  await page.getByRole("heading", { name: "Company access preview" }).waitFor();
+  await page.getByRole("heading", { name: "Today", exact: true }).waitFor();
   expect(consoleMessages).toEqual([]);
 });

@@ -1,11 +1,10 @@
 import { installErrorReporting } from "../src/error-reporting/error-reporting";
-import { isSessionPreview } from "../src/session/settings";
 import { installAnimationDriver } from "../src/ui/shell/animation-driver";
 
 export { Layout as default } from "../src/ui/shell/layout";
 
 /** A screen that was opened by a link has this one below it, so that Back leads into the app. */
-export const unstable_settings = { anchor: isSessionPreview ? "access" : "index" };
+export const unstable_settings = { anchor: "index" };
 
 // Before anything is drawn: the first screen may fail, and may move.
 installErrorReporting();

@@ -1,4 +1,3 @@
-import { router } from "expo-router";
 import { useState, type ComponentType, type ReactElement, type ReactNode } from "react";
 import { ScrollView, StyleSheet, Text, View } from "react-native";
 import { fieldRuntimeOwner } from "../../../field/runtime/app-field-runtime";
@@ -10,12 +9,14 @@ import { pageStyles } from "../../../ui/frames/scrolling-page";
 import { TextField } from "../../../ui/frames/text-field";
 import { FilterChips, type FilterChipsProps, type FilterOption } from "../../../ui/kit/filter-chips";
 import { Stamp } from "../../../ui/kit/stamp";
+import { TitledCard } from "../../../ui/kit/titled-card";
 import { tripNo, tripState, tripWord } from "../../../ui/kit/trip-words";
 import { officeGroupLabel, WORK_GROUPS } from "../../../ui/kit/work-dates";
 import { useRoles } from "../../../ui/theme/scheme";
 import { type } from "../../../ui/theme/tokens";
 import { workspaceCompanies } from "../../../workspaces/sample-company/accounts";
 import { useFieldToday, type FieldTodayState, type TodayTrip } from "../office/company-today";
+import { dispatchLabel, FieldWorkButton } from "../office/field-work-button";
 import { companyTrips, EVERY_TRIP, TRIP_STATES } from "./company-trips";
 
 export interface FieldCompanyTripsProps {
@@ -34,24 +35,24 @@ export function FieldCompanyTrips({ runtime, onPlan, Frame = InPlace }: FieldCom
   const { muted } = useRoles();
   if (!today) return null;
 
-  const toFieldWork = !runtime && <FieldWorkButton kind={today.kind} />;
+  const toFieldWork = !runtime && <FieldWorkButton>{dispatchLabel(today)}</FieldWorkButton>;
   if (today.kind !== "ready") {
     return (
       <Frame rows={[]}>
-        <TripsCard title="Company trips" text={WITHOUT_TRIPS[today.kind]}>
+        <TitledCard title="Company trips" text={WITHOUT_TRIPS[today.kind]}>
           {today.kind !== "loading" && toFieldWork}
-        </TripsCard>
+        </TitledCard>
       </Frame>
     );
   }
   if (today.trips.length === 0 && onPlan) {
     return (
       <Frame rows={[]}>
-        <TripsCard title="No trips yet" text="Trips appear here once they are planned in Dispatch.">
+        <TitledCard title="No trips yet" text="Trips appear here once they are planned in Dispatch.">
           <ReceiptAction primary onPress={onPlan}>
             Plan a trip
           </ReceiptAction>
-        </TripsCard>
+        </TitledCard>
       </Frame>
     );
   }
@@ -96,9 +97,9 @@ export function FieldCompanyTrips({ runtime, onPlan, Frame = InPlace }: FieldCom
       />
       <Title>{`Company trips · ${rows.length}`}</Title>
       {rows.length === 0 && (
-        <TripsCard title="No matching company trips">
+        <TitledCard title="No matching company trips">
           <Action onPress={() => setFilter(EVERY_TRIP)}>Clear company filters</Action>
-        </TripsCard>
+        </TitledCard>
       )}
     </Frame>
   );
@@ -130,28 +131,6 @@ const Title = ({ children }: { children: string }) => (
     {children}
   </Text>
 );
-
-function TripsCard({ title, text, children }: { title: string; text?: string; children: ReactNode }) {
-  return (
-    <View style={officeStyles.card}>
-      <Title>{title}</Title>
-      {text !== undefined && <Text style={officeStyles.body}>{text}</Text>}
-      {children}
-    </View>
-  );
-}
-
-function FieldWorkButton({ kind }: { kind: NonNullable<FieldTodayState>["kind"] }) {
-  const open: Partial<Record<typeof kind, string>> = {
-    ready: "Open dispatch",
-    driver: "Open your field work",
-  };
-  return (
-    <Action mode="contained" onPress={() => router.push("/field-workspace-preview")}>
-      {open[kind] ?? "Sign in to company field work"}
-    </Action>
-  );
-}
 
 function TripCard({ trip }: { trip: TodayTrip }) {
   const { ink } = useRoles();

@@ -1,0 +1,129 @@
+import { useState } from "react";
+import { StyleSheet, Text, View } from "react-native";
+import { fieldRuntimeOwner } from "../../../field/runtime/app-field-runtime";
+import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import { Heading, Words } from "../../../ui/account/words";
+import { Action } from "../../../ui/frames/action";
+import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
+import { TitledCard } from "../../../ui/kit/titled-card";
+import { officeGroupLabel } from "../../../ui/kit/work-dates";
+import { radius, space, type } from "../../../ui/theme/tokens";
+import { workspaceCompanies } from "../../../workspaces/sample-company/accounts";
+import {
+  useFieldTodayWithReports,
+  type CompanyToday,
+  type FieldTodayState,
+  type ReportCounts,
+  type TodayTrip,
+} from "../office/company-today";
+import { dispatchLabel, FieldWorkButton, openFieldWork } from "../office/field-work-button";
+
+const TITLE = "Company work today";
+
+/** How many trips of a group are shown. The others are in dispatch. */
+const MOST_TRIPS = 5;
+
+const WITHOUT_WORK: Readonly<Record<Exclude<NonNullable<FieldTodayState>["kind"], "ready">, string>> = {
+  driver: "Driver work and downloads are in Field work.",
+  offline: "Offline simulation. Company work is not shown until the sample connection is restored.",
+  loading: "Reading current company work…",
+  error: "Company work could not be read. Open field work to check its current state.",
+  signin: "Sign in as Office or Owner in field work to see this company's queue.",
+};
+
+/** What the company has to do today, on the home screen of preview builds. */
+export function FieldTodayQueue() {
+  const [runtime] = useState(() => fieldRuntimeOwner()?.runtime);
+  return runtime ? <TodayQueue runtime={runtime} /> : null;
+}
+
+export function TodayQueue({ runtime }: { runtime: FieldRuntime }) {
+  const today = useFieldTodayWithReports(runtime);
+  if (!today) return null;
+  if (today.kind === "ready") return <WorkToday {...today} />;
+  return (
+    <TitledCard title={TITLE} text={WITHOUT_WORK[today.kind]}>
+      {today.kind !== "loading" && <FieldWorkButton>{dispatchLabel(today)}</FieldWorkButton>}
+    </TitledCard>
+  );
+}
+
+function WorkToday(work: CompanyToday & ReportCounts) {
+  const { company, today, counts, due, retained, review, changed } = work;
+  const name = workspaceCompanies.find(({ id }) => id === company)?.name ?? "";
+  const isToday = ({ workDate }: TodayTrip) => workDate === today;
+  return (
+    <>
+      <Heading>{TITLE}</Heading>
+      <Text style={[type.small, { color: officeColors.muted }]}>{`${name} · Manila ${today}`}</Text>
+      <View style={styles.counts}>
+        {(["overdue", "today", "upcoming", "unscheduled"] as const).map((group) => (
+          <Text
+            key={group}
+            style={[
+              styles.count,
+              {
+                color: officeColors.ink,
+                borderColor: officeColors.line,
+                backgroundColor:
+                  group === "overdue" && counts.overdue > 0 ? officeColors.amberSoft : officeColors.surface,
+              },
+            ]}
+          >
+            {`${officeGroupLabel[group]} · ${counts[group]}`}
+          </Text>
+        ))}
+      </View>
+      {retained && (
+        <View style={officeStyles.card}>
+          <Text role="alert" style={[officeStyles.body, { color: officeColors.redInk }]}>
+            Your retained original save blocks new work. Recover it in field work before starting another
+            action.
+          </Text>
+          <Action mode="outlined" onPress={openFieldWork}>
+            Recover retained original
+          </Action>
+        </View>
+      )}
+      {review > 0 && <Words>{`Deliveries awaiting Office review · ${review}`}</Words>}
+      {changed > 0 && <Words>{`Reports from an earlier assignment · ${changed}`}</Words>}
+      <DueTrips group="overdue" trips={due.filter((trip) => !isToday(trip))} />
+      <DueTrips group="today" trips={due.filter(isToday)} />
+      {due.length === 0 && <Words>No overdue or today's trips.</Words>}
+      <FieldWorkButton>{dispatchLabel(work)}</FieldWorkButton>
+    </>
+  );
+}
+
+function DueTrips({ group, trips }: { group: "overdue" | "today"; trips: readonly TodayTrip[] }) {
+  const label = officeGroupLabel[group];
+  const others = trips.length - MOST_TRIPS;
+  return (
+    <>
+      {trips.slice(0, MOST_TRIPS).map(({ id, customer, site, workDate, state, truck, driver }) => (
+        <TitledCard
+          key={id}
+          title={`${customer.label} · ${site.label}`}
+          text={[label, group === "overdue" && workDate, state, truck.label, driver]
+            .filter(Boolean)
+            .join(" · ")}
+        />
+      ))}
+      {others > 0 && (
+        <Words>{`${others} more ${label.toLowerCase()} · open dispatch for the full queue`}</Words>
+      )}
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  counts: { flexDirection: "row", flexWrap: "wrap", gap: space.sm },
+  count: {
+    ...type.small,
+    overflow: "hidden",
+    borderWidth: 1,
+    borderRadius: radius.ticket,
+    paddingVertical: space.xs,
+    paddingHorizontal: space.md,
+  },
+});

@@ -1,0 +1,21 @@
+import { router, type Href } from "expo-router";
+import { View } from "react-native";
+import { Heading } from "../../../ui/account/words";
+import { Action } from "../../../ui/frames/action";
+import { officeStyles } from "../../../ui/frames/office-styles";
+import { isLoaded, type LabOverview } from "./lab-overview";
+
+/** Begins the part of a tab that people practise in. */
+export const NewLabTrip = ({ overview }: { overview: LabOverview }) => (
+  <View style={officeStyles.between}>
+    <Heading>Phone-only lab samples</Heading>
+    <Action
+      mode="outlined"
+      icon="plus"
+      disabled={!isLoaded(overview) || overview.retainedRequest}
+      onPress={() => router.push("/trip-editor" as Href)}
+    >
+      New lab trip
+    </Action>
+  </View>
+);

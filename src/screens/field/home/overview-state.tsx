@@ -1,0 +1,51 @@
+import { router, type Href } from "expo-router";
+import { Text, View } from "react-native";
+import { Action } from "../../../ui/frames/action";
+import { LiveText } from "../../../ui/frames/live-text";
+import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
+import type { LabOverview } from "./lab-overview";
+
+/** Why the lab's trips aren't shown, or may not be changed; nothing while all is well. */
+export function OverviewState({ state }: { state: LabOverview }) {
+  if (!state.preview) {
+    return (
+      <View style={officeStyles.card}>
+        <Text style={officeStyles.body}>Sign in to open your company's trips, deliveries and money.</Text>
+        <Action mode="contained" onPress={() => router.push("/account")}>
+          Open account
+        </Action>
+      </View>
+    );
+  }
+  if (state.error !== "") {
+    return (
+      <View style={officeStyles.card}>
+        <Alert>{state.error}</Alert>
+        {state.canRetry && (
+          <Action mode="outlined" onPress={state.reload}>
+            Try reading again
+          </Action>
+        )}
+      </View>
+    );
+  }
+  if (!state.loading && state.retainedRequest) {
+    return (
+      <View style={officeStyles.card}>
+        <Alert>
+          A saved request needs attention. Check its original result before starting another action.
+        </Alert>
+        <Action mode="outlined" onPress={() => router.push("/trip-controls-preview" as Href)}>
+          Review saved request
+        </Action>
+      </View>
+    );
+  }
+  return <LiveText style={officeStyles.body}>{state.loading ? "Opening local trips…" : ""}</LiveText>;
+}
+
+const Alert = ({ children }: { children: string }) => (
+  <Text role="alert" style={[officeStyles.body, { color: officeColors.redInk }]}>
+    {children}
+  </Text>
+);

@@ -1,0 +1,25 @@
+import type { ReactNode } from "react";
+import { Text, View } from "react-native";
+import { officeStyles } from "../frames/office-styles";
+import { useScheme } from "../theme/scheme";
+
+export interface TitledCardProps {
+  title: string;
+  text?: string | undefined;
+  /** What the reader can do about it. */
+  children?: ReactNode;
+}
+
+/** Says in a word and a sentence what there is, or why there is nothing. */
+export function TitledCard({ title, text, children }: TitledCardProps) {
+  useScheme();
+  return (
+    <View style={officeStyles.card}>
+      <Text role="heading" style={officeStyles.section}>
+        {title}
+      </Text>
+      {text !== undefined && <Text style={officeStyles.body}>{text}</Text>}
+      {children}
+    </View>
+  );
+}
