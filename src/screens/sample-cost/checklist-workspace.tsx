@@ -13,7 +13,8 @@ import { costCategoryLabels, coverageLabels } from "../../ui/kit/money-words";
 import { optionsOf } from "../../ui/kit/options";
 import { SelectionField } from "../../ui/kit/selection-field";
 import { useSnapshotPart } from "../../ui/use-snapshot";
-import { assignments, expenseTrip, sampleExpenseOffice } from "../../workspaces/sample-money/fixtures";
+import { assignmentOf, assignments } from "../../workspaces/lab/assignments";
+import { expenseTrip, sampleExpenseOffice } from "../../workspaces/sample-money/fixtures";
 import { SourceCard } from "../money/source-card";
 import { ClearAction, Confirmation, SampleScreen } from "../sample-workspace/sample-screen";
 import { tripOptions } from "../sample-workspace/trip-options";
@@ -31,8 +32,8 @@ const emptyChecklistDraft = (): ChecklistDraft => ({ category: null, state: "unk
 
 /** The office says of each category of a trip's costs whether they are all there. */
 export function ChecklistWorkspace({ initialSourceId }: { initialSourceId?: string | undefined }) {
-  const [tripId, selectTrip] = useState(initialSourceId ?? assignments[0].id);
-  const isSampleTrip = assignments.some(({ id }) => id === tripId);
+  const [tripId, selectTrip] = useState(initialSourceId ?? assignments[0]!.id);
+  const isSampleTrip = assignmentOf(tripId) !== undefined;
   const workspace = useSampleWorkspace({
     emptyDraft: emptyChecklistDraft,
     kinds: ["set-coverage"],

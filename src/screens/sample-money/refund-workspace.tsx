@@ -3,7 +3,6 @@ import { Text } from "react-native";
 import { formatPesos } from "../../money-book/money";
 import { customerRefunds } from "../../money-book/views/refunds";
 import { officeStyles } from "../../ui/frames/office-styles";
-import { AmountLine } from "../../ui/kit/money/amount-line";
 import { emptyRefundDraft, RefundForm } from "../../ui/kit/money/refund-form";
 import { SelectionField } from "../../ui/kit/selection-field";
 import {
@@ -95,7 +94,7 @@ export function RefundWorkspace({ mode }: { mode: "owner" | "office" }) {
         <>
           <SelectionField
             label="Refund receipt"
-            icon="receipt"
+            icon="receipt-text-outline"
             value={receipt?.reference}
             placeholder="Choose original receipt"
             disabled={hasEntries}
@@ -103,12 +102,9 @@ export function RefundWorkspace({ mode }: { mode: "owner" | "office" }) {
           />
           {receipt ? (
             <>
-              <AmountLine
-                label="Already refunded: "
-                after={` · Available: ${formatPesos(receipt.unapplied)}`}
-              >
-                {formatPesos(receipt.refunded)}
-              </AmountLine>
+              <Text style={officeStyles.body}>
+                {`Already refunded: ${formatPesos(receipt.refunded)} · Available: ${formatPesos(receipt.unapplied)}`}
+              </Text>
               <RefundForm entries={form.entries} choose={choose} review={review} />
             </>
           ) : (

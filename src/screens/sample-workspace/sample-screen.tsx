@@ -1,11 +1,20 @@
-import type { ReactNode } from "react";
-import { StyleSheet, Text, View, type StyleProp, type TextStyle } from "react-native";
+import { useEffect, useEffectEvent, useRef, useState, type ReactNode } from "react";
+import {
+  StyleSheet,
+  Text,
+  useWindowDimensions,
+  View,
+  type LayoutChangeEvent,
+  type StyleProp,
+  type TextStyle,
+} from "react-native";
+import type { MoneyEvent } from "../../money-book/model/events";
 import { DetailScreen } from "../../ui/frames/detail-screen";
 import { LiveText } from "../../ui/frames/live-text";
 import { LocalNotice } from "../../ui/frames/local-notice";
 import { officeStyles } from "../../ui/frames/office-styles";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
-import { useScrollTo } from "../../ui/frames/scrolling-page";
+import { pageStyles, useScrollTo } from "../../ui/frames/scrolling-page";
 import { ExpenseChoices } from "../../ui/kit/expense-choices";
 import { FormCard } from "../../ui/kit/form-card";
 import { FormError } from "../../ui/kit/money/form-error";
@@ -59,13 +68,15 @@ export function SampleScreen(props: SampleScreenProps) {
     <DetailScreen title={words.title} subtitle={words.subtitle}>
       <LocalNotice title={words.notice.title}>{words.notice.text}</LocalNotice>
       {head}
-      <LiveText style={messageStyle}>{messageOf(workspace, words)}</LiveText>
-      {phase === "loading" && words.reading && <Text style={officeStyles.body}>{words.reading}</Text>}
-      {phase === "saving" && words.saving && <Text style={officeStyles.body}>{words.saving}</Text>}
-      <FormError>{unreadable}</FormError>
-      {(phase === "blocked" || phase === "uncertain" || unreadable !== "") && (
-        <ReceiptAction onPress={() => void controller.read()}>Read local records</ReceiptAction>
-      )}
+      <Status phase={phase}>
+        <LiveText style={messageStyle}>{messageOf(workspace, words)}</LiveText>
+        {phase === "loading" && words.reading && <Text style={officeStyles.body}>{words.reading}</Text>}
+        {phase === "saving" && words.saving && <Text style={officeStyles.body}>{words.saving}</Text>}
+        <FormError>{unreadable}</FormError>
+        {(phase === "blocked" || phase === "uncertain" || unreadable !== "") && (
+          <ReceiptAction onPress={() => void controller.read()}>Read local records</ReceiptAction>
+        )}
+      </Status>
       {book && retained && (
         <FormCard title="Retained original request">
           {workspace.original ? (
@@ -81,22 +92,48 @@ export function SampleScreen(props: SampleScreenProps) {
           )}
         </FormCard>
       )}
-      {refusal !== "" && <Refusal>{refusal}</Refusal>}
+      {refusal !== "" && (
+        <Answer>
+          <FormError>{refusal}</FormError>
+        </Answer>
+      )}
       {children}
       {choice && <ExpenseChoices choice={choice} close={() => choose(null)} />}
     </DetailScreen>
   );
 }
 
-/** The button that was pressed can stand far below. */
-function Refusal({ children }: { children: string }) {
+/** Comes back into view with each step: the button that led there can stand far below. */
+function Status({ phase, children }: { phase: SampleWorkspace["phase"]; children: ReactNode }) {
   const scrollTo = useScrollTo();
+  const { height } = useWindowDimensions();
+  const top = useRef(0);
+  const show = useEffectEvent(() => scrollTo(top.current < height / 2 ? 0 : top.current));
+  useEffect(() => {
+    if (phase !== "loading") show();
+  }, [phase]);
   return (
-    <View onLayout={({ nativeEvent }) => scrollTo(nativeEvent.layout.y)}>
-      <FormError>{children}</FormError>
+    <View onLayout={({ nativeEvent }) => (top.current = nativeEvent.layout.y)} style={styles.status}>
+      {children}
     </View>
   );
 }
+
+/** What answers a button that can stand far from it, and must be seen from its beginning: once for each event. */
+function Answer({ event, children }: { event?: MoneyEvent | null; children: ReactNode }) {
+  const scrollTo = useScrollTo();
+  const [refusal] = useState({});
+  const answer = event ?? refusal;
+
+  function show({ nativeEvent }: LayoutChangeEvent) {
+    if (!seen.has(answer)) scrollTo(nativeEvent.layout.y);
+    seen.add(answer);
+  }
+  return <View onLayout={show}>{children}</View>;
+}
+
+/** A reviewed event comes back with every reading, whose message is then what matters. */
+const seen = new WeakSet<object>();
 
 function messageOf({ message, retained, original }: SampleWorkspace, words: SampleWords): string {
   const {
@@ -116,23 +153,25 @@ export interface ConfirmationProps {
   children: ReactNode;
 }
 
-/** Asks for the user's word on the reviewed event, in place of its form. */
+/** Asks for the user's word on the reviewed event, in place of its form. It stands in the column of the screen. */
 export function Confirmation({ workspace, words, isStale = workspace.isStale, children }: ConfirmationProps) {
   const { controller, reviewed, isOpen, back } = workspace;
   return (
-    <FormCard title={words.title}>
-      <View style={styles.summary}>{children}</View>
-      <ReceiptAction
-        primary
-        disabled={!isOpen || isStale}
-        onPress={() => reviewed && void controller.submit(reviewed)}
-      >
-        {words.confirm}
-      </ReceiptAction>
-      <ReceiptAction disabled={!isOpen} onPress={back}>
-        {words.back}
-      </ReceiptAction>
-    </FormCard>
+    <Answer event={reviewed}>
+      <FormCard title={words.title}>
+        <View style={styles.summary}>{children}</View>
+        <ReceiptAction
+          primary
+          disabled={!isOpen || isStale}
+          onPress={() => reviewed && void controller.submit(reviewed)}
+        >
+          {words.confirm}
+        </ReceiptAction>
+        <ReceiptAction disabled={!isOpen} onPress={back}>
+          {words.back}
+        </ReceiptAction>
+      </FormCard>
+    </Answer>
   );
 }
 
@@ -146,4 +185,7 @@ export function ClearAction({ workspace, children }: { workspace: SampleWorkspac
   ) : null;
 }
 
-const styles = StyleSheet.create({ summary: { gap: space.sm } });
+const styles = StyleSheet.create({
+  status: { gap: pageStyles.column.gap },
+  summary: { gap: space.sm },
+});

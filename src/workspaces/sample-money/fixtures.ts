@@ -6,6 +6,7 @@ import type {
   DriverFacts,
   TripFacts,
 } from "../../money-book/model/snapshots";
+import { assignmentOf, assignments } from "../lab/assignments";
 
 /** The one company of the sample money screens: its members, trips, customers and drivers never change. */
 export const expenseCompany = "expense-sample-company";
@@ -23,43 +24,6 @@ function actor(role: ActorFacts["role"]): ActorFacts {
     aal: "aal2",
   });
 }
-
-export interface LabAssignment {
-  readonly id: string;
-  readonly customer: string;
-  readonly site: string;
-  readonly material: string;
-  /** The planned load in cubic metres. */
-  readonly quantity: string;
-  readonly truck: string;
-}
-
-export const assignments = deepFreeze([
-  {
-    id: "LAB-001",
-    customer: "Sample Builders",
-    site: "Demo site · North gate",
-    material: "Washed sand",
-    quantity: "6",
-    truck: "DEMO 01",
-  },
-  {
-    id: "LAB-002",
-    customer: "Example Construction",
-    site: "Demo site · Warehouse",
-    material: "Gravel",
-    quantity: "4",
-    truck: "DEMO 02",
-  },
-  {
-    id: "LAB-003",
-    customer: "Practice Hardware",
-    site: "Demo site · Yard",
-    material: "Washed sand",
-    quantity: "8",
-    truck: "DEMO 03",
-  },
-] as const satisfies readonly LabAssignment[]);
 
 /** Who can hold the company's cash. The second one has no trips. */
 export const cashDrivers = deepFreeze([
@@ -99,7 +63,7 @@ function customerIdOf(assignmentId: string): string {
 
 /** The trip of an assignment, as the money book judges a cost of it. */
 export function expenseTrip(id: string): TripFacts {
-  if (!assignments.some((assignment) => assignment.id === id)) throw new Error("Choose a sample trip.");
+  if (!assignmentOf(id)) throw new Error("Choose a sample trip.");
   return { id, companyId: expenseCompany, driverId: sampleExpenseDriver.userId, active: true };
 }
 

@@ -111,7 +111,7 @@ function PaidExpense({ entries, expenses, paid, disabled, choose }: PaidExpenseP
         label="Approved company-cash expense"
         value={paid && nameOf(paid)}
         placeholder="Choose approved expense"
-        icon="receipt"
+        icon="receipt-text-outline"
         disabled={disabled}
         onPress={chooseExpense}
       />
