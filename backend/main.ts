@@ -2,7 +2,7 @@ import { Hono } from "hono";
 import { resolve } from "node:path";
 import { startBackend } from "./backend";
 import { listen } from "./loopback";
-import { openPostgres } from "./postgres";
+import { openHostedDatabase } from "./postgres";
 import { startPostgres } from "./postgres-server";
 import { addSampleCompany, SAMPLE_CONTACTS, SAMPLE_PASSWORD } from "./sample-company";
 import session from "./session.json";
@@ -22,8 +22,7 @@ const postgres = await startPostgres(resolve("backend/data")).catch(({ message }
   console.error(`\nNo backend: ${message} It begins anew when backend/data is deleted.`);
   process.exit(1);
 });
-const database = openPostgres(postgres.folder, "postgres");
-for (const files of ["backend/sql", "src/field-server/postgres/sql"]) await database.runFiles(files);
+const database = await openHostedDatabase(postgres.folder, "postgres");
 const backend = await startBackend({ port, database });
 if (backend.companies.size === 0) await addSampleCompany(backend);
 
@@ -39,7 +38,7 @@ for (const signal of ["SIGINT", "SIGTERM"]) {
 
 const { owner, office, driver } = SAMPLE_CONTACTS;
 console.log(`
-The backend of this machine answers at ${backend.address}. 
+The backend of this machine answers at ${backend.address}.
   It keeps everything in ${postgres.data}: without that folder it begins anew.
   Owner ${owner}, office ${office}, driver ${driver}: the password is "${SAMPLE_PASSWORD}".
   Authenticator code    curl ${backend.address}/desk/code/${owner}

@@ -13,6 +13,13 @@ export interface PostgresDatabase {
   end(): Promise<void>;
 }
 
+/** Connects to a database that has, or now gets, all that hosted companies need. */
+export async function openHostedDatabase(socketFolder: string, name: string): Promise<PostgresDatabase> {
+  const database = openPostgres(socketFolder, name);
+  for (const files of ["backend/sql", "src/field-server/postgres/sql"]) await database.runFiles(files);
+  return database;
+}
+
 /** Connects to a database through the folder of its server's socket. */
 export function openPostgres(socketFolder: string, database: string): PostgresDatabase {
   const sql = postgres({

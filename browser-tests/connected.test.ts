@@ -4,8 +4,7 @@ import { authenticatorCode } from "../backend/authenticator";
 import { startBackend, type Backend } from "../backend/backend";
 import { openSetup } from "../backend/companies";
 import { addSampleCompany, SAMPLE_CONTACTS, SAMPLE_PASSWORD } from "../backend/sample-company";
-import session from "../backend/session.json";
-import { newContext, openApp, press } from "../test-support/browser";
+import { openConnected, press } from "../test-support/browser";
 
 let backend: Backend;
 let sample: Awaited<ReturnType<typeof addSampleCompany>>;
@@ -15,23 +14,11 @@ beforeAll(async () => {
 });
 afterAll(() => backend.close());
 
-/** The connected build as it is released. The browser leads the hosted service's name to this machine. */
-async function openConnected(path: string) {
-  const context = await newContext();
-  await context.route(`${session.apiOrigin}/**`, async (route) => {
-    const url = route.request().url().replace(session.apiOrigin, backend.address);
-    await route.fetch({ url }).then(
-      (response) => route.fulfill({ response }),
-      () => route.abort(),
-    );
-  });
-  return openApp(path, context, "dist/connected");
-}
 const fill = (page: Page, label: string, text: string) => page.getByLabel(label, { exact: true }).fill(text);
 
 /** The owner's account, in which the sample company was chosen. */
 async function openCompany() {
-  const app = await openConnected("/account");
+  const app = await openConnected(backend, "/account");
   const { page } = app;
   await fill(page, "Email address", SAMPLE_CONTACTS.owner);
   await fill(page, "Password", SAMPLE_PASSWORD);
@@ -97,7 +84,7 @@ async function expectInView(element: Locator) {
 
 test("a driver makes an account with the code from the owner, and finds the company", async () => {
   const { code } = openSetup(sample.company, "+639171234567", "Ben Reyes", Date.now());
-  const { page, consoleMessages } = await openConnected("/account");
+  const { page, consoleMessages } = await openConnected(backend, "/account");
   await page.getByRole("radio", { name: "Driver" }).click();
   await press(page, "I have a setup code");
   await fill(page, "Mobile number", "0917 123 4567");
@@ -114,7 +101,7 @@ test("a driver makes an account with the code from the owner, and finds the comp
 });
 
 test("a driver who comes back opens the kept sign-in with the device's lock alone", async () => {
-  const { page, consoleMessages } = await openConnected("/account");
+  const { page, consoleMessages } = await openConnected(backend, "/account");
   await page.getByRole("radio", { name: "Driver" }).click();
   await fill(page, "Phone number or email", SAMPLE_CONTACTS.driver);
   await fill(page, "Password", SAMPLE_PASSWORD);

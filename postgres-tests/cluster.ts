@@ -1,5 +1,5 @@
 import type { TestProject } from "vitest/node";
-import { openPostgres } from "../backend/postgres";
+import { openHostedDatabase, openPostgres } from "../backend/postgres";
 import { startPostgres } from "../backend/postgres-server";
 
 declare module "vitest" {
@@ -15,8 +15,7 @@ export default async function setup(project: TestProject) {
   const server = openPostgres(folder, "postgres");
   await server.run("CREATE DATABASE field_template");
   await server.end();
-  const template = openPostgres(folder, "field_template");
-  for (const files of ["backend/sql", "src/field-server/postgres/sql"]) await template.runFiles(files);
+  const template = await openHostedDatabase(folder, "field_template");
   await template.end();
   project.provide("postgres", folder);
   return stop;

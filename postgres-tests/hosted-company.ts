@@ -2,6 +2,7 @@ import { createHash, randomUUID } from "node:crypto";
 import { onTestFinished } from "vitest";
 import type { Account } from "../backend/accounts";
 import { startBackend } from "../backend/backend";
+import type { PostgresDatabase } from "../backend/postgres";
 import { addSampleCompany } from "../backend/sample-company";
 import session from "../backend/session.json";
 import type { Fetcher } from "../src/app-api/http-request";
@@ -24,10 +25,10 @@ export type HostedCompany = Awaited<ReturnType<typeof openHostedCompany>>;
 export type HostedPhone = Awaited<ReturnType<HostedCompany["phoneOf"]>>;
 
 /** The sample company on its hosted field server, and the phones of its people. */
-export async function openHostedCompany() {
-  const database = await copyTemplate();
+export async function openHostedCompany(options: { database?: PostgresDatabase; now?: () => number } = {}) {
+  const database = options.database ?? (await copyTemplate());
   const clock = createClock(Date.parse(at(60)));
-  const { now } = clock;
+  const now = options.now ?? clock.now;
   const backend = await startBackend({ database, now });
   onTestFinished(async () => {
     await backend.close();

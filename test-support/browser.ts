@@ -4,6 +4,8 @@ import { readFile } from "node:fs/promises";
 import { extname, join, normalize } from "node:path";
 import { chromium, type Browser, type BrowserContext, type Page } from "playwright-core";
 import { afterAll, afterEach } from "vitest";
+import type { Backend } from "../backend/backend";
+import session from "../backend/session.json";
 
 /** Where the browser build lies. The setting names another one, exported while others use the first. */
 const BUILD = process.env["WEB_BUILD"] ?? "dist/web";
@@ -55,6 +57,19 @@ export async function openApp(path: string, context?: BrowserContext, build = BU
   page.on("pageerror", (error) => consoleMessages.push(String(error)));
   await page.goto((await site).address + path);
   return { page, context: inContext, consoleMessages };
+}
+
+/** The connected build as it is released. The browser leads the hosted service's name to this machine. */
+export async function openConnected({ address }: Pick<Backend, "address">, path = "/"): Promise<OpenedApp> {
+  const context = await newContext();
+  await context.route(`${session.apiOrigin}/**`, async (route) => {
+    const url = route.request().url().replace(session.apiOrigin, address);
+    await route.fetch({ url }).then(
+      (response) => route.fulfill({ response }),
+      () => route.abort(),
+    );
+  });
+  return openApp(path, context, "dist/connected");
 }
 
 /** Opens the sample driver's work in a preview build, by the way that its user goes. */
