@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { deferred } from "../../../test-support/deferred";
 import { deliveryClaim, memoryIntake, photo, reviewOf, sealed, uuid } from "../../../test-support/field";
 import { openFieldPhone } from "../../../test-support/field-phone";
 import { createFieldStore, leaseOf } from "../../../test-support/field-server";
@@ -235,6 +236,22 @@ test("whenever the lease changes, nothing is shown under the next one, and the r
     expect(await pending()).toMatchObject({ review: null });
     expect(new Set(desk.posted).size).toBe(1);
   }
+});
+
+test("the reports are read under a new lease although the reading under the last one isn't over", async () => {
+  const { desk, start } = await openOffice();
+  const review = start();
+  const last = deferred();
+  desk.beforeInbox = () => last.promise;
+  const reading = review.refresh();
+  await expect.poll(() => review.getSnapshot().busy).toBe(true);
+  desk.lease = leaseOf(office, { leaseId: "lease-2" });
+  review.clear();
+  await review.refresh();
+  desk.beforeInbox = async () => {};
+  last.resolve();
+  await reading;
+  expect(review.getSnapshot()).toMatchObject({ rows: [{ claim: { sourceId: "report-1" } }], busy: false });
 });
 
 test("only who may review gets to, and only what they see", async () => {

@@ -81,6 +81,10 @@ export function createFieldReviewController(
   const flight = createSingleFlight();
   const opened = createGeneration();
   const refusals = createRefusedOriginals();
+  /** Whether nothing was cleared since the operation under way began. */
+  let isOpenSince = opened.next();
+  /** The reports were asked for while an operation from before the clearing was still at work. */
+  let isReadingDue = false;
 
   function publish(changes: Partial<Omit<ReviewSnapshot, "refused">>) {
     const next = { ...state.get(), ...changes };
@@ -108,7 +112,7 @@ export function createFieldReviewController(
 
   async function run(step: (lease: CompanySessionLease) => Promise<void>): Promise<void> {
     if (flight.busy()) return;
-    const isOpenSince = opened.next();
+    isOpenSince = opened.next();
     await flight.run(async () => {
       publish({ busy: true, message: "" });
       try {
@@ -118,7 +122,20 @@ export function createFieldReviewController(
         if (isOpenSince()) publish({ message });
       }
     });
-    publish({ busy: flight.busy() });
+    if (isReadingDue) await refresh();
+    else publish({ busy: flight.busy() });
+  }
+
+  /** What the lease before has left at work ends first. Without the reading after it, the list would seem empty. */
+  async function refresh(): Promise<void> {
+    isReadingDue = flight.busy() && !isOpenSince();
+    await run(async (lease) => {
+      const bytes = await under(lease, store.reviewOriginal(lease));
+      const original = bytes === null ? null : parseReview(JSON.parse(bytes));
+      ensure(original === null || original.companyId === lease.companyId, "unavailable");
+      const rows = await readRows(lease);
+      publish({ rows, original, notFound: false });
+    });
   }
 
   /** The same for all that is done with a kept original: it must be the one that the screen shows. */
@@ -179,17 +196,11 @@ export function createFieldReviewController(
 
     clear() {
       opened.next();
+      isReadingDue = false;
       state.set({ ...NOTHING, busy: flight.busy() });
     },
 
-    refresh: () =>
-      run(async (lease) => {
-        const bytes = await under(lease, store.reviewOriginal(lease));
-        const original = bytes === null ? null : parseReview(JSON.parse(bytes));
-        ensure(original === null || original.companyId === lease.companyId, "unavailable");
-        const rows = await readRows(lease);
-        publish({ rows, original, notFound: false });
-      }),
+    refresh,
 
     async confirm(row, lease, viewedPhotoIds, exceptionReason) {
       const { original: kept, rows } = state.get();

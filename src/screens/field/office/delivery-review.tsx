@@ -134,7 +134,7 @@ function ticketRows(row: FieldInboxRow, payload: DeliveryPayload): readonly Tick
   const { download, currentWorkDate } = row;
   const { outcome, receiver, reason, actual } = payload;
   const isDelivered = outcome === "delivered";
-  const isNamed = receiver.trim() !== "";
+  const isNamed = receiver !== "";
   const loads = actual.map(({ lineId, quantity }): TicketRowProps => {
     const line = download.lines.find(({ id }) => id === lineId);
     const planned = `${quantityLabel(line?.quantityMilli ?? 0)} ${line?.unit ?? ""}`;

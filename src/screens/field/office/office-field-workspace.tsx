@@ -19,7 +19,7 @@ import { OfficeHead, OfficePage } from "./office-page";
 import { officeScreens, type OfficeScreens, type OfficeTarget } from "./office-screens";
 import { officeTabs } from "./office-tabs";
 import { OpenedMoney } from "./opened-money";
-import { ReviewPage } from "./review-page";
+import { isUnread, ReviewPage } from "./review-page";
 import { TodayTab } from "./today-tab";
 import { useDriverNames } from "./use-driver-names";
 import { useMoneyDecisions } from "./use-money-decisions";
@@ -126,6 +126,7 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
           <TodayTab
             {...{ runtime, rows, decisions }}
             hasOriginal={original !== null}
+            isUnread={isUnread(reviews)}
             busy={isBusy}
             open={{
               review: () => goTo("Review"),

@@ -110,9 +110,12 @@ export function ReviewPage(props: ReviewPageProps) {
   );
 }
 
-function reviewMessage({ message, refused, original }: ReviewSnapshot): string {
+/** Where no approval is kept, only the reports themselves can have failed to come. */
+export const isUnread = ({ message, original }: ReviewSnapshot) => !original && message === NOT_CONFIRMED;
+
+function reviewMessage(reviews: ReviewSnapshot): string {
+  const { message, refused } = reviews;
   // What can be done with a refused review stands beside it.
   if (refused && message === REFUSED) return "";
-  const isUnread = !original && message === NOT_CONFIRMED;
-  return isUnread ? "Driver reports could not be read. Refresh to try again." : message;
+  return isUnread(reviews) ? "Driver reports could not be read. Refresh to try again." : message;
 }

@@ -82,7 +82,7 @@ export function claimTitle({ claim }: FieldInboxRow): string {
 
 /** What came of a delivery, and who took it. */
 export function deliveryLine({ outcome, receiver }: { outcome: string; receiver: string }): string {
-  const receivedBy = receiver.trim() === "" ? "No receiver named" : `Received by ${receiver}`;
+  const receivedBy = receiver === "" ? "No receiver named" : `Received by ${receiver}`;
   return `${outcomeWord(outcome)} · ${receivedBy}`;
 }
 

@@ -1,8 +1,10 @@
 import { cleanup, screen } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
 import { owner, type PreviewWorkspace } from "../../../../test-support/field-workspace";
+import { press } from "../../../../test-support/driver-screens";
 import { openOfficeWorkspace } from "../../../../test-support/office-screens";
 import { FinancialError } from "../../../money-book/financial-error";
+import { NOT_CONFIRMED } from "../../../field/office/review-controller";
 import { uiManilaToday } from "../../../ui/kit/work-dates";
 import { moneyPosition, type CompanyMoney } from "./company-money";
 
@@ -71,4 +73,19 @@ test("balances of another company, or that can't be read, are never shown", asyn
     await screen.findByText("Nothing needs you right now.");
     cleanup();
   }
+});
+
+test("reports that could not be read are no sign that nothing waits for the owner", async () => {
+  const { runtime } = await openOfficeWorkspace(owner, {
+    reports: [{}],
+    async before({ runtime: { review } }) {
+      const unread = { ...review.getSnapshot(), message: NOT_CONFIRMED };
+      vi.spyOn(review, "getSnapshot").mockReturnValue(unread);
+    },
+  });
+  await press("Driver reports could not be checked. Open");
+  await screen.findByText("Driver reports could not be read. Refresh to try again.");
+  vi.mocked(runtime.review.getSnapshot).mockRestore();
+  await press("Refresh reviews");
+  await press("Review delivery · FIELD-003");
 });

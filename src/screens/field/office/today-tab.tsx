@@ -23,6 +23,8 @@ export interface TodayTabProps {
   decisions: MoneyDecisions;
   /** An approval of the owner's own is not confirmed. */
   hasOriginal: boolean;
+  /** The last reading of the reports failed: there may be more of them. */
+  isUnread: boolean;
   busy: boolean;
   /** The ways to where things are dealt with. What has no screen yet is only told of. */
   open: { review(): void } & Readonly<
@@ -31,10 +33,11 @@ export interface TodayTabProps {
 }
 
 /** The owner's first page: what needs them now, and the way there. */
-export function TodayTab({ runtime, rows, decisions, hasOriginal, busy, open }: TodayTabProps) {
+export function TodayTab(props: TodayTabProps) {
+  const { runtime, decisions, hasOriginal, busy, open } = props;
   const today = useFieldToday(runtime);
   const money = useFieldMoney(runtime);
-  const tasks = tasksOf({ rows, decisions, hasOriginal, money, open });
+  const tasks = tasksOf({ ...props, money });
   const isReading = busy || !decisions.isCurrent || money?.kind === "loading";
   const lease = useSnapshot(runtime.session);
   const isUrgent = hasOriginal || money?.kind === "pending" || (today?.kind === "ready" && today.retained);
@@ -77,11 +80,10 @@ function tasksOf({
   rows,
   decisions,
   hasOriginal,
+  isUnread,
   money,
   open,
-}: Pick<TodayTabProps, "rows" | "decisions" | "hasOriginal" | "open"> & {
-  money: FieldMoneyState | undefined;
-}): readonly Task[] {
+}: TodayTabProps & { money: FieldMoneyState | undefined }): readonly Task[] {
   const { review: deliveries, changed } = countReports(rows);
   const undecided = decisions.statusById ? rows.filter((row) => isUndecided(row, decisions)).length : 0;
   const unbilled = money?.kind === "ready" ? money.unpriced.total : 0;
@@ -99,6 +101,13 @@ function tasksOf({
       title: "A money save is not confirmed",
       detail: "Balances stay hidden until you check it",
       onPress: open.recovery,
+    },
+    {
+      isDue: isUnread || decisions.hasFailed,
+      tone: "due",
+      title: "Driver reports could not be checked",
+      detail: "Open them to try again",
+      onPress: open.review,
     },
     {
       isDue: deliveries > 0,
