@@ -20,13 +20,15 @@ export type FieldMoneyState =
   | CompanyMoney
   /** A money request of the reader's own is not settled: it may change every balance. */
   | { kind: "pending" }
-  /** The company's server asks for the authenticator. */
+  /** Money needs the authenticator. */
   | { kind: "step_up" }
   | NoResult;
 
 /** Balances are shown whole and current, or not at all. */
 export function useFieldMoney(runtime: FieldRuntime | undefined): FieldMoneyState | undefined {
-  return useLeaseRead<FieldMoneyState>(runtime, async ({ companyId }) => {
+  return useLeaseRead<FieldMoneyState>(runtime, async ({ companyId, aal }) => {
+    // The hosted server refuses such a lease altogether, which would end the sign-in.
+    if (aal !== "aal2") return { kind: "step_up" };
     try {
       const reply = await runtime!.today.money();
       if (reply.pending) return { kind: "pending" };

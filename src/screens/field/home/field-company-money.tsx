@@ -1,0 +1,142 @@
+import { useState, type ComponentType, type ReactElement, type ReactNode } from "react";
+import { StyleSheet, Text, View } from "react-native";
+import { fieldRuntimeOwner } from "../../../field/runtime/app-field-runtime";
+import { companyLabel } from "../../../field/runtime/company-label";
+import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import { fieldCopy } from "../../../session/wording";
+import { Heading, Words } from "../../../ui/account/words";
+import { Action } from "../../../ui/frames/action";
+import { officeColors } from "../../../ui/frames/office-styles";
+import { TitledCard } from "../../../ui/kit/titled-card";
+import { useScheme } from "../../../ui/theme/scheme";
+import { space, type } from "../../../ui/theme/tokens";
+import { useSnapshot } from "../../../ui/use-snapshot";
+import { useFollowUpQueue } from "../../money/follow-up-queue";
+import { useFieldMoney, type CompanyMoney, type FieldMoneyState } from "../office/company-money";
+import { FieldWorkButton, openFieldWork, SIGN_IN_TO_FIELD_WORK } from "../office/field-work-button";
+import { isSteppingUp, MoneyStepUp } from "./money-step-up";
+
+const TITLE = "Company money follow-up";
+
+export interface FieldCompanyMoneyProps {
+  connected?: boolean;
+  /** The page around it. There can be hundreds of customers, so that only the rows near the screen are drawn. */
+  Frame: ComponentType<{ children?: ReactNode; rows?: readonly ReactElement[] }>;
+}
+
+/** Whose money needs another look in the company that the user has opened in field work. */
+export function FieldCompanyMoney({ connected = false, Frame }: FieldCompanyMoneyProps) {
+  const [runtime] = useState(() => runtimeOfThisBuild(connected));
+  if (runtime) return <RuntimeMoney runtime={runtime} connected={connected} Frame={Frame} />;
+  return <Frame>{connected && <WithoutBalances kind="signin" connected />}</Frame>;
+}
+
+/** None in a build that lacks its company's settings. */
+function runtimeOfThisBuild(connected: boolean): FieldRuntime | undefined {
+  try {
+    return fieldRuntimeOwner(connected)?.runtime;
+  } catch {
+    return undefined;
+  }
+}
+
+export function RuntimeMoney({
+  runtime,
+  connected = false,
+  Frame,
+}: FieldCompanyMoneyProps & { runtime: FieldRuntime }) {
+  const money = useFieldMoney(runtime);
+  const account = useSnapshot(runtime.account);
+  const queue = useFollowUpQueue(money?.kind === "ready" ? money.followUp : null, {
+    company: { openBilling: openFieldWork },
+  });
+  if (money?.kind === "step_up" || isSteppingUp(account)) {
+    return (
+      <Frame>
+        <Heading>{TITLE}</Heading>
+        <MoneyStepUp runtime={runtime} connected={connected} />
+      </Frame>
+    );
+  }
+  if (money?.kind !== "ready") {
+    return (
+      <Frame>
+        <WithoutBalances kind={money?.kind ?? "loading"} connected={connected} />
+      </Frame>
+    );
+  }
+  return (
+    <Frame rows={connected ? [...queue.rows, <WaysToBilling key="billing" />] : queue.rows}>
+      <Heading>{TITLE}</Heading>
+      <Text style={[type.small, { color: officeColors.muted }]}>
+        {companyLabel(runtime, money.company, "Read-only", "Not a financial close")}
+      </Text>
+      <Uncharged {...money.unpriced} />
+      {queue.head}
+    </Frame>
+  );
+}
+
+/** Deliveries that nobody has charged yet. */
+function Uncharged({ total, archived }: CompanyMoney["unpriced"]) {
+  return (
+    <TitledCard
+      title={`Confirmed deliveries without charges · ${total}`}
+      text={
+        total > 0
+          ? "These trips stay unpriced until Office records charges. Missing charges are not zero revenue."
+          : "Every confirmed delivery has recorded charges."
+      }
+    >
+      {archived > 0 && (
+        <Words>
+          {`${archived} have an inactive customer and cannot be billed until the customer is reactivated in company setup.`}
+        </Words>
+      )}
+    </TitledCard>
+  );
+}
+
+function WaysToBilling() {
+  useScheme();
+  return (
+    <View style={styles.ways}>
+      <FieldWorkButton>Office billing</FieldWorkButton>
+      {["Financial records", "Financial review"].map((label) => (
+        <Action key={label} mode="outlined" onPress={openFieldWork}>
+          {label}
+        </Action>
+      ))}
+    </View>
+  );
+}
+
+type Obstacle = Exclude<FieldMoneyState["kind"], "ready" | "step_up">;
+
+function WithoutBalances({ kind, connected }: { kind: Obstacle; connected: boolean }) {
+  const { moneyDriver, moneyOffline, moneyDriverButton } = fieldCopy(connected);
+  const [text, button] = {
+    driver: [moneyDriver, moneyDriverButton],
+    offline: [moneyOffline, SIGN_IN_TO_FIELD_WORK],
+    loading: ["Reading current company balances…"],
+    pending: [
+      "A retained original financial request needs recovery in Field work. Balances are hidden until it is resolved.",
+      "Open field work",
+    ],
+    error: [
+      "Company balances could not be read. No partial or earlier balances are shown. Open field work to check.",
+      "Open field work",
+    ],
+    signin: [
+      "Sign in as Office or Owner in field work to see this company's balances.",
+      SIGN_IN_TO_FIELD_WORK,
+    ],
+  }[kind];
+  return (
+    <TitledCard title={TITLE} text={text}>
+      {button !== undefined && <FieldWorkButton>{button}</FieldWorkButton>}
+    </TitledCard>
+  );
+}
+
+const styles = StyleSheet.create({ ways: { gap: space.md } });

@@ -1,0 +1,45 @@
+import { Text, View } from "react-native";
+import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import type { SessionSnapshot } from "../../../session/session-core";
+import { previewSettings } from "../../../session/settings";
+import { SessionContent } from "../../../ui/account/session-content";
+import { officeStyles } from "../../../ui/frames/office-styles";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { useSnapshot } from "../../../ui/use-snapshot";
+
+/** Whether the user is on the way to a session with the authenticator, which no other screen may cut short. */
+export const isSteppingUp = ({ kind, cancelable }: SessionSnapshot) =>
+  kind === "enrol" ||
+  kind === "backup_codes" ||
+  (cancelable === true && kind !== "ready" && kind !== "checking");
+
+/** Asks for the authenticator in place of the company's money. */
+export function MoneyStepUp({
+  runtime: { account },
+  connected,
+}: {
+  runtime: FieldRuntime;
+  connected: boolean;
+}) {
+  const { kind, stepUp } = useSnapshot(account);
+  return (
+    <View style={officeStyles.card}>
+      {kind === "ready" ? (
+        <>
+          <Text style={officeStyles.body}>
+            Company money needs your authenticator code. Field work stays open without it.
+          </Text>
+          <ReceiptAction primary disabled={!stepUp} onPress={account.stepUp}>
+            Verify authenticator to see money
+          </ReceiptAction>
+        </>
+      ) : (
+        <SessionContent
+          controller={account}
+          preview={!connected}
+          sampleCode={previewSettings.workspaceAuthenticatorCode}
+        />
+      )}
+    </View>
+  );
+}

@@ -1,0 +1,85 @@
+import { router, type Href } from "expo-router";
+import { StyleSheet, View } from "react-native";
+import { Heading, Words } from "../../../ui/account/words";
+import { Action } from "../../../ui/frames/action";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { space } from "../../../ui/theme/tokens";
+import { useMenu, type MenuItem } from "./use-menu";
+
+interface SampleScreen extends MenuItem {
+  look?: "primary" | "outlined";
+  /** What a screen reader says, where it is not what stands there. */
+  accessibilityLabel?: string;
+}
+
+const SAMPLE_SCREENS: readonly SampleScreen[] = [
+  { title: "Company workspace", path: "/company-workspace-preview", look: "primary" },
+  { title: "Financial workflow evaluation", path: "/financial-evaluation-preview", look: "primary" },
+  { title: "Current cost records", path: "/cost-records-preview", look: "primary" },
+  { title: "Current money records", path: "/money-records-preview" },
+  { title: "Money review queue", path: "/money-review-preview", look: "primary" },
+  {
+    title: "Sample trip margin",
+    path: "/margin-preview",
+    look: "outlined",
+    accessibilityLabel: "Explore sample trip margin",
+  },
+  { title: "Sample expenses", path: "/expenses-preview", look: "outlined" },
+  { title: "Fuel allocation", path: "/fuel-preview", look: "outlined" },
+  { title: "Fuel corrections", path: "/fuel-corrections-preview", look: "outlined" },
+  { title: "Cost checklist", path: "/cost-checklist-preview", look: "outlined" },
+  { title: "Trip charges", path: "/trip-charges-preview", look: "outlined" },
+  { title: "Charge corrections", path: "/charge-corrections-preview", look: "outlined" },
+  { title: "Customer receipts", path: "/customer-receipts-preview", look: "outlined" },
+  { title: "Payment allocation", path: "/payment-allocation-preview", look: "outlined" },
+  { title: "Driver cash review", path: "/cash-review-preview" },
+  { title: "Your cash (sample driver)", path: "/driver-cash-preview" },
+  { title: "Your collections (sample driver)", path: "/collections-preview" },
+  { title: "Collection review", path: "/collection-review-preview" },
+  { title: "Customer statements", path: "/customer-statements-preview" },
+  { title: "Driver statements", path: "/driver-statements-preview" },
+  { title: "Your cash statement (sample driver)", path: "/own-statement-preview" },
+  { title: "Financial follow-up", path: "/financial-followup-preview" },
+  { title: "Customer write-offs (sample owner)", path: "/writeoffs-preview" },
+  { title: "Write-off history (sample office)", path: "/writeoff-history-preview" },
+  { title: "Opening balances (sample owner)", path: "/opening-balances-preview" },
+  { title: "Opening history (sample office)", path: "/opening-history-preview" },
+  { title: "Customer refunds (sample owner)", path: "/refunds-preview" },
+  { title: "Refund history (sample office)", path: "/refund-history-preview" },
+  { title: "Driver reimbursements", path: "/reimbursements-preview" },
+  { title: "Your reimbursements (sample driver)", path: "/your-reimbursements-preview" },
+];
+
+/** The way to the screens on which people practise with money, kept on this phone alone. */
+export function SampleScreens() {
+  const screens = useMenu(SAMPLE_SCREENS);
+  return (
+    <View style={styles.menu}>
+      <Heading>Phone-only lab samples</Heading>
+      <Words>
+        Review locally saved sample charges, costs and incomplete work. Customer receipts and payment
+        applications are local samples. Live financial posting is not connected. A delivery report is not a
+        customer payment.
+      </Words>
+      {screens.map(({ title, path, look, accessibilityLabel = title }) => {
+        const open = () => router.push(path as Href);
+        return look === "outlined" ? (
+          <Action key={path} mode="outlined" accessibilityLabel={accessibilityLabel} onPress={open}>
+            {title}
+          </Action>
+        ) : (
+          <ReceiptAction
+            key={path}
+            primary={look === "primary"}
+            accessibilityLabel={accessibilityLabel}
+            onPress={open}
+          >
+            {title}
+          </ReceiptAction>
+        );
+      })}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ menu: { gap: space.md } });
