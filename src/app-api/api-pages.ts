@@ -16,7 +16,8 @@ export interface Page<Entry> {
   readonly nextAfterId: string | null;
 }
 
-const LARGEST_PAGE = 50;
+/** Also the size of a page whose query names none. */
+export const LARGEST_PAGE = 50;
 
 /** The parameters of a list's address. Each may stand there once, and no other. */
 export function parseParameters<Name extends string>(

@@ -8,6 +8,7 @@ import {
   type SaveJournalStore,
   type SaveScope,
 } from "../kept-saves/save-journal";
+import { createSqlJournal, type JournalConnection } from "../kept-saves/sql-journal";
 import { catalogueSaved, catalogueWrite, type CatalogueSaved } from "./catalogue-records";
 
 export type CatalogueScope = SaveScope;
@@ -26,6 +27,13 @@ export function parseCatalogueJournal(stored: unknown, scope: CatalogueScope): C
   const journal = parseRecord(stored);
   const revision = parseJournalRevision(journal, own);
   return deepFreeze({ revision, scope: own, entry: parseEntry(journal["entry"], own) });
+}
+
+export function sqlCatalogueJournal(
+  connection: JournalConnection,
+  scope: CatalogueScope,
+): CatalogueJournalStore {
+  return createSqlJournal("catalogue_journals", connection, scope, parseCatalogueJournal);
 }
 
 function parseEntry(value: unknown, { companyId }: CatalogueScope): CatalogueJournal["entry"] {

@@ -67,7 +67,7 @@ export interface CatalogueListQuery {
   readonly kind: CatalogueKind;
   /** 50 when it is left out, which is also the most. */
   readonly pageSize?: number;
-  readonly afterId?: string;
+  readonly afterId?: string | undefined;
 }
 
 export interface CatalogueQuery extends PageQuery {

@@ -18,6 +18,13 @@ export interface SaveStanding {
   readonly message: string;
 }
 
+/** Whether the user may see what is kept. */
+export const isOpen = ({ kind }: SaveStanding): boolean => kind !== "locked" && kind !== "blocked";
+
+/** Whether a save can start now. */
+export const isReady = ({ kind, busy }: SaveStanding & { busy: boolean }): boolean =>
+  kind === "ready" && !busy;
+
 export interface SaveSnapshot<Result> extends SaveStanding {
   readonly busy: boolean;
   /** What the journal holds; null while the workflow is locked or blocked. */
@@ -94,9 +101,9 @@ export function createSaveWorkflow<Request, Result, Journal extends SaveJournal<
     entry: null,
   });
 
-  function show({ kind, message }: SaveStanding) {
-    const isOpen = kind !== "locked" && kind !== "blocked";
-    state.set({ kind, message, busy: flight.busy(), entry: isOpen ? journal.entry : null });
+  function show(standing: SaveStanding) {
+    const { kind, message } = standing;
+    state.set({ kind, message, busy: flight.busy(), entry: isOpen(standing) ? journal.entry : null });
   }
 
   async function operate(operation: () => Promise<SaveStanding>) {

@@ -4,9 +4,15 @@ import { saveScopeKey, type SaveJournal, type SaveJournalStore, type SaveScope }
 /** The lab database's connection, opened when it is first needed. */
 export type JournalConnection = () => Promise<Connection>;
 
+/** What is wrong with a row whose column and text name two revisions. */
+const MISMATCHES = {
+  catalogue_journals: "Journal version mismatch",
+  trip_journals: "Journal revision mismatch",
+};
+
 /** The journal of one scope in the lab database. */
 export function createSqlJournal<Journal extends SaveJournal<unknown>>(
-  table: "catalogue_journals" | "trip_journals",
+  table: keyof typeof MISMATCHES,
   connection: JournalConnection,
   scope: SaveScope,
   parseJournal: (stored: unknown, scope: SaveScope) => Journal,
@@ -15,6 +21,6 @@ export function createSqlJournal<Journal extends SaveJournal<unknown>>(
     table,
     key: saveScopeKey(scope),
     parse: (stored) => parseJournal(stored, scope),
-    refusals: { mismatch: "Journal revision mismatch", notNext: "Invalid revision" },
+    refusals: { mismatch: MISMATCHES[table], notNext: "Invalid revision" },
   });
 }

@@ -29,7 +29,10 @@ export function SlidingPage({ title, onClose, children }: SlidingPageProps) {
       <View
         style={[pageStyles.page, { backgroundColor: background, paddingTop: top, paddingBottom: bottom }]}
       >
-        <ScrollView contentContainerStyle={styles.content}>{children}</ScrollView>
+        {/* What was searched for is chosen at the first press, with the keyboard still open. */}
+        <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.content}>
+          {children}
+        </ScrollView>
       </View>
     </Modal>
   );

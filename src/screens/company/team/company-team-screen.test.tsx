@@ -1,22 +1,17 @@
 import { act, cleanup, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
-import { Stack } from "expo-router";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Account } from "../../../../backend/accounts";
 import { createConnectedWorld, type ConnectedWorld } from "../../../../test-support/backend";
-import { companyApiOf } from "../../../../test-support/company-api";
-import { renderRoutes } from "../../../../test-support/router";
-import type { CompanyApi } from "../company-api";
+import { openCompanyScreen } from "../../../../test-support/company-screens";
 import { CompanyTeamScreen } from "./company-team-screen";
 
 let world: ConnectedWorld;
-/** How many requests of the screen wait for their answer. */
-let underWay: number;
+let press: (name: string | RegExp) => Promise<void>;
 /** What somebody else does just before the screen's next write arrives. */
 let doMeanwhile: (() => void) | undefined;
 beforeEach(async () => {
   world = await createConnectedWorld();
-  underWay = 0;
   doMeanwhile = undefined;
 });
 afterEach(async () => {
@@ -25,41 +20,17 @@ afterEach(async () => {
   await world.backend.close();
 });
 
-/** Opens the team screen from the account of somebody who has chosen the sample company there. */
-async function openTeam(user: Account = world.sample.owner) {
-  const { sessionController: account } = world.start();
-  await account.restore();
-  await world.enter(account, user);
-  const { fetcher, ...rest } = companyApiOf(world.backend);
-  const api: CompanyApi = {
-    ...rest,
-    fetcher(url, init) {
-      if (init.method === "POST") doMeanwhile?.();
-      underWay += 1;
-      return fetcher(url, init).finally(() => void (underWay -= 1));
-    },
-  };
-  renderRoutes(
-    {
-      _layout: () => <Stack />,
-      "company-team": () => <CompanyTeamScreen account={account} api={api} />,
-      account: () => "Signed in",
-    },
-    "/company-team",
-  );
-  return account;
+async function openTeam(user?: Account) {
+  const opened = await openCompanyScreen({
+    world,
+    ...(user && { user }),
+    show: (props) => <CompanyTeamScreen {...props} />,
+    onWrite: () => doMeanwhile?.(),
+  });
+  press = opened.press;
+  return opened.account;
 }
 
-/** Until the list was read that follows on every action. */
-async function settled(): Promise<void> {
-  await act(() => new Promise((done) => void setTimeout(done)));
-  if (underWay > 0) await settled();
-}
-async function press(name: string | RegExp) {
-  await settled();
-  await userEvent.click(screen.getByRole("button", { name }));
-  await settled();
-}
 const field = (label: string) => screen.getByLabelText<HTMLInputElement>(label);
 const fill = async (label: string, text: string) => userEvent.type(await screen.findByLabelText(label), text);
 const shownCode = async () => (await screen.findByLabelText(/^Setup code/)).textContent;

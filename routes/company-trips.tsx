@@ -1,0 +1,1 @@
+export { CompanyTripScreen as default } from "../src/screens/company/trips/company-trip-screen";

@@ -1,0 +1,1 @@
+export { TripControlsPreview as default } from "../src/screens/company/trips/trip-controls-preview";

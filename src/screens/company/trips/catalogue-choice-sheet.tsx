@@ -1,0 +1,101 @@
+import { useState } from "react";
+import { StyleSheet, Text, View } from "react-native";
+import { ActivityIndicator, Icon, TextInput, TouchableRipple } from "react-native-paper";
+import type { CatalogueRecord } from "../../../catalogue/catalogue-records";
+import { Words } from "../../../ui/account/words";
+import { Action } from "../../../ui/frames/action";
+import { LiveText } from "../../../ui/frames/live-text";
+import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
+import { pageStyles } from "../../../ui/frames/scrolling-page";
+import { TextField } from "../../../ui/frames/text-field";
+import { SlidingPage } from "../../../ui/kit/sliding-page";
+import { space, touch, type } from "../../../ui/theme/tokens";
+import type { CataloguePicker } from "./trip-draft-editor";
+import { isFound } from "./trip-words";
+
+export interface CatalogueChoiceSheetProps {
+  picker: CataloguePicker;
+  disabled: boolean;
+  choose(recordId: string): void;
+  close(): void;
+  next(): void;
+}
+
+/** One page of the catalogue over the whole screen. The search is one of that page alone. */
+export function CatalogueChoiceSheet({ picker, disabled, choose, close, next }: CatalogueChoiceSheetProps) {
+  const { kind, records, nextAfterId, loading, message } = picker;
+  const [search, setSearch] = useState("");
+  const found = records.filter(({ label }) => isFound(label, search));
+  const title = `Choose ${kind}`;
+  return (
+    <SlidingPage title={title} onClose={close}>
+      <View style={pageStyles.column}>
+        <View style={officeStyles.between}>
+          <Text role="heading" style={[officeStyles.section, styles.title]}>
+            {title}
+          </Text>
+          <Action onPress={close}>Close choices</Action>
+        </View>
+        <TextField
+          label="Search this page"
+          accessibilityLabel="Search choices"
+          left={<TextInput.Icon icon="magnify" />}
+          value={search}
+          onChangeText={setSearch}
+        />
+        {loading && <ActivityIndicator accessibilityLabel="Loading choices" />}
+        <LiveText>{message}</LiveText>
+        {found.map((record) => (
+          <Choice key={record.id} record={record} disabled={disabled} onPress={() => choose(record.id)} />
+        ))}
+        {!loading && message === "" && found.length === 0 && <Words>No matching choices on this page.</Words>}
+        {nextAfterId !== null && (
+          <Action
+            disabled={disabled}
+            onPress={() => {
+              setSearch("");
+              next();
+            }}
+          >
+            Next catalogue page
+          </Action>
+        )}
+      </View>
+    </SlidingPage>
+  );
+}
+
+interface ChoiceProps {
+  record: CatalogueRecord;
+  disabled: boolean;
+  onPress(): void;
+}
+
+function Choice({ record: { label, unit, ownership }, disabled, onPress }: ChoiceProps) {
+  const detail = unit ?? ownership;
+  return (
+    <TouchableRipple
+      borderless
+      role="button"
+      accessibilityLabel={detail === null ? label : `${label} (${detail})`}
+      disabled={disabled}
+      onPress={onPress}
+      style={[officeStyles.card, styles.choice]}
+    >
+      <View style={styles.row}>
+        <View style={styles.words}>
+          <Text style={[type.bodyStrong, { color: officeColors.ink }]}>{label}</Text>
+          {detail !== null && <Words>{detail}</Words>}
+        </View>
+        <Icon source="chevron-right" size={24} color={officeColors.muted} />
+      </View>
+    </TouchableRipple>
+  );
+}
+
+const styles = StyleSheet.create({
+  title: { flexShrink: 1 },
+  choice: { minHeight: touch, justifyContent: "center", paddingVertical: space.md },
+  row: { flexDirection: "row", alignItems: "center", gap: space.md },
+  words: { flex: 1 },
+});

@@ -1,0 +1,157 @@
+import { useState } from "react";
+import { StyleSheet, Text, View } from "react-native";
+import { Icon, TextInput } from "react-native-paper";
+import { isReady } from "../../../kept-saves/save-workflow";
+import type { TripWorkflowSnapshot } from "../../../trips/workflow";
+import { Heading, Words } from "../../../ui/account/words";
+import { Action } from "../../../ui/frames/action";
+import { Checkable } from "../../../ui/frames/checkable";
+import { LiveText } from "../../../ui/frames/live-text";
+import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
+import { TextField } from "../../../ui/frames/text-field";
+import { FormSection } from "../../../ui/kit/form-section";
+import { FormError } from "../../../ui/kit/money/form-error";
+import { space, type } from "../../../ui/theme/tokens";
+import { useSnapshot } from "../../../ui/use-snapshot";
+import type { DriverEntry } from "./driver-directory";
+import type { TripAssignment } from "./trip-assignment";
+import { isFound, standingOf, TripMaterials } from "./trip-words";
+
+export interface CompanyTripAssignmentFormProps {
+  assignment: TripAssignment;
+  /** Where the save stands. */
+  flow: TripWorkflowSnapshot;
+}
+
+/** Gives one trip to a driver. */
+export function CompanyTripAssignmentForm({ assignment, flow }: CompanyTripAssignmentFormProps) {
+  const { trip, drivers, selected, loading, checking, error } = useSnapshot(assignment);
+  const [search, setSearch] = useState("");
+  if (!trip) return null;
+  const disabled = !isReady(flow) || loading || checking;
+  const found = drivers.filter(({ label }) => isFound(label, search));
+  const chosen = drivers.find(({ id }) => id === selected);
+  const none =
+    drivers.length > 0
+      ? "No drivers match your search."
+      : "No active drivers available. Keep the draft and try again later.";
+  return (
+    <>
+      <Heading>Choose a driver</Heading>
+      <Words>Select an active driver, then confirm this trip assignment.</Words>
+      <FormSection number="01" title="Selected trip">
+        <View>
+          <Text role="heading" style={[type.bodyStrong, { color: officeColors.ink }]}>
+            {trip.customer.label}
+          </Text>
+          <Words>{trip.site.label}</Words>
+          <Words>{`${trip.truck.label} · ${standingOf(trip)}`}</Words>
+          <TripMaterials trip={trip} />
+        </View>
+      </FormSection>
+      <FormSection number="02" title="Active drivers">
+        <TextField
+          label="Search drivers"
+          left={<TextInput.Icon icon="magnify" />}
+          disabled={disabled}
+          value={search}
+          onChangeText={setSearch}
+        />
+        <LiveText>{loading ? "Loading active drivers…" : ""}</LiveText>
+        <View role="radiogroup" aria-label="Active drivers" style={styles.drivers}>
+          {found.map((driver) => (
+            <DriverChoice
+              key={driver.id}
+              driver={driver}
+              isCurrent={driver.id === trip.driverId}
+              checked={driver.id === selected}
+              disabled={disabled}
+              onPress={() => assignment.choose(driver.id)}
+            />
+          ))}
+        </View>
+        {!loading && found.length === 0 && <Words>{none}</Words>}
+        <Action
+          disabled={disabled}
+          onPress={() => {
+            setSearch("");
+            void assignment.reload();
+          }}
+        >
+          Refresh driver list
+        </Action>
+      </FormSection>
+      {chosen && (
+        <View style={[officeStyles.card, highlight()]}>
+          <Text style={[type.bodyStrong, { color: officeColors.ink }]}>
+            {`Assign ${chosen.label} to ${trip.truck.label} for this trip?`}
+          </Text>
+        </View>
+      )}
+      <FormError>{error}</FormError>
+      {flow.kind === "pending" && (
+        <FormError>
+          Assignment result needs checking. The original request is kept; do not assign again.
+        </FormError>
+      )}
+      <LiveText>
+        {flow.kind === "confirmed" ? "Assignment save confirmed. Finish checking to refresh the trip." : ""}
+      </LiveText>
+      <Action
+        mode="contained"
+        loading={checking}
+        accessibilityLabel="Confirm driver assignment"
+        disabled={disabled}
+        onPress={() => void assignment.save()}
+      >
+        Confirm assignment
+      </Action>
+      <Action accessibilityLabel="Keep current assignment" disabled={disabled} onPress={assignment.close}>
+        Keep current driver
+      </Action>
+      <Words>
+        Choosing a name does not save. Confirmation checks availability again. No driver notification is sent
+        in this local preview.
+      </Words>
+    </>
+  );
+}
+
+interface DriverChoiceProps {
+  driver: DriverEntry;
+  /** The trip is this driver's already. */
+  isCurrent: boolean;
+  checked: boolean;
+  disabled: boolean;
+  onPress(): void;
+}
+
+function DriverChoice({ driver, isCurrent, ...choice }: DriverChoiceProps) {
+  const { checked } = choice;
+  const color = checked ? officeColors.amberInk : officeColors.muted;
+  return (
+    <Checkable
+      role="radio"
+      label={driver.label}
+      {...choice}
+      style={[officeStyles.card, checked && highlight()]}
+    >
+      <View style={styles.driver}>
+        <Icon source="account-outline" size={24} color={color} />
+        <View style={styles.words}>
+          <Text style={[type.bodyStrong, { color: officeColors.ink }]}>{driver.label}</Text>
+          <Words>{isCurrent ? "Currently assigned" : "Active driver"}</Words>
+        </View>
+        <Icon source={checked ? "radiobox-marked" : "radiobox-blank"} size={24} color={color} />
+      </View>
+    </Checkable>
+  );
+}
+
+const highlight = () => ({ backgroundColor: officeColors.amberSoft, borderColor: officeColors.amber });
+
+const styles = StyleSheet.create({
+  drivers: { gap: space.sm },
+  driver: { flexDirection: "row", alignItems: "center", gap: space.md },
+  words: { flex: 1 },
+});

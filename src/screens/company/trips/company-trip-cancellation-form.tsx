@@ -1,0 +1,58 @@
+import { isReady } from "../../../kept-saves/save-workflow";
+import { LONGEST_REASON } from "../../../trips/rules";
+import type { TripWorkflowSnapshot } from "../../../trips/workflow";
+import { Words } from "../../../ui/account/words";
+import { Action } from "../../../ui/frames/action";
+import { LiveText } from "../../../ui/frames/live-text";
+import { TextField } from "../../../ui/frames/text-field";
+import { FormCard } from "../../../ui/kit/form-card";
+import { FormError } from "../../../ui/kit/money/form-error";
+import { useSnapshot } from "../../../ui/use-snapshot";
+import type { TripCancellation } from "./trip-cancellation";
+import { placeOf, standingOf, TripMaterials } from "./trip-words";
+
+export interface CompanyTripCancellationFormProps {
+  cancellation: TripCancellation;
+  /** Where the save stands. */
+  flow: TripWorkflowSnapshot;
+}
+
+/** Takes the reason for which one trip is cancelled. */
+export function CompanyTripCancellationForm(props: CompanyTripCancellationFormProps) {
+  const { cancellation, flow } = props;
+  const { trip, reason, error } = useSnapshot(cancellation);
+  if (!trip) return null;
+  const disabled = !isReady(flow);
+  return (
+    <FormCard title="Cancel selected trip">
+      <Words>{placeOf(trip)}</Words>
+      <Words>{`${trip.truck.label} · ${standingOf(trip)}`}</Words>
+      <TripMaterials trip={trip} />
+      <Words>
+        Check this trip before confirming. Cancellation keeps its history and does not record a charge or
+        refund.
+      </Words>
+      <TextField
+        label="Reason for cancellation"
+        multiline
+        maxLength={LONGEST_REASON}
+        disabled={disabled}
+        value={reason}
+        onChangeText={cancellation.setReason}
+      />
+      <FormError>{error}</FormError>
+      <LiveText>{TOLD[flow.kind] ?? ""}</LiveText>
+      <Action mode="contained" disabled={disabled} onPress={() => void cancellation.save()}>
+        Confirm trip cancellation
+      </Action>
+      <Action disabled={disabled} onPress={cancellation.close}>
+        Keep this trip
+      </Action>
+    </FormCard>
+  );
+}
+
+const TOLD: Readonly<Partial<Record<string, string>>> = {
+  pending: "Cancellation needs checking. The original request is kept; do not submit it again.",
+  confirmed: "Cancellation confirmed. Finish checking to refresh the trip list.",
+};

@@ -1,0 +1,172 @@
+import { memo } from "react";
+import { StyleSheet, Text, View } from "react-native";
+import { Divider } from "react-native-paper";
+import type { CatalogueKind } from "../../../catalogue/catalogue-records";
+import { isReady } from "../../../kept-saves/save-workflow";
+import { MOST_LINES } from "../../../trips/rules";
+import type { TripWorkflowSnapshot } from "../../../trips/workflow";
+import { Heading, Words } from "../../../ui/account/words";
+import { Action } from "../../../ui/frames/action";
+import { LiveText } from "../../../ui/frames/live-text";
+import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
+import { TextField } from "../../../ui/frames/text-field";
+import { FormSection } from "../../../ui/kit/form-section";
+import { FormError } from "../../../ui/kit/money/form-error";
+import { SelectionField } from "../../../ui/kit/selection-field";
+import { useScheme } from "../../../ui/theme/scheme";
+import { space, type } from "../../../ui/theme/tokens";
+import { useSnapshot } from "../../../ui/use-snapshot";
+import { CatalogueChoiceSheet } from "./catalogue-choice-sheet";
+import { LONGEST_QUANTITY, type TripDraftEditor, type TripDraftLine } from "./trip-draft-editor";
+
+export interface CompanyTripDraftFormProps {
+  editor: TripDraftEditor;
+  /** Where the save stands. */
+  flow: TripWorkflowSnapshot;
+}
+
+const FIELDS = {
+  customer: { label: "Customer", placeholder: "Choose customer", icon: "office-building-outline" },
+  site: { label: "Delivery site", placeholder: "Choose site", icon: "map-marker-outline" },
+  truck: { label: "Truck", placeholder: "Choose truck", icon: "truck-outline" },
+} satisfies Partial<Record<CatalogueKind, object>>;
+
+/** Plans a new trip from the company's catalogue. */
+export function CompanyTripDraftForm({ editor, flow }: CompanyTripDraftFormProps) {
+  const { draft, picker, error } = useSnapshot(editor);
+  if (!draft) return null;
+  const { customer, lines } = draft;
+  const disabled = !isReady(flow) || picker?.loading === true;
+
+  const selection = (kind: keyof typeof FIELDS) => (
+    <SelectionField
+      {...FIELDS[kind]}
+      value={draft[kind]?.label}
+      disabled={disabled || (kind === "site" && !customer)}
+      onPress={() => void editor.choices(kind)}
+    />
+  );
+  return (
+    <>
+      <Heading>Trip details</Heading>
+      <Words>Plan the delivery, save a draft, then choose your driver.</Words>
+      {flow.kind === "pending" && (
+        <FormError>
+          A submitted save needs checking. Your original request is retained; do not submit it again.
+        </FormError>
+      )}
+      <LiveText>
+        {flow.kind === "confirmed"
+          ? "Draft save confirmed. Finish checking before starting another draft."
+          : ""}
+      </LiveText>
+      <FormSection number="01" title="Delivery details">
+        {selection("customer")}
+        {selection("site")}
+        {!customer && <Words>Choose a customer to see their delivery sites.</Words>}
+      </FormSection>
+      <FormSection number="02" title="Vehicle">
+        {selection("truck")}
+      </FormSection>
+      <FormSection number="03" title="Materials & quantities">
+        {lines.map((line, place) => (
+          <MaterialLine
+            key={line.key}
+            line={line}
+            number={place + 1}
+            editor={editor}
+            disabled={disabled}
+            isOnly={lines.length === 1}
+          />
+        ))}
+        <Action icon="plus" disabled={disabled || lines.length >= MOST_LINES} onPress={editor.addLine}>
+          Add material line
+        </Action>
+      </FormSection>
+      <View
+        style={[
+          officeStyles.card,
+          { backgroundColor: officeColors.amberSoft, borderColor: officeColors.amber },
+        ]}
+      >
+        <Text role="heading" style={[type.bodyStrong, { color: officeColors.ink }]}>
+          Driver comes next
+        </Text>
+        <Text style={[type.body, { color: officeColors.ink }]}>
+          Save this draft first. You can then choose a named driver and confirm the assignment separately.
+        </Text>
+      </View>
+      <FormError>{error}</FormError>
+      <Action
+        mode="contained"
+        accessibilityLabel="Save company trip draft"
+        disabled={disabled}
+        onPress={() => void editor.save()}
+      >
+        Save draft
+      </Action>
+      <Action accessibilityLabel="Discard unsubmitted draft" disabled={disabled} onPress={editor.close}>
+        Discard draft
+      </Action>
+      <Words>
+        Unsubmitted entries clear when you leave or lock the app. Submitted requests remain available for
+        checking. No delivery is confirmed or charge posted here.
+      </Words>
+      {picker && (
+        <CatalogueChoiceSheet
+          key={`${picker.kind} ${picker.lineKey}`}
+          picker={picker}
+          disabled={disabled}
+          choose={editor.choose}
+          close={editor.closeChoices}
+          next={() => void editor.nextChoices()}
+        />
+      )}
+    </>
+  );
+}
+
+interface MaterialLineProps {
+  line: TripDraftLine;
+  number: number;
+  editor: TripDraftEditor;
+  disabled: boolean;
+  isOnly: boolean;
+}
+
+/** One load of the trip. Drawn again only when it changes itself: a trip may have fifty. */
+const MaterialLine = memo(function MaterialLine(props: MaterialLineProps) {
+  const { line, number, editor, disabled, isOnly } = props;
+  const { key, material, quantity } = line;
+  useScheme();
+  const unit = material && `Unit: ${material.unit}${material.unit === "piece" ? " · Whole pieces only" : ""}`;
+  return (
+    <View style={styles.line}>
+      {number > 1 && <Divider />}
+      <SelectionField
+        label={`Material ${number}`}
+        placeholder="Choose material"
+        icon="cube-outline"
+        value={material?.label}
+        disabled={disabled}
+        onPress={() => void editor.choices("material", key)}
+      />
+      <Words>{unit ?? "Choose a material to establish the unit."}</Words>
+      <TextField
+        label={`Quantity ${number}`}
+        keyboardType="decimal-pad"
+        maxLength={LONGEST_QUANTITY}
+        disabled={disabled || !material}
+        value={quantity}
+        onChangeText={(text) => editor.setQuantity(key, text)}
+      />
+      {!isOnly && (
+        <Action disabled={disabled} onPress={() => editor.removeLine(key)}>
+          {`Remove line ${number}`}
+        </Action>
+      )}
+    </View>
+  );
+});
+
+const styles = StyleSheet.create({ line: { gap: space.md } });

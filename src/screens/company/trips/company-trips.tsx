@@ -1,0 +1,114 @@
+import type { ReactNode } from "react";
+import { Text, View } from "react-native";
+import { ActivityIndicator } from "react-native-paper";
+import { isOpen } from "../../../kept-saves/save-workflow";
+import type { TripListRecord } from "../../../trips/list";
+import { Words } from "../../../ui/account/words";
+import { Action } from "../../../ui/frames/action";
+import { LiveText } from "../../../ui/frames/live-text";
+import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
+import { FormError } from "../../../ui/kit/money/form-error";
+import { useScheme } from "../../../ui/theme/scheme";
+import { type } from "../../../ui/theme/tokens";
+import { useSnapshot } from "../../../ui/use-snapshot";
+import type { TripReader } from "./trip-reader";
+import { placeOf, standingOf, TripMaterials } from "./trip-words";
+
+export interface CompanyTripsProps {
+  reader: TripReader;
+  /** Stands above the trips, as long as they may be seen. */
+  children: ReactNode;
+  /** What can be done with a trip. */
+  renderActions?(trip: TripListRecord): ReactNode;
+  /** Leaves the room to the children. */
+  hideRecords?: boolean;
+}
+
+/** The company's trips, and what has become of the last save. */
+export function CompanyTrips({ reader, children, renderActions, hideRecords = false }: CompanyTripsProps) {
+  useScheme();
+  const { flow, records, nextAfterId, status, message } = useSnapshot(reader);
+  const isBusy = flow.busy || status === "loading";
+  return (
+    <>
+      <LiveText>{flow.message}</LiveText>
+      <FormError>{message}</FormError>
+      {!isOpen(flow) && (
+        <Action mode="contained" disabled={isBusy} onPress={() => void reader.open()}>
+          Check access and open trips
+        </Action>
+      )}
+      {isOpen(flow) && (
+        <>
+          <LastSave reader={reader} isBusy={isBusy} />
+          {status === "loading" && <ActivityIndicator accessibilityLabel="Loading company trips" />}
+          {children}
+          {!hideRecords && (
+            <>
+              {status === "loaded" && records.length === 0 && <Words>No trips on this page.</Words>}
+              {records.map((trip) => (
+                <TripCard key={trip.id} trip={trip}>
+                  {renderActions?.(trip)}
+                </TripCard>
+              ))}
+              {nextAfterId !== null && (
+                <Action disabled={isBusy} onPress={() => void reader.nextPage()}>
+                  Next 50 trips
+                </Action>
+              )}
+              <Action disabled={isBusy} onPress={() => void reader.reload()}>
+                Reload from first page
+              </Action>
+            </>
+          )}
+        </>
+      )}
+    </>
+  );
+}
+
+/** A save that is still kept, with what comes next. */
+function LastSave({ reader, isBusy }: { reader: TripReader; isBusy: boolean }) {
+  const { kind } = useSnapshot(reader).flow;
+  if (kind === "pending")
+    return (
+      <>
+        <Words>
+          A previous trip save needs checking. The original request is kept; checking does not send it again.
+        </Words>
+        <Action mode="contained" disabled={isBusy} onPress={() => void reader.reconcile()}>
+          Check previous trip save
+        </Action>
+        <Action disabled={isBusy} onPress={() => void reader.open()}>
+          Reopen saved request
+        </Action>
+      </>
+    );
+  if (kind === "confirmed")
+    return (
+      <>
+        <Words>Previous save confirmed. The trip list shows the current available records.</Words>
+        <Action mode="contained" disabled={isBusy} onPress={() => void reader.finish()}>
+          Finish checking and refresh trips
+        </Action>
+      </>
+    );
+  return null;
+}
+
+function TripCard({ trip, children }: { trip: TripListRecord; children: ReactNode }) {
+  const { truck, driverId, cancellationReason } = trip;
+  return (
+    <View style={officeStyles.card}>
+      <Text role="heading" style={[type.bodyStrong, { color: officeColors.ink }]}>
+        {placeOf(trip)}
+      </Text>
+      <Words>{`${truck.label} · ${truck.ownership === "hired" ? "Hired truck" : "Company truck"}`}</Words>
+      <Words>{standingOf(trip)}</Words>
+      <Words>{driverId === null ? "No named driver" : "Named driver assigned"}</Words>
+      <TripMaterials trip={trip} />
+      {cancellationReason !== null && <Words>{`Cancellation: ${cancellationReason}`}</Words>}
+      {children}
+    </View>
+  );
+}

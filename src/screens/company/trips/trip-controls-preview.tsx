@@ -1,0 +1,72 @@
+import { useRouter } from "expo-router";
+import { useEffect, useState } from "react";
+import { isReady } from "../../../kept-saves/save-workflow";
+import { appEvents } from "../../../platform/app-events";
+import { isSessionPreview } from "../../../session/settings";
+import { Words } from "../../../ui/account/words";
+import { Action } from "../../../ui/frames/action";
+import { Screen } from "../../../ui/frames/screen";
+import { useScheme } from "../../../ui/theme/scheme";
+import { useOwned } from "../../../ui/use-owned";
+import { useSnapshot } from "../../../ui/use-snapshot";
+import { CompanyTripWorkspace } from "./company-trip-workspace";
+import { openSampleTripWorkspace } from "./open-sample-trips";
+
+export interface TripControlsPreviewProps {
+  isPreview?: boolean;
+}
+
+/** The company's trip screens, to try them out on samples. */
+export function TripControlsPreview({ isPreview = isSessionPreview }: TripControlsPreviewProps) {
+  useScheme();
+  const router = useRouter();
+  return (
+    <Screen title="Trip controls preview" subtitle="Shared company screens · Made-up sample data only">
+      <Words>
+        Practice the company trip controls with local samples. No real account, company connection, upload,
+        charge or notification.
+      </Words>
+      {isPreview ? <PracticePanel /> : <Words>This preview is unavailable in a connected build.</Words>}
+      <Action onPress={() => router.dismissTo("/")}>Back to lab home</Action>
+    </Screen>
+  );
+}
+
+function PracticePanel() {
+  const workspace = useOwned(openSampleTripWorkspace);
+  const { flow, records, status } = useSnapshot(workspace);
+  const isArmed = workspace.isReplyLossArmed();
+  // The switch tells nobody that it was turned on.
+  const [, setPresses] = useState(0);
+
+  useEffect(() => {
+    void workspace.open();
+    return appEvents.onStateChange((state) => {
+      if (state !== "foreground") workspace.lock();
+    });
+  }, [workspace]);
+
+  return (
+    <>
+      <Words>{`Saved sample trips: ${records.length}`}</Words>
+      {status === "loaded" && !workspace.canCreate() && (
+        <Words>The 50 sample trips limit is reached. Existing trips can still be cancelled.</Words>
+      )}
+      <Action
+        disabled={isArmed || !isReady(flow)}
+        onPress={() => {
+          workspace.loseNextResponse();
+          setPresses((presses) => presses + 1);
+        }}
+      >
+        Test lost reply on next sample save
+      </Action>
+      {isArmed && (
+        <Words>
+          The next sample save reply will be lost for this test. Reopen to check its original request.
+        </Words>
+      )}
+      <CompanyTripWorkspace workspace={workspace} allowDraft={workspace.canCreate()} />
+    </>
+  );
+}

@@ -1,0 +1,17 @@
+import { quantityLabel } from "../../../trips/quantity-label";
+import type { TripListRecord } from "../../../trips/list";
+import { Words } from "../../../ui/account/words";
+
+export const placeOf = ({ customer, site }: TripListRecord) => `${customer.label} · ${site.label}`;
+
+export const standingOf = ({ state, version }: TripListRecord) => `${state} · Revision ${version}`;
+
+/** What is hauled, a line for each material. */
+export const TripMaterials = ({ trip: { lines } }: { trip: TripListRecord }) =>
+  lines.map(({ id, label, quantityMilli, unit }) => (
+    <Words key={id}>{`${label}: ${quantityLabel(quantityMilli)} ${unit}`}</Words>
+  ));
+
+/** Whether a list that is searched shows this one. */
+export const isFound = (label: string, search: string) =>
+  label.toLowerCase().includes(search.trim().toLowerCase());
