@@ -74,6 +74,47 @@ test("an owner brings people in, hands each a code, and helps them back in", asy
   expect(consoleMessages).toEqual([]);
 });
 
+test("an owner keeps the company's records: one is refused and corrected, one loses its answer", async () => {
+  const { page, consoleMessages } = await openCompany();
+  const name = "Name (required)";
+  await press(page, "Open company records");
+  await press(page, "New customer");
+  await fill(page, name, "Santos Builders");
+  await press(page, "Save customer");
+  await press(page, "Back to company records");
+
+  await press(page, "Add delivery site for Santos Builders");
+  await fill(page, name, "Taguig tower");
+  backend.failNext("lost-reply", "/catalogue");
+  await press(page, "Save site");
+  await expectInView(page.getByRole("button", { name: "Check previous save" }));
+  await press(page, "Check previous save");
+  await press(page, "Back to company records");
+  await page.getByRole("heading", { name: "Taguig tower" }).waitFor();
+
+  await press(page, "Customers");
+  await press(page, "Edit Santos Builders");
+  const archived = page.getByRole("checkbox", { name: "Archived · keep its history" });
+  await archived.click();
+  await press(page, "Save customer");
+  await expectInView(page.getByText("Record changed. Check the latest record before editing again."));
+  await archived.click();
+  await fill(page, name, "Santos & Sons");
+  await press(page, "Save customer");
+  await press(page, "Back to company records");
+  await page.getByRole("heading", { name: "Santos & Sons" }).waitFor();
+  const records = Array.from(sample.company.catalogue.values(), ({ label, version }) => [label, version]);
+  expect(records).toEqual([
+    ["Santos & Sons", 2],
+    ["Taguig tower", 1],
+  ]);
+  // The browser itself tells of both requests that this journey lets fail.
+  expect(consoleMessages).toEqual([
+    expect.stringContaining("net::ERR_FAILED"),
+    expect.stringContaining("409 (Conflict)"),
+  ]);
+});
+
 /** What the user was not looking for must come to where they look. */
 async function expectInView(element: Locator) {
   await element.waitFor();

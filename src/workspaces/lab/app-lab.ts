@@ -1,6 +1,10 @@
 import { crypto } from "../../platform/crypto";
 import * as appLab from "../../storage/lab-database";
 import { createDispatchRuntime, createLabTrips, type DispatchRuntime } from "./lab-trips";
+import { createCatalogueRuntime, type CatalogueRuntime } from "./sample-catalogue";
+
+/** Where a company's office keeps its saves until their outcome is known: in the lab's database, too. */
+export const savesConnection = async () => (await appLab.database()).db;
 
 /** The lab's trips in this app's own database, which is opened when they are first read or saved. */
 export const openLabTrips = () => createLabTrips(appLab, crypto.randomUuid);
@@ -9,3 +13,9 @@ let runtime: DispatchRuntime | undefined;
 
 /** One for the whole run of the app: a save that a screen began goes on after it. */
 export const dispatchRuntime = (): DispatchRuntime => (runtime ??= createDispatchRuntime(openLabTrips()));
+
+let catalogue: CatalogueRuntime | undefined;
+
+/** One for the whole run of the app, like that of the trips. */
+export const catalogueRuntime = (): CatalogueRuntime =>
+  (catalogue ??= createCatalogueRuntime(appLab, crypto.randomUuid));

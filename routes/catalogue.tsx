@@ -1,0 +1,1 @@
+export { CatalogueScreen as default } from "../src/screens/company/catalogue/catalogue-screen";

@@ -1,0 +1,1 @@
+export { CompanyCatalogueScreen as default } from "../src/screens/company/catalogue/company-catalogue-screen";

@@ -1,0 +1,148 @@
+import { useEffect, useState } from "react";
+import { Divider } from "react-native-paper";
+import { createGeneration } from "../../../basics/generation";
+import type { CatalogueKind, CatalogueRecord } from "../../../catalogue/catalogue-records";
+import { isOpen, isReady } from "../../../kept-saves/save-workflow";
+import { appEvents } from "../../../platform/app-events";
+import type { AppEvents } from "../../../platform/ports";
+import { Heading, Words } from "../../../ui/account/words";
+import { Action } from "../../../ui/frames/action";
+import { LiveText } from "../../../ui/frames/live-text";
+import { Screen } from "../../../ui/frames/screen";
+import { useScrollToTop } from "../../../ui/frames/scrolling-page";
+import { FormError } from "../../../ui/kit/money/form-error";
+import { OptionButtons } from "../../../ui/kit/option-buttons";
+import { optionsOf } from "../../../ui/kit/options";
+import { useScheme } from "../../../ui/theme/scheme";
+import { useOwned } from "../../../ui/use-owned";
+import { useSnapshot } from "../../../ui/use-snapshot";
+import { catalogueRuntime } from "../../../workspaces/lab/app-lab";
+import { sampleScope, type CatalogueRuntime } from "../../../workspaces/lab/sample-catalogue";
+import { createCatalogueEditor, type CatalogueEditor } from "./catalogue-editor";
+import { CatalogueForm } from "./catalogue-form";
+import { RecordCard } from "./record-card";
+
+export interface CatalogueScreenProps {
+  runtime?: CatalogueRuntime;
+  app?: Pick<AppEvents, "onStateChange">;
+}
+
+const NEW_RECORDS = optionsOf<CatalogueKind>({
+  customer: "New customer",
+  site: "New site",
+  truck: "New truck",
+  material: "New material",
+});
+
+/** The company's catalogue, to try it out on samples. */
+export function CatalogueScreen({ runtime = catalogueRuntime(), app = appEvents }: CatalogueScreenProps) {
+  useScheme();
+  const { controller, newId } = runtime;
+  const { companyId } = sampleScope;
+  const editor = useOwned(() => createCatalogueEditor({ controller, companyId, newId, isSample: true }));
+  const flow = useSnapshot(controller);
+
+  useEffect(() => {
+    void controller.restore();
+    const stopListening = app.onStateChange((state) => {
+      if (state !== "foreground") controller.lock();
+    });
+    return () => {
+      stopListening();
+      controller.lock();
+    };
+  }, [controller, app]);
+
+  return (
+    <Screen title="Company catalogue" subtitle="Sample records · Saved on this phone only">
+      <Words>
+        Customers, delivery sites, trucks and materials. Use sample names only. Nothing is sent online.
+      </Words>
+      <LiveText>{flow.message}</LiveText>
+      {isOpen(flow) ? (
+        <SampleCatalogue runtime={runtime} editor={editor} />
+      ) : (
+        <Action mode="contained" disabled={flow.busy} onPress={() => void controller.restore()}>
+          Open sample catalogue
+        </Action>
+      )}
+    </Screen>
+  );
+}
+
+function SampleCatalogue({ runtime, editor }: { runtime: CatalogueRuntime; editor: CatalogueEditor }) {
+  const { controller, list, loseNextResponse } = runtime;
+  const flow = useSnapshot(controller);
+  const form = useSnapshot(editor);
+  const [records, setRecords] = useState<readonly CatalogueRecord[]>([]);
+  const [failure, setFailure] = useState("");
+
+  useEffect(() => {
+    const asked = createGeneration();
+    async function read() {
+      const isLatest = asked.next();
+      const found = await list().catch(() => null);
+      if (!isLatest()) return;
+      if (found) setRecords(found);
+      setFailure(found ? "" : "Unable to read sample records. Keep this installation.");
+    }
+    void read();
+    return controller.subscribe(() => void read());
+  }, [list, controller]);
+
+  // What has become of a save is told above the form, and the form stands above the records.
+  const scrollToTop = useScrollToTop();
+  useEffect(scrollToTop, [scrollToTop, flow.message, form?.key]);
+
+  if (!form) return null;
+  const { key, id, draft } = form;
+  const { kind } = draft;
+  const listed = records.filter((record) => record.kind === kind);
+  const mayNotOpen = flow.busy || flow.kind === "pending";
+  return (
+    <>
+      <FormError>{failure}</FormError>
+      {flow.kind === "pending" && (
+        <Action mode="contained" disabled={flow.busy} onPress={() => void controller.reconcile()}>
+          Check saved result
+        </Action>
+      )}
+      {flow.entry?.result && (
+        <Words>{`Confirmed sample record · Version ${flow.entry.result.version}`}</Words>
+      )}
+      <OptionButtons
+        options={NEW_RECORDS}
+        value={kind}
+        disabled={mayNotOpen}
+        onChange={(chosen) => void editor.create(chosen)}
+      />
+      <CatalogueForm
+        key={key}
+        sample
+        draft={draft}
+        change={editor.change}
+        editing={id !== null}
+        customers={records.filter((record) => record.kind === "customer")}
+        disabled={!isReady(flow)}
+        save={(losesReply) => {
+          if (losesReply) loseNextResponse();
+          void editor.save();
+        }}
+      />
+      <Divider />
+      <Heading>{`Saved sample ${kind}s`}</Heading>
+      {listed.length === 0 && <Words>{`No sample ${kind}s yet.`}</Words>}
+      {listed.map((record) => (
+        <RecordCard key={record.id} record={record} hasVersion>
+          <Action mode="outlined" disabled={mayNotOpen} onPress={() => void editor.edit(record)}>
+            {`Edit ${record.label}`}
+          </Action>
+        </RecordCard>
+      ))}
+      <Words>
+        Limit: 50 sample records. Archived entries stay visible. Real company access and cloud recovery are
+        not connected in this lab.
+      </Words>
+    </>
+  );
+}

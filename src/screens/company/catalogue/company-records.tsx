@@ -1,0 +1,172 @@
+import { useEffect } from "react";
+import { ActivityIndicator } from "react-native-paper";
+import type { CatalogueKind, CatalogueRecord } from "../../../catalogue/catalogue-records";
+import { isOpen, isReady } from "../../../kept-saves/save-workflow";
+import { Words } from "../../../ui/account/words";
+import { Action } from "../../../ui/frames/action";
+import { LiveText } from "../../../ui/frames/live-text";
+import { useScrollToTop } from "../../../ui/frames/scrolling-page";
+import { FormError } from "../../../ui/kit/money/form-error";
+import { OptionButtons } from "../../../ui/kit/option-buttons";
+import { optionsOf } from "../../../ui/kit/options";
+import { useScheme } from "../../../ui/theme/scheme";
+import { useSnapshot } from "../../../ui/use-snapshot";
+import type { CatalogueEditor, CatalogueEditorSnapshot } from "./catalogue-editor";
+import { CatalogueForm } from "./catalogue-form";
+import type { CatalogueReader } from "./catalogue-reader";
+import { RecordCard } from "./record-card";
+
+export interface CompanyRecordsProps {
+  reader: CatalogueReader;
+  editor: CatalogueEditor;
+}
+
+const KINDS = optionsOf<CatalogueKind>({
+  customer: "Customers",
+  site: "Delivery sites",
+  truck: "Trucks",
+  material: "Materials",
+});
+
+/** What the company's trips are planned from: a list of each kind, or the form of one record. */
+export function CompanyRecords({ reader, editor }: CompanyRecordsProps) {
+  useScheme();
+  const { flow, status, message } = useSnapshot(reader);
+  const form = useSnapshot(editor);
+  const isBusy = flow.busy || status === "loading";
+
+  // What has become of a save is told above the form.
+  const scrollToTop = useScrollToTop();
+  useEffect(scrollToTop, [scrollToTop, flow.message, form?.key]);
+
+  return (
+    <>
+      <LiveText>{flow.message}</LiveText>
+      <FormError>{message}</FormError>
+      {!isOpen(flow) && (
+        <Action mode="contained" disabled={isBusy} onPress={() => void reader.open()}>
+          Check access and open catalogue
+        </Action>
+      )}
+      {flow.kind === "pending" && (
+        <>
+          <Words>
+            A previous save needs checking. Your original request is kept privately; checking will not send
+            the save again.
+          </Words>
+          <Action mode="contained" disabled={isBusy} onPress={() => void reader.reconcile()}>
+            Check previous save
+          </Action>
+        </>
+      )}
+      {isOpen(flow) &&
+        (form ? (
+          <RecordForm reader={reader} editor={editor} form={form} isBusy={isBusy} />
+        ) : (
+          <RecordList reader={reader} editor={editor} isBusy={isBusy} />
+        ))}
+    </>
+  );
+}
+
+interface PartProps extends CompanyRecordsProps {
+  isBusy: boolean;
+}
+
+function RecordForm({ reader, editor, form, isBusy }: PartProps & { form: CatalogueEditorSnapshot }) {
+  const { flow } = useSnapshot(reader);
+  const { key, id, draft, customerLabel } = form;
+  const { kind, parentId } = draft;
+  const isSaved = flow.kind === "confirmed";
+
+  async function close() {
+    await editor.close();
+    if (!editor.getSnapshot()) await reader.load(kind);
+  }
+  return (
+    <>
+      {isSaved && <Words>Saved to company records.</Words>}
+      <CatalogueForm
+        key={key}
+        sample={false}
+        draft={draft}
+        change={editor.change}
+        editing={id !== null}
+        customers={
+          parentId === null
+            ? []
+            : [{ id: parentId, label: customerLabel ?? "Linked customer (unchanged)", status: "active" }]
+        }
+        disabled={isBusy || !isReady(flow)}
+        save={() => void editor.save()}
+      />
+      <Words>
+        Entries not yet submitted are cleared when you leave or lock the app. A submitted save stays available
+        for checking.
+      </Words>
+      <Action disabled={isBusy || flow.kind === "pending"} onPress={() => void close()}>
+        {isSaved ? "Back to company records" : "Discard draft and return to records"}
+      </Action>
+    </>
+  );
+}
+
+function RecordList({ reader, editor, isBusy }: PartProps) {
+  const { flow, kind, records, nextAfterId, status } = useSnapshot(reader);
+  const mayNotEdit = isBusy || flow.kind === "pending";
+  return (
+    <>
+      <OptionButtons
+        options={KINDS}
+        value={kind}
+        disabled={isBusy}
+        onChange={(chosen) => void reader.load(chosen)}
+      />
+      {kind === "site" ? (
+        <Action mode="contained" disabled={mayNotEdit} onPress={() => void reader.load("customer")}>
+          Choose a customer to add a delivery site
+        </Action>
+      ) : (
+        <Action mode="contained" disabled={mayNotEdit} onPress={() => void editor.create(kind)}>
+          {`New ${kind}`}
+        </Action>
+      )}
+      {status === "loading" && <ActivityIndicator accessibilityLabel="Loading company records" />}
+      {status !== "loading" && records.length === 0 && <Words>{`No ${kind}s on this page.`}</Words>}
+      {records.map((record) => (
+        <RecordCard key={record.id} record={record}>
+          <RecordActions record={record} editor={editor} disabled={mayNotEdit} />
+        </RecordCard>
+      ))}
+      {nextAfterId !== null && (
+        <Action disabled={isBusy} onPress={() => void reader.nextPage()}>
+          Next 50 records
+        </Action>
+      )}
+      <Action disabled={isBusy} onPress={() => void reader.reload()}>
+        Reload from first page
+      </Action>
+    </>
+  );
+}
+
+interface RecordActionsProps extends Pick<PartProps, "editor"> {
+  record: CatalogueRecord;
+  disabled: boolean;
+}
+
+function RecordActions({ record, editor, disabled }: RecordActionsProps) {
+  const { kind, label, status } = record;
+  return (
+    <>
+      <Action mode="outlined" disabled={disabled} onPress={() => void editor.edit(record)}>
+        {`Edit ${label}`}
+      </Action>
+      {kind === "customer" && status === "active" && (
+        <Action disabled={disabled} onPress={() => void editor.create("site", record)}>
+          {`Add delivery site for ${label}`}
+        </Action>
+      )}
+    </>
+  );
+}
