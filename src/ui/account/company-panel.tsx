@@ -1,4 +1,4 @@
-import { router, type Href } from "expo-router";
+import { router } from "expo-router";
 import { Text, View } from "react-native";
 import type { AccessController, AccessSnapshot, CompanyMembership } from "../../session/access";
 import { ROLE_NAMES } from "../../team/team-names";
@@ -95,4 +95,4 @@ const CompanyName = ({ children }: { children: string }) => (
   <Text style={[type.heading, { color: officeColors.ink }]}>{children}</Text>
 );
 
-const open = (route: "/company-catalogue" | "/company-team") => router.push(route as Href);
+const open = (route: "/company-catalogue" | "/company-team") => router.push(route);

@@ -1,4 +1,4 @@
-import { router, type Href } from "expo-router";
+import { router } from "expo-router";
 import { Text, View } from "react-native";
 import { Action } from "../../../ui/frames/action";
 import { LiveText } from "../../../ui/frames/live-text";
@@ -35,7 +35,7 @@ export function OverviewState({ state }: { state: LabOverview }) {
         <Alert>
           A saved request needs attention. Check its original result before starting another action.
         </Alert>
-        <Action mode="outlined" onPress={() => router.push("/trip-controls-preview" as Href)}>
+        <Action mode="outlined" onPress={() => router.push("/trip-controls-preview")}>
           Review saved request
         </Action>
       </View>
