@@ -1,20 +1,17 @@
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import { authenticatorCode } from "../backend/authenticator";
+import { openSetup } from "../backend/companies";
 import { openHostedDatabase } from "../backend/postgres";
 import { postgresPrograms, startPostgres } from "../backend/postgres-server";
 import { SAMPLE_CONTACTS, SAMPLE_PASSWORD } from "../backend/sample-company";
 import { firstPlans, openHostedCompany } from "../postgres-tests/hosted-company";
 import { openConnected, press } from "../test-support/browser";
 
-async function signIn(page: Page, name: string, contact: string) {
-  await page.getByLabel(name, { exact: true }).fill(contact);
-  await page.getByLabel("Password", { exact: true }).fill(SAMPLE_PASSWORD);
-  await press(page, "Sign in");
-}
+const fill = (page: Page, label: string, text: string) => page.getByLabel(label, { exact: true }).fill(text);
 
 test.skipIf(!postgresPrograms())(
-  "a driver's photo travels through the company's server, and the owner approves the delivery",
+  "a new driver reports a delivery with its photo, the owner approves it, and the driver sees that",
   async () => {
     const postgres = await startPostgres();
     onTestFinished(postgres.stop);
@@ -22,12 +19,27 @@ test.skipIf(!postgresPrograms())(
       database: await openHostedDatabase(postgres.folder, "postgres"),
       now: Date.now,
     });
-    const { dispatch } = await company.phoneOf(company.office);
-    for (const plan of firstPlans(company)) await dispatch.send(plan, "post");
+    const { backend } = company;
+    const phoneNumber = "+639171234567";
+    const { code } = openSetup(company.company, phoneNumber, "Ben Reyes", Date.now());
+    await backend.save();
 
-    const driver = await openConnected(company.backend);
+    const driver = await openConnected(backend);
     await driver.page.getByRole("radio", { name: "Driver" }).click();
-    await signIn(driver.page, "Phone number or email", SAMPLE_CONTACTS.driver);
+    await press(driver.page, "I have a setup code");
+    await fill(driver.page, "Mobile number", phoneNumber);
+    await fill(driver.page, "Setup code", code);
+    await fill(driver.page, "New password", SAMPLE_PASSWORD);
+    await fill(driver.page, "Confirm new password", SAMPLE_PASSWORD);
+    await press(driver.page, "Set up account");
+    await driver.page.getByText("Account ready. Sign in with your phone number and password.").waitFor();
+
+    const { dispatch } = await company.phoneOf(company.office);
+    const plans = firstPlans({ ...company, driver: backend.accounts.byContact(phoneNumber)! });
+    for (const plan of plans) await dispatch.send(plan, "post");
+
+    await fill(driver.page, "Password", SAMPLE_PASSWORD);
+    await press(driver.page, "Sign in");
     await press(driver.page, "Skip");
     await driver.page.getByRole("button", { name: /^Report delivery/ }).click();
     await driver.page.getByLabel("Receiver name").fill("J. Santos");
@@ -41,10 +53,12 @@ test.skipIf(!postgresPrograms())(
     await driver.page.getByRole("tab", { name: "Report" }).click();
     await driver.page.getByText("Uploaded · Needs review").waitFor();
 
-    const owner = await openConnected(company.backend);
-    await signIn(owner.page, "Email address", SAMPLE_CONTACTS.owner);
-    const code = authenticatorCode(company.owner.factors[0]!.secret, Date.now());
-    await owner.page.getByLabel("Six-digit authenticator code", { exact: true }).fill(code);
+    const owner = await openConnected(backend);
+    await fill(owner.page, "Email address", SAMPLE_CONTACTS.owner);
+    await fill(owner.page, "Password", SAMPLE_PASSWORD);
+    await press(owner.page, "Sign in");
+    const authenticator = authenticatorCode(company.owner.factors[0]!.secret, Date.now());
+    await fill(owner.page, "Six-digit authenticator code", authenticator);
     await press(owner.page, "Verify code");
     await press(owner.page, "Skip");
     await press(owner.page, "1 delivery to review. Open");
@@ -55,6 +69,11 @@ test.skipIf(!postgresPrograms())(
     await press(owner.page, "Approve delivery");
     await press(owner.page, "Confirm approval");
     await owner.page.getByText(/^Office delivery review confirmed/).waitFor();
+
+    await driver.page.getByRole("tab", { name: "My trips" }).click();
+    await press(driver.page, "Sync saved reports and review results");
+    await driver.page.getByRole("tab", { name: "Report" }).click();
+    await driver.page.getByText("Uploaded · Office approved").waitFor();
     expect([driver.consoleMessages, owner.consoleMessages]).toEqual([[], []]);
   },
 );
