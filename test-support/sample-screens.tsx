@@ -4,6 +4,7 @@ import type { ComponentType } from "react";
 import { Text } from "react-native";
 import { PaperProvider } from "react-native-paper";
 import { DialogHost } from "../src/platform/dialogs";
+import { SamplePhotos } from "../src/screens/sample-cost/sample-evidence";
 import { OpenSampleBook } from "../src/screens/sample-workspace/use-sample-book";
 import { renderRoutes } from "./router";
 import type { SampleBook } from "./sample-store";
@@ -14,7 +15,9 @@ export async function openSample(book: SampleBook, path: `/${string}`, Route: Co
   const Layout = () => (
     <PaperProvider>
       <OpenSampleBook value={book.open}>
-        <Stack />
+        <SamplePhotos value={book.expensePhotos}>
+          <Stack />
+        </SamplePhotos>
       </OpenSampleBook>
       <DialogHost />
     </PaperProvider>

@@ -1,8 +1,10 @@
 import type { MoneyEvent } from "../src/money-book/model/events";
 import { createLabDatabase } from "../src/storage/create-lab-database";
+import { createExpensePhotos } from "../src/workspaces/sample-money/create-expense-photos";
 import { createExpenseController, type ExpensePort } from "../src/workspaces/sample-money/expense-controller";
 import { expenseCompany } from "../src/workspaces/sample-money/fixtures";
 import { sqlExpensePort } from "../src/workspaces/sample-money/sql-expense-port";
+import { createMemoryPhone } from "./phone";
 import { createMemoryStorage } from "./storage";
 
 /** The moment at which a save is lost: before it is retained, before it is committed, or before anybody heard of it. */
@@ -14,6 +16,8 @@ export type SampleBook = Awaited<ReturnType<typeof createSampleBook>>;
 export async function createSampleBook(...events: MoneyEvent[]) {
   const lab = createLabDatabase(createMemoryStorage());
   const photos = { areThere: true };
+  const phone = createMemoryPhone();
+  const { acquireExpensePhoto, verifyExpensePhoto } = createExpensePhotos(phone);
   const stored = sqlExpensePort(
     expenseCompany,
     async () => (await lab.database()).db,
@@ -57,6 +61,12 @@ export async function createSampleBook(...events: MoneyEvent[]) {
     read: stored.read,
     post,
     photos,
+    /** Its camera gives what a test puts there. */
+    phone,
+    expensePhotos: {
+      acquire: acquireExpensePhoto,
+      viewing: { verify: verifyExpensePhoto, drawable: phone.pictures.drawable },
+    },
     lab,
     loseNext: (moment: Loss) => void (loss = moment),
   };

@@ -8,6 +8,7 @@ import {
   type StyleProp,
   type TextStyle,
 } from "react-native";
+import type { CommandKind } from "../../money-book/model/commands";
 import type { MoneyEvent } from "../../money-book/model/events";
 import { DetailScreen } from "../../ui/frames/detail-screen";
 import { LiveText } from "../../ui/frames/live-text";
@@ -34,7 +35,8 @@ export interface SampleWords {
   retained: {
     /** Said in place of the message while a request is retained that another screen settles. */
     hidden?: string;
-    elsewhere: string;
+    /** Where another screen settles the request: one sentence, or that of its kind. */
+    elsewhere: string | ((kind: CommandKind) => string);
     readback?: string;
     continue: string;
   };
@@ -62,7 +64,8 @@ export function SampleScreen(props: SampleScreenProps) {
   const { workspace, words, original, head, unreadable = "", refusal = "", children } = props;
   const { controller, phase, book, retained, isOpen, choice, choose } = workspace;
   const { due, liveText } = useRoles();
-  useLeaveGuard({ ...words.leave, unsaved: workspace.hasEntries, busy: phase === "saving" });
+  useLeaveGuard({ ...words.leave, unsaved: workspace.hasEntries, busy: workspace.isBusy });
+  const { elsewhere } = words.retained;
   const { messageStyle = { color: isOpen ? liveText : due } } = props;
   return (
     <DetailScreen title={words.title} subtitle={words.subtitle}>
@@ -88,7 +91,9 @@ export function SampleScreen(props: SampleScreenProps) {
               </ReceiptAction>
             </>
           ) : (
-            <Text style={officeStyles.body}>{words.retained.elsewhere}</Text>
+            <Text style={officeStyles.body}>
+              {typeof elsewhere === "string" ? elsewhere : elsewhere(retained.command.kind)}
+            </Text>
           )}
         </FormCard>
       )}

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import { Keyboard } from "react-native";
 import { deepFreeze } from "../../basics/records";
+import type { MoneyBook } from "../../money-book/book/money-book";
 import type { CommandKind, CommandTypes } from "../../money-book/model/commands";
 import type { MoneyEvent } from "../../money-book/model/events";
 import { createEntries, type Entries } from "../../ui/kit/entries";
@@ -20,8 +21,12 @@ export interface WorkspaceRules<Draft, Kind extends CommandKind> {
   reviewFailed: string;
   /** Keeps the screen from taking entries for a reason of its own. */
   isClosed?: boolean;
+  /** Something runs beside the book that must end first: nothing is entered meanwhile, and nobody leaves. */
+  isBusy?: boolean;
   /** Whether leaving would lose anything; at first, whether any entry differs from the empty draft's. */
-  hasEntries?(draft: Draft): boolean;
+  hasEntries?(draft: Draft, empty: Draft): boolean;
+  /** What the entries become that a saved event was made of, where the others stay; at first, all are emptied. */
+  emptiedBy?(event: EventOf<Kind>): Partial<Draft> | undefined;
   /** Drops what was chosen beside the entries, whenever they are dropped. */
   onCleared?(): void;
   /** Turns to what the saved event was about. */
@@ -33,6 +38,12 @@ interface NewRequest {
   requestId: string;
   expectedRevision: number;
 }
+
+/** Makes an event of what was entered. Null means that an entry is still missing. */
+type BuildEvent<Draft, Kind extends CommandKind> = (
+  draft: Draft,
+  request: NewRequest,
+) => Omit<EventOf<Kind>, "at"> | null;
 
 /** What the forms of the kit take. */
 export interface SampleForm<Draft extends object> {
@@ -46,7 +57,7 @@ export interface SampleForm<Draft extends object> {
 /** What the frame needs of any workspace. */
 export type SampleWorkspace = Omit<
   ReturnType<typeof useSampleWorkspace<object, CommandKind>>,
-  "form" | "review"
+  "form" | "review" | "save"
 >;
 
 /**
@@ -57,7 +68,7 @@ export function useSampleWorkspace<Draft extends object, Kind extends CommandKin
   rules: WorkspaceRules<Draft, Kind>,
 ) {
   const sample = useSampleBook();
-  const { controller, book, freeBook, retained } = sample;
+  const { controller, phase, book, freeBook, retained } = sample;
   const isOwn = (event: MoneyEvent): event is EventOf<Kind> =>
     (rules.kinds as readonly CommandKind[]).includes(event.command.kind);
 
@@ -65,8 +76,8 @@ export function useSampleWorkspace<Draft extends object, Kind extends CommandKin
   const [{ empty, entries }, setDraft] = useState(newDraft);
   const [reviewed, setReviewed] = useState<EventOf<Kind> | null>(null);
   const [choice, choose] = useState<ChoiceRequest | null>(null);
-  const isOpen = freeBook !== null && rules.isClosed !== true;
-  const { hasEntries = (draft) => differs(draft, empty) } = rules;
+  const isOpen = freeBook !== null && rules.isClosed !== true && rules.isBusy !== true;
+  const { hasEntries = differs } = rules;
 
   function newDraft() {
     const draft = rules.emptyDraft();
@@ -87,7 +98,9 @@ export function useSampleWorkspace<Draft extends object, Kind extends CommandKin
 
   const takeSaved = useEffectEvent((event: MoneyEvent) => {
     if (!isOwn(event)) return;
-    clear();
+    const emptied = rules.emptiedBy?.(event);
+    if (emptied) entries.change(emptied);
+    else clear();
     rules.onSaved?.(event);
   });
   useEffect(() => {
@@ -100,6 +113,21 @@ export function useSampleWorkspace<Draft extends object, Kind extends CommandKin
     });
   }, [controller]);
 
+  /** Makes an event of the entries, and hands it on with the book that they were entered for. */
+  function enter(build: BuildEvent<Draft, Kind>, take: (event: EventOf<Kind>, on: MoneyBook) => void) {
+    if (!freeBook || !isOpen) return;
+    try {
+      const request = { requestId: expenseRequestId(), expectedRevision: freeBook.revision };
+      const built = build(entries.getSnapshot(), request);
+      if (!built) return;
+      take(deepFreeze({ ...built, at: new Date().toISOString() }), freeBook);
+      Keyboard.dismiss();
+      setError("");
+    } catch (refusal) {
+      setError(refusal instanceof Error ? refusal.message : rules.reviewFailed);
+    }
+  }
+
   return {
     ...sample,
     /** Something new may be entered. */
@@ -107,7 +135,9 @@ export function useSampleWorkspace<Draft extends object, Kind extends CommandKin
     /** The retained request, where this is the screen that settles it. */
     original: retained && isOwn(retained) ? retained : null,
     form: { entries, choose, disabled: !isOpen, error } satisfies SampleForm<Draft>,
-    hasEntries: useSnapshotPart(entries, hasEntries),
+    hasEntries: useSnapshotPart(entries, (draft) => hasEntries(draft, empty)),
+    /** Nobody leaves until it has ended. */
+    isBusy: phase === "saving" || rules.isBusy === true,
     choice,
     choose,
     /** The event that waits for the user's confirmation. */
@@ -119,27 +149,20 @@ export function useSampleWorkspace<Draft extends object, Kind extends CommandKin
       "expectedRevision" in reviewed.command &&
       reviewed.command.expectedRevision !== book.revision,
 
-    /** Tries what `build` makes of the entries on the book as it is. Null means that an entry is still missing. */
-    review(build: (draft: Draft, request: NewRequest) => Omit<EventOf<Kind>, "at"> | null) {
-      if (!freeBook || !isOpen) return;
-      try {
-        const request = { requestId: expenseRequestId(), expectedRevision: freeBook.revision };
-        const built = build(entries.getSnapshot(), request);
-        if (!built) return;
-        const event = deepFreeze({ ...built, at: new Date().toISOString() });
-        bookAfter(freeBook, event);
-        Keyboard.dismiss();
+    /** Tries what `build` makes of the entries on the book as it is, and asks for the user's word on it. */
+    review: (build: BuildEvent<Draft, Kind>) =>
+      enter(build, (event, on) => {
+        bookAfter(on, event);
         setReviewed(event);
-        setError("");
-      } catch (refusal) {
-        setError(refusal instanceof Error ? refusal.message : rules.reviewFailed);
-      }
-    },
+      }),
+    /** Saves at once what `build` makes of the entries. The book judges it only then. */
+    save: (build: BuildEvent<Draft, Kind>) => enter(build, (event) => void controller.submit(event)),
     back: () => setReviewed(null),
     clear,
   };
 }
 
-function differs<Draft extends object>(draft: Draft, empty: Draft): boolean {
+/** Whether any entry of the draft differs from the empty one's. */
+export function differs<Draft extends object>(draft: Draft, empty: Draft): boolean {
   return (Object.keys(draft) as (keyof Draft)[]).some((name) => draft[name] !== empty[name]);
 }

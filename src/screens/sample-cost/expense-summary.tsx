@@ -1,0 +1,61 @@
+import { Text } from "react-native";
+import type { PaymentClaim } from "../../money-book/model/commands";
+import type { ExpenseRecord } from "../../money-book/model/records";
+import { formatPesos } from "../../money-book/money";
+import { DetailItem } from "../../ui/frames/detail-item";
+import { officeStyles } from "../../ui/frames/office-styles";
+import { costCategoryLabels } from "../../ui/kit/money-words";
+import { useRoles } from "../../ui/theme/scheme";
+import { type } from "../../ui/theme/tokens";
+import { SourceLine, SourceNote } from "../money/source-card";
+import { SampleEvidence } from "./sample-evidence";
+
+/** Whose money paid an expense, as its driver says it. */
+export const fundingLabels: Readonly<Record<PaymentClaim, string>> = {
+  company_funds: "Company funds",
+  personal_funds: "My own money",
+  unpaid: "Not paid yet",
+};
+
+const STATUS: Readonly<Record<ExpenseRecord["status"], string>> = {
+  pending: "Pending sample review",
+  approved: "Approved in local sample",
+  rejected: "Rejected in local sample",
+};
+
+export interface ExpenseSummaryProps {
+  record: ExpenseRecord;
+  /** False where the photos are shown beside it. */
+  showEvidence?: boolean;
+}
+
+/** One claim, within a card. */
+export function ExpenseSummary({ record, showEvidence = true }: ExpenseSummaryProps) {
+  const { due, liveText } = useRoles();
+  const { id, tripId, incurredDate, status, decision, attachments = [], fuelAllocations = [] } = record;
+  return (
+    <>
+      <Text role="heading" style={officeStyles.section}>
+        {`${formatPesos(record.amountCentavos)} · ${costCategoryLabels[record.category]}`}
+      </Text>
+      <SourceLine>{`${tripId} · Incurred ${incurredDate}`}</SourceLine>
+      <SourceLine>{record.description}</SourceLine>
+      <DetailItem
+        icon="wallet-outline"
+        label="Payment source claimed"
+        value={fundingLabels[record.paymentClaim]}
+      />
+      <Text style={[type.bodyStrong, { color: status === "rejected" ? due : liveText }]}>
+        {STATUS[status]}
+      </Text>
+      {fuelAllocations.length > 0 && (
+        <SourceLine>
+          Fuel split across trips · Original claim amount shown here. Trip totals use allocated portions only.
+        </SourceLine>
+      )}
+      {decision && <SourceLine>{`Review note: ${decision.note}`}</SourceLine>}
+      {showEvidence && <SampleEvidence photos={attachments} />}
+      <SourceNote selectable>{`Reference: ${id}`}</SourceNote>
+    </>
+  );
+}
