@@ -108,14 +108,17 @@ export function SampleScreen(props: SampleScreenProps) {
   );
 }
 
-/** Comes back into view with each step: the button that led there can stand far below. */
+/** Comes back into view with each step that the user took: the button that led there can stand far below. */
 function Status({ phase, children }: { phase: SampleWorkspace["phase"]; children: ReactNode }) {
   const scrollTo = useScrollTo();
   const { height } = useWindowDimensions();
   const top = useRef(0);
+  const hasOpened = useRef(false);
   const show = useEffectEvent(() => scrollTo(top.current < height / 2 ? 0 : top.current));
   useEffect(() => {
-    if (phase !== "loading") show();
+    if (phase === "loading") return;
+    if (hasOpened.current) show();
+    hasOpened.current = true;
   }, [phase]);
   return (
     <View onLayout={({ nativeEvent }) => (top.current = nativeEvent.layout.y)} style={styles.status}>

@@ -14,10 +14,12 @@ export interface FilterChipsProps<Value extends string> {
   options: readonly FilterOption<Value>[];
   value: Value;
   onChange(value: Value): void;
+  disabled?: boolean;
 }
 
 /** The filters of a list, each with what it would show, such as "Planned  3". */
-export function FilterChips<Value extends string>({ options, value, onChange }: FilterChipsProps<Value>) {
+export function FilterChips<Value extends string>(props: FilterChipsProps<Value>) {
+  const { options, value, onChange, disabled = false } = props;
   const { surface, line, muted, live, liveSoft, liveText } = useRoles();
   return (
     <View style={styles.chips}>
@@ -30,9 +32,11 @@ export function FilterChips<Value extends string>({ options, value, onChange }: 
             role="button"
             accessibilityLabel={option.accessibilityLabel ?? option.label}
             {...selectedState(isSelected)}
+            disabled={disabled}
             onPress={() => onChange(option.value)}
             style={[
               styles.chip,
+              disabled && styles.disabled,
               isSelected
                 ? { backgroundColor: liveSoft, borderColor: live }
                 : { backgroundColor: surface, borderColor: line },
@@ -60,6 +64,7 @@ const styles = StyleSheet.create({
     borderRadius: radius.pill,
     paddingHorizontal: space.lg,
   },
+  disabled: { opacity: 0.5 },
   text: { ...type.small, fontFamily: fonts.bodyMedium },
   selected: { fontFamily: fonts.bodySemi },
 });

@@ -1,0 +1,92 @@
+import { use, useState } from "react";
+import { Text } from "react-native";
+import { createSingleFlight } from "../../basics/single-flight";
+import { MAX_EXPENSE_PHOTOS, type ExpenseAttachment } from "../../money-book/costs/photos";
+import { Action } from "../../ui/frames/action";
+import { LiveText } from "../../ui/frames/live-text";
+import { officeStyles } from "../../ui/frames/office-styles";
+import type { Entries } from "../../ui/kit/entries";
+import { FormSection } from "../../ui/kit/form-section";
+import { FormError } from "../../ui/kit/money/form-error";
+import { PhotoViewer } from "../../ui/kit/photo-viewer";
+import { useSnapshotPart } from "../../ui/use-snapshot";
+import { SourceCard, SourceLine } from "../money/source-card";
+import { NO_PHOTOS, type ExpenseDraft } from "./expense-form";
+import { SamplePhotos } from "./sample-evidence";
+
+export interface EvidenceDraftProps {
+  entries: Entries<ExpenseDraft>;
+  disabled: boolean;
+  /** A photo is being taken, chosen or checked. */
+  isBusy: boolean;
+  busyChanged(isBusy: boolean): void;
+}
+
+/** The photos that go with a claim which is not submitted yet. */
+export function EvidenceDraft({ entries, disabled, isBusy, busyChanged }: EvidenceDraftProps) {
+  const { acquire, viewing } = use(SamplePhotos);
+  const photos = useSnapshotPart(entries, ({ attachments }) => attachments);
+  const [flight] = useState(createSingleFlight);
+  const [error, setError] = useState("");
+  const [previewed, preview] = useState<ExpenseAttachment | null>(null);
+  const isFull = photos.length >= MAX_EXPENSE_PHOTOS;
+
+  async function add(source: "camera" | "library") {
+    busyChanged(true);
+    setError("");
+    try {
+      const photo = await acquire(source);
+      if (photo) entries.change({ attachments: [...entries.getSnapshot().attachments, photo] });
+    } catch (failure) {
+      setError(wordsOf(failure));
+    } finally {
+      busyChanged(false);
+    }
+  }
+  function remove({ id }: ExpenseAttachment) {
+    const left = photos.filter((photo) => photo.id !== id);
+    entries.change({ attachments: left.length > 0 ? left : NO_PHOTOS });
+  }
+  const source = { mode: "outlined", disabled: disabled || isFull } as const;
+  return (
+    <FormSection number="03" title="Supporting photos">
+      <Text style={officeStyles.body}>
+        Optional · Up to 3 JPEG/PNG photos, 8 MB each. Use sample receipts only. Attach before submitting;
+        saved evidence cannot be replaced.
+      </Text>
+      <Action {...source} onPress={() => void flight.run(() => add("camera"))}>
+        Take receipt photo
+      </Action>
+      <Action {...source} onPress={() => void flight.run(() => add("library"))}>
+        Choose sample photo
+      </Action>
+      <LiveText>{isBusy ? "Opening and checking photo…" : ""}</LiveText>
+      <FormError>{error}</FormError>
+      {photos.length === 0 && <Text style={officeStyles.body}>No supporting photos attached</Text>}
+      {photos.map((photo, place) => (
+        <SourceCard key={photo.id} title={`Photo ${place + 1}`}>
+          <SourceLine>Copied privately · Expense not submitted yet</SourceLine>
+          <Action mode="outlined" disabled={disabled} onPress={() => preview(photo)}>
+            {`Preview photo ${place + 1}`}
+          </Action>
+          <Action disabled={disabled} onPress={() => remove(photo)}>
+            {`Remove photo ${place + 1} from draft`}
+          </Action>
+        </SourceCard>
+      ))}
+      <Text style={officeStyles.body}>
+        Photos use app-private storage and device protection, separate from database encryption. Removing from
+        this draft does not delete the private copy.
+      </Text>
+      {previewed && <PhotoViewer {...viewing} photo={previewed} close={() => preview(null)} />}
+    </FormSection>
+  );
+}
+
+/** What the user can do something about is said as it is. */
+const TELLING = /Camera permission|JPEG|PNG|8 MB|24 megapixels|local sample/;
+
+const wordsOf = (failure: unknown) =>
+  failure instanceof Error && TELLING.test(failure.message)
+    ? failure.message
+    : "Photo could not be copied and checked. Your expense entries are kept; choose another sample photo.";

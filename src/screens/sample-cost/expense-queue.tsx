@@ -1,0 +1,169 @@
+import { useRef, useState } from "react";
+import { Text, View, type ViewProps } from "react-native";
+import { Icon } from "react-native-paper";
+import { byCodeUnits } from "../../money-book/canonical-json";
+import type { ExpenseRecord } from "../../money-book/model/records";
+import { Action } from "../../ui/frames/action";
+import { LiveText } from "../../ui/frames/live-text";
+import { officeStyles } from "../../ui/frames/office-styles";
+import { useScrollTo } from "../../ui/frames/scrolling-page";
+import type { ChoiceRequest } from "../../ui/kit/expense-choices";
+import { FilterChips } from "../../ui/kit/filter-chips";
+import { optionsOf } from "../../ui/kit/options";
+import { SelectionField } from "../../ui/kit/selection-field";
+import { TitledCard } from "../../ui/kit/titled-card";
+import { useRoles } from "../../ui/theme/scheme";
+import { ExpenseSummary } from "./expense-summary";
+
+type StatusFilter = ExpenseRecord["status"] | "all";
+
+const STATUS: Readonly<Record<StatusFilter, string>> = {
+  pending: "Pending",
+  approved: "Approved",
+  rejected: "Rejected",
+  all: "All",
+};
+const STATUSES = optionsOf(STATUS);
+const ALL_TRIPS = "All trips";
+
+export interface ExpenseQueueProps {
+  /** In the order of the book. */
+  records: readonly ExpenseRecord[];
+  /** The claim that is under review, and shown there. */
+  underReview: ExpenseRecord | undefined;
+  disabled: boolean;
+  choose(request: ChoiceRequest): void;
+  review(expenseId: string): void;
+}
+
+/** The claims of all drivers, as the office goes through them. */
+export function ExpenseQueue({ records, underReview, disabled, choose, review }: ExpenseQueueProps) {
+  const { muted } = useRoles();
+  const scrollTo = useScrollTo();
+  const top = useRef(0);
+  const [status, setStatus] = useState<StatusFilter>("pending");
+  const [tripId, setTrip] = useState("");
+  const isClosed = disabled || underReview !== undefined;
+  const ofTrip = tripId === "" ? records : records.filter((record) => record.tripId === tripId);
+  const ofStatus = (wanted: StatusFilter) =>
+    wanted === "all" ? ofTrip : ofTrip.filter((record) => record.status === wanted);
+  const shown = [...ofStatus(status)];
+  shown.reverse();
+
+  function chooseTrip() {
+    const trips = [...new Set(records.map((record) => record.tripId))];
+    trips.sort(byCodeUnits);
+    const options = trips.map((id) => ({ value: id, label: id }));
+    choose({
+      title: "Filter expense queue by trip",
+      options: [{ value: "", label: ALL_TRIPS }, ...options],
+      choose: setTrip,
+    });
+  }
+  /** The review opens above this list, and the button that opens it can stand far below. */
+  function open(id: string) {
+    review(id);
+    scrollTo(top.current);
+  }
+  function reset() {
+    setTrip("");
+    setStatus("pending");
+  }
+  return (
+    <>
+      <ClaimCount
+        count={records.length}
+        onLayout={({ nativeEvent }) => (top.current = nativeEvent.layout.y)}
+      />
+      <View style={officeStyles.card}>
+        <View style={officeStyles.row}>
+          <Icon source="clipboard-text-outline" size={24} color={muted} />
+          <Text role="heading" style={officeStyles.section}>
+            Office expense queue
+          </Text>
+        </View>
+        <Text style={officeStyles.body}>
+          Filters use the original claim trip. Pending claims first. Open the claim and its supporting photos
+          before making a decision.
+        </Text>
+        <SelectionField
+          label="Filter trip"
+          icon="truck-outline"
+          value={tripId || ALL_TRIPS}
+          placeholder={ALL_TRIPS}
+          disabled={isClosed}
+          onPress={chooseTrip}
+        />
+        <FilterChips
+          options={STATUSES.map(({ value, label }) => ({
+            value,
+            label: `${label} · ${ofStatus(value).length}`,
+            accessibilityLabel: `Queue ${label}: ${ofStatus(value).length}`,
+          }))}
+          value={status}
+          disabled={isClosed}
+          onChange={(next) => setStatus(next)}
+        />
+        <LiveText>
+          {`${shown.length} of ${records.length} claims shown · ${STATUS[status]} · ${tripId || ALL_TRIPS}`}
+        </LiveText>
+        {(tripId !== "" || status !== "pending") && (
+          <Action disabled={isClosed} onPress={reset}>
+            Reset review filters
+          </Action>
+        )}
+        {underReview && (
+          <Text style={officeStyles.body}>
+            Close the current review to change filters. Your review note stays with this claim.
+          </Text>
+        )}
+      </View>
+      {shown.length === 0 && <EmptyQueue hasClaims={records.length > 0} isPending={status === "pending"} />}
+      {shown.map(
+        (record) =>
+          record !== underReview && (
+            <View key={record.id} style={officeStyles.card}>
+              <ExpenseSummary record={record} />
+              {record.status === "pending" && (
+                <Action
+                  mode="outlined"
+                  accessibilityLabel={`Review expense ${record.id}`}
+                  disabled={isClosed}
+                  onPress={() => open(record.id)}
+                >
+                  Review expense
+                </Action>
+              )}
+            </View>
+          ),
+      )}
+    </>
+  );
+}
+
+/** Heads a list of claims. */
+export function ClaimCount({ count, onLayout }: { count: number } & Pick<ViewProps, "onLayout">) {
+  useRoles();
+  return (
+    <Text role="heading" onLayout={onLayout} style={officeStyles.section}>
+      {`${count} local expense ${count === 1 ? "claim" : "claims"}`}
+    </Text>
+  );
+}
+
+function EmptyQueue({ hasClaims, isPending }: { hasClaims: boolean; isPending: boolean }) {
+  if (!hasClaims) {
+    return (
+      <TitledCard
+        title="No local claims yet"
+        text="Saved sample expenses will appear here for office review."
+      />
+    );
+  }
+  return (
+    <TitledCard
+      title={isPending ? "No pending claims in this view" : "No claims match these filters"}
+      text="Change the trip or status to see other saved claims. A filtered empty view does not mean the trip has no costs."
+    />
+  );
+}

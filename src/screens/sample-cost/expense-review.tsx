@@ -1,0 +1,137 @@
+import { StyleSheet, Text, View } from "react-native";
+import type { ReviewDecision } from "../../money-book/model/commands";
+import type { ExpenseRecord } from "../../money-book/model/records";
+import { formatPesos } from "../../money-book/money";
+import { Action } from "../../ui/frames/action";
+import { officeStyles } from "../../ui/frames/office-styles";
+import { ReceiptAction } from "../../ui/frames/receipt-action";
+import { resetting, type Entries } from "../../ui/kit/entries";
+import { EntryText } from "../../ui/kit/entry-fields";
+import { FormCard } from "../../ui/kit/form-card";
+import { NOTE } from "../../ui/kit/money/entry-kinds";
+import { FormError } from "../../ui/kit/money/form-error";
+import { useRoles } from "../../ui/theme/scheme";
+import { space, type } from "../../ui/theme/tokens";
+import { useSnapshotPart } from "../../ui/use-snapshot";
+import { ExpenseSummary } from "./expense-summary";
+import { SampleEvidence } from "./sample-evidence";
+
+/** What the office has found out about one claim so far. */
+export interface ClaimReview {
+  /** The claim; empty while none is reviewed. */
+  reviewedId: string;
+  note: string;
+  decision: ReviewDecision | null;
+  viewedIds: readonly string[];
+}
+
+export const noReview: ClaimReview = { reviewedId: "", note: "", decision: null, viewedIds: [] };
+
+export interface ExpenseReviewProps {
+  record: ExpenseRecord;
+  entries: Entries<ClaimReview>;
+  disabled: boolean;
+  error: string;
+  confirm(): void;
+}
+
+/** The office decides one claim. */
+export function ExpenseReview({ record, entries, disabled, error, confirm }: ExpenseReviewProps) {
+  const { due } = useRoles();
+  const decision = useSnapshotPart(entries, (review) => review.decision);
+  const isBlank = useSnapshotPart(entries, ({ note }) => note.trim() === "");
+  const viewedIds = useSnapshotPart(entries, (review) => review.viewedIds);
+  const { attachments = [] } = record;
+  const isSeen = attachments.every(({ id }) => viewedIds.includes(id));
+
+  function viewed(id: string) {
+    const known = entries.getSnapshot().viewedIds;
+    if (!known.includes(id)) entries.change({ viewedIds: [...known, id] });
+  }
+  const invalid = (id: string) =>
+    entries.change({
+      viewedIds: entries.getSnapshot().viewedIds.filter((each) => each !== id),
+      decision: null,
+    });
+  return (
+    <FormCard title="Office review · Sample">
+      <View style={styles.summary}>
+        <ExpenseSummary record={record} showEvidence={false} />
+      </View>
+      <SampleEvidence photos={attachments} {...{ viewedIds, viewed, invalid }} />
+      {!isSeen && (
+        <Text style={officeStyles.body}>
+          Open every supporting photo before approval. You can reject unreadable evidence with a note.
+        </Text>
+      )}
+      <Text style={officeStyles.body}>
+        Check the trip, amount, description and payment-source claim. This local decision does not post costs
+        or move money.
+      </Text>
+      <EntryText
+        // A decision holds for the note that it was made with.
+        entries={resetting(entries, { decision: null })}
+        entry="note"
+        label="Review note"
+        accessibilityLabel="Expense review note"
+        disabled={disabled}
+        {...NOTE}
+      />
+      <FormError>{error}</FormError>
+      {decision ? (
+        <DecisionCard
+          {...{ record, entries, decision, disabled, confirm }}
+          isReady={decision === "rejected" || isSeen}
+        />
+      ) : (
+        <>
+          <ReceiptAction
+            primary
+            disabled={disabled || isBlank || !isSeen}
+            onPress={() => entries.change({ decision: "approved" })}
+          >
+            Approve sample
+          </ReceiptAction>
+          <Action
+            mode="outlined"
+            colors={{ background: "transparent", text: due }}
+            disabled={disabled || isBlank}
+            onPress={() => entries.change({ decision: "rejected" })}
+          >
+            Reject sample
+          </Action>
+        </>
+      )}
+      <Action disabled={disabled} onPress={() => entries.change(noReview)}>
+        Close review
+      </Action>
+    </FormCard>
+  );
+}
+
+interface DecisionCardProps extends Pick<ExpenseReviewProps, "record" | "entries" | "disabled" | "confirm"> {
+  decision: ReviewDecision;
+  isReady: boolean;
+}
+
+function DecisionCard({ record, entries, decision, disabled, isReady, confirm }: DecisionCardProps) {
+  const { liveSoft, ink } = useRoles();
+  const note = useSnapshotPart(entries, (review) => review.note);
+  const noun = decision === "approved" ? "approval" : "rejection";
+  const line = [type.body, { color: ink }];
+  return (
+    <View style={[officeStyles.card, { backgroundColor: liveSoft }]}>
+      <Text role="heading" style={officeStyles.section}>{`Confirm ${noun}?`}</Text>
+      <Text style={line}>{`${formatPesos(record.amountCentavos)} · ${record.tripId}`}</Text>
+      <Text style={line}>{note}</Text>
+      <ReceiptAction primary disabled={disabled || !isReady} onPress={confirm}>
+        {`Confirm ${noun}`}
+      </ReceiptAction>
+      <Action disabled={disabled} onPress={() => entries.change({ decision: null })}>
+        Back to review
+      </Action>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ summary: { gap: space.sm } });

@@ -1,0 +1,109 @@
+import { useMemo, useState } from "react";
+import { StyleSheet, Text, View } from "react-native";
+import type { MoneyBook } from "../../money-book/book/money-book";
+import type { ActorFacts } from "../../money-book/model/snapshots";
+import { formatPesos } from "../../money-book/money";
+import {
+  summarizeTripExpenses,
+  type CategoryTotals,
+  type StatusTotals,
+  type TripExpenseSummary,
+} from "../../money-book/views/trip-expenses";
+import { officeStyles } from "../../ui/frames/office-styles";
+import type { ChoiceRequest } from "../../ui/kit/expense-choices";
+import { AmountLine } from "../../ui/kit/money/amount-line";
+import { ChargeMarginPanel } from "../../ui/kit/money/charge-margin-panel";
+import { FormError } from "../../ui/kit/money/form-error";
+import { costCategoryLabels } from "../../ui/kit/money-words";
+import { readAsOne } from "../../ui/kit/read-as-one";
+import { SelectionField } from "../../ui/kit/selection-field";
+import { useRoles } from "../../ui/theme/scheme";
+import { assignments } from "../../workspaces/lab/assignments";
+import { SourceCard, SourceLine, SourceNote } from "../money/source-card";
+import { tripOptions } from "../sample-workspace/trip-options";
+import { workedOut } from "../sample-workspace/use-sample-book";
+
+export interface ExpenseTotalsProps {
+  book: MoneyBook;
+  actor: ActorFacts;
+  choose(request: ChoiceRequest): void;
+}
+
+/** What the claims of one trip come to. */
+export function ExpenseTotals({ book, actor, choose }: ExpenseTotalsProps) {
+  const [tripId, selectTrip] = useState(assignments[0]!.id);
+  const { figures: summary } = useMemo(
+    () => workedOut(() => summarizeTripExpenses(book, actor, tripId)),
+    [book, actor, tripId],
+  );
+  return (
+    <SourceCard title="Expenses by trip">
+      <SelectionField
+        label="Summary trip"
+        icon="truck-outline"
+        value={tripId}
+        placeholder="Choose trip"
+        onPress={() => choose({ title: "Choose summary trip", options: tripOptions, choose: selectTrip })}
+      />
+      {summary ? (
+        <TripTotals summary={summary} />
+      ) : (
+        <FormError>Expense summary unavailable. Keep the saved claims; no partial total is shown.</FormError>
+      )}
+      <ChargeMarginPanel margin={summary?.margin ?? null} />
+    </SourceCard>
+  );
+}
+
+function TripTotals({ summary }: { summary: TripExpenseSummary }) {
+  const { ok, due, liveText } = useRoles();
+  const { recordCount, tripId, approved, pending, rejected, categories } = summary;
+  return (
+    <>
+      <SourceLine>{`${recordCount} recorded ${nounOf(recordCount)} for ${tripId}`}</SourceLine>
+      <StatusLine label="Approved costs recorded" totals={approved} color={ok} />
+      <StatusLine label="Pending review · Excluded" totals={pending} color={liveText} />
+      <StatusLine label="Rejected claims · Excluded" totals={rejected} color={due} />
+      <SourceNote>
+        Split fuel contributes only the amount allocated to this trip. Approved unpaid expenses still count.
+        These totals do not show paid amounts, driver cash or reimbursements.
+      </SourceNote>
+      {categories.map((totals) => (
+        <CategoryLine key={totals.category} totals={totals} />
+      ))}
+    </>
+  );
+}
+
+const nounOf = (count: number) => (count === 1 ? "claim" : "claims");
+
+function StatusLine({ label, totals, color }: { label: string; totals: StatusTotals; color: string }) {
+  const amount = formatPesos(totals.amountCentavos);
+  const count = `${totals.count} ${nounOf(totals.count)}`;
+  return (
+    <View {...readAsOne(`${label}: ${amount}, ${count}`)}>
+      <SourceNote>{label}</SourceNote>
+      <AmountLine label="" after={` · ${count}`} weight="heading" color={color}>
+        {amount}
+      </AmountLine>
+    </View>
+  );
+}
+
+function CategoryLine({ totals }: { totals: CategoryTotals }) {
+  const { line } = useRoles();
+  const { category, approved, pending, rejected } = totals;
+  const amountOf = ({ amountCentavos }: StatusTotals) => formatPesos(amountCentavos);
+  return (
+    <View style={[styles.category, { borderTopColor: line }]}>
+      <SourceLine strong>{costCategoryLabels[category]}</SourceLine>
+      <Text style={officeStyles.body}>
+        {`Approved ${amountOf(approved)} · Pending ${amountOf(pending)} · Rejected ${amountOf(rejected)}`}
+      </Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  category: { borderTopWidth: StyleSheet.hairlineWidth, paddingTop: 8 },
+});
