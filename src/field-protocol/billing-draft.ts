@@ -6,7 +6,8 @@ import {
   type FinancialKind,
   type FinancialRequest,
 } from "../money-book/messages/financial-request";
-import type { CommandTypes, HaulingMode, PaymentMethod } from "../money-book/model/commands";
+import type { CommandTypes, HaulingMode, PaymentMethod, RateSheet } from "../money-book/model/commands";
+import type { ChargeSource } from "../money-book/model/snapshots";
 import type { BillingContext } from "./billing-context";
 import { editEntries, isTextOf } from "./entries";
 
@@ -222,8 +223,8 @@ function requireRates(rates: unknown): void {
   }
 }
 
-/** One rate for each delivered line, in the order of the delivery. */
-function rateSheet({ rates, mode, hauling, reviewed }: ChargeFields, { source }: BillingContext) {
+function rateSheet(draft: ChargeFields, { source }: BillingContext) {
+  const { rates, mode } = draft;
   requireFinancial(
     source &&
       mode &&
@@ -231,9 +232,18 @@ function rateSheet({ rates, mode, hauling, reviewed }: ChargeFields, { source }:
       source.lines.every(({ id }) => Object.hasOwn(rates, id)),
     "invalid_request",
   );
+  return rateSheetOf(draft, mode, source);
+}
+
+/** One rate for each delivered line, in the order of the delivery. One that was not entered is left empty. */
+export function rateSheetOf(
+  { rates, hauling, reviewed }: ChargeFields,
+  mode: HaulingMode,
+  { id: tripId, lines }: ChargeSource,
+): RateSheet & { tripId: string } {
   return {
-    tripId: source.id,
-    rates: source.lines.map(({ id }) => ({ sourceLineId: id, ratePesos: rates[id] })),
+    tripId,
+    rates: lines.map(({ id }) => ({ sourceLineId: id, ratePesos: rates[id] ?? "" })),
     haulingMode: mode,
     haulingPesos: mode === "separate" ? hauling : "0",
     reviewed,

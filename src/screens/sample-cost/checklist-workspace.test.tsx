@@ -3,30 +3,14 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import CostChecklistPreview from "../../../routes/cost-checklist-preview";
 import { press } from "../../../test-support/driver-screens";
 import { enter, entered, isEnabled, pick } from "../../../test-support/forms";
-import { at, event, reviewExpense, submitExpense } from "../../../test-support/money";
+import { at } from "../../../test-support/money";
+import { approvedFuel } from "../../../test-support/sample-events";
 import { goBack, isLeft, openSample } from "../../../test-support/sample-screens";
 import { createSampleBook, type SampleBook } from "../../../test-support/sample-store";
-import {
-  expenseTrip,
-  sampleExpenseDriver,
-  sampleExpenseOffice,
-} from "../../workspaces/sample-money/fixtures";
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ["Date"], now: new Date(at(1000)) }));
 afterEach(cleanup);
 afterEach(() => void vi.useRealTimers());
-
-const trip = expenseTrip("LAB-001");
-/** Fuel for the first trip that the driver reported and the office approved. */
-const fuel = (requestId: string, amountPesos: string, seconds = 0) => [
-  event(submitExpense({ requestId, tripId: trip.id, amountPesos }), seconds, {
-    actor: sampleExpenseDriver,
-    trip,
-  }),
-  event(reviewExpense({ requestId: `${requestId}-review`, expenseId: requestId }), seconds, {
-    actor: sampleExpenseOffice,
-  }),
-];
 
 const open = (book: SampleBook, query = "") =>
   openSample(book, `/cost-checklist-preview${query}`, CostChecklistPreview);
@@ -39,7 +23,7 @@ async function review(category: string, status: string) {
 }
 
 test("a category is checked off, until its costs change", async () => {
-  const book = await createSampleBook(...fuel("fuel-1", "1500"));
+  const book = await createSampleBook(...approvedFuel("fuel-1", "1500"));
   await open(book);
   await review("Fuel", "Not applicable");
   expect(screen.getByRole("alert").textContent).toBe("Approved costs conflict with Not applicable.");
@@ -56,7 +40,7 @@ test("a category is checked off, until its costs change", async () => {
 
   // Another tab has saved a cost since this one read the book.
   await review("Toll", "Not applicable");
-  await book.post(...fuel("fuel-2", "200", 1000));
+  await book.post(...approvedFuel("fuel-2", "200", 1000));
   await press("Confirm cost review");
   await press("Read local records");
   await screen.findByRole("heading", { name: "Fuel · Review again" });
@@ -73,7 +57,7 @@ test.for([
   ["commit", "Original request retained. Review it before continuing.", "Continue original checklist"],
   ["answer", "Original request confirmed in local records.", null],
 ] as const)("a review that was lost at %s is saved once", async ([moment, message, next]) => {
-  const book = await createSampleBook(...fuel("fuel-1", "1500"));
+  const book = await createSampleBook(...approvedFuel("fuel-1", "1500"));
   await open(book, "?sourceId=LAB-002");
   await review("Toll", "Not applicable");
   book.loseNext(moment);
@@ -102,7 +86,7 @@ test("only entries that would be lost hold the screen", async () => {
 
 test("a trip whose costs can't be added up leaves the way to the others", async () => {
   const most = "90000000000000";
-  await open(await createSampleBook(...fuel("fuel-1", most), ...fuel("fuel-2", most)));
+  await open(await createSampleBook(...approvedFuel("fuel-1", most), ...approvedFuel("fuel-2", most)));
   expect(screen.getByRole("alert").textContent).toBe(
     "Expense summary unavailable. Keep the saved claims; no partial total is shown.",
   );

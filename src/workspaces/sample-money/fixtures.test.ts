@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { collectionContext, expenseTrip } from "./fixtures";
+import { collectionContext, expenseTrip, sampleChargeTrip } from "./fixtures";
 
 test("the facts of a sample trip, for whom it belongs to alone", () => {
   const trip = {
@@ -12,6 +12,7 @@ test("the facts of a sample trip, for whom it belongs to alone", () => {
   for (const id of ["", "LAB-004"]) {
     expect(() => expenseTrip(id)).toThrow("Choose a sample trip.");
     expect(() => collectionContext(id)).toThrow("Current sample collection source unavailable.");
+    expect(() => sampleChargeTrip(id)).toThrow("Choose a sample charge trip.");
   }
   expect(collectionContext("LAB-003")).toMatchObject({
     collectionTrip: { ...trip, label: "LAB-003 · Practice Hardware", customerId: "customer-LAB-003" },

@@ -1,12 +1,13 @@
 import { deepFreeze } from "../../basics/records";
 import type {
   ActorFacts,
+  ChargeSource,
   CollectionTripFacts,
   CustomerFacts,
   DriverFacts,
   TripFacts,
 } from "../../money-book/model/snapshots";
-import { assignmentOf, assignments } from "../lab/assignments";
+import { assignmentOf, assignments, type SampleAssignment } from "../lab/assignments";
 
 /** The one company of the sample money screens: its members, trips, customers and drivers never change. */
 export const expenseCompany = "expense-sample-company";
@@ -76,4 +77,38 @@ export function collectionContext(tripId: string, driverId: string = sampleExpen
     throw new Error("Current sample collection source unavailable.");
   }
   return { collectionTrip, receiptCustomer, cashDriver: driver };
+}
+
+/** The delivery of an assignment as if it were confirmed: the drivers' own reports have no part in it. */
+export function sampleChargeTrip(id: string): ChargeSource {
+  const source = chargeTrips.find((trip) => trip.id === id);
+  if (!source) throw new Error("Choose a sample charge trip.");
+  return source;
+}
+
+const chargeTrips: readonly ChargeSource[] = deepFreeze(assignments.map(chargeTrip));
+
+function chargeTrip({ id, customer, site, material, quantity }: SampleAssignment): ChargeSource {
+  const ofCompany = { companyId: expenseCompany };
+  const ofTrip = { ...ofCompany, tripId: id };
+  const customerId = customerIdOf(id);
+  return {
+    id,
+    ...ofCompany,
+    version: 1,
+    state: "confirmed",
+    customer: { id: customerId, ...ofCompany, label: customer },
+    site: { id: `site-${id}`, ...ofCompany, customerId, label: site },
+    report: { id: `charge-report-${id}`, ...ofTrip, confirmed: true },
+    lines: [
+      {
+        id: `line-${id}`,
+        ...ofTrip,
+        materialId: `material-${id}`,
+        label: material,
+        unit: "m3",
+        quantityMilli: Number(quantity) * 1000,
+      },
+    ],
+  };
 }

@@ -1,0 +1,58 @@
+import type { CorrectCharges, RecordCharges, SubmitExpense } from "../src/money-book/model/commands";
+import type { MoneyEvent } from "../src/money-book/model/events";
+import {
+  expenseTrip,
+  sampleChargeTrip,
+  sampleExpenseDriver,
+  sampleExpenseOffice,
+  sampleExpenseOwner,
+} from "../src/workspaces/sample-money/fixtures";
+import { correctCharges, event, recordCharges, reviewExpense, submitExpense } from "./money";
+
+/** Events of the sample company's book, for its first trip unless they say otherwise. */
+
+const TRIP = "LAB-001";
+
+/** An expense that the driver reported and nobody has decided. */
+export const claimed = (requestId: string, overrides: Partial<SubmitExpense> = {}, seconds = 0) => {
+  const { tripId = TRIP } = overrides;
+  return event(submitExpense({ requestId, ...overrides, tripId }), seconds, {
+    actor: sampleExpenseDriver,
+    trip: expenseTrip(tripId),
+  });
+};
+
+/** Fuel that the driver reported and the office approved. */
+export const approvedFuel = (requestId: string, amountPesos: string, seconds = 0): MoneyEvent[] => [
+  claimed(requestId, { amountPesos }, seconds),
+  event(reviewExpense({ requestId: `${requestId}-review`, expenseId: requestId }), seconds, {
+    actor: sampleExpenseOffice,
+  }),
+];
+
+const rate = (tripId: string, ratePesos: string) => [{ sourceLineId: `line-${tripId}`, ratePesos }];
+
+/** The trip charged at this rate for each cubic metre; the first one delivered 6. */
+export function charged(ratePesos: string, overrides: Partial<RecordCharges> = {}, seconds = 0) {
+  const { tripId = TRIP } = overrides;
+  const sheet = {
+    requestId: `charge-${tripId}`,
+    tripId,
+    expectedTripVersion: 1,
+    rates: rate(tripId, ratePesos),
+  };
+  return event(recordCharges({ ...sheet, ...overrides }), seconds, {
+    actor: sampleExpenseOffice,
+    chargeTrip: sampleChargeTrip(tripId),
+  });
+}
+
+/** That charge corrected by the owner to another rate. */
+export function corrected(ratePesos: string, overrides: Partial<CorrectCharges> = {}, seconds = 0) {
+  const { tripId = TRIP } = overrides;
+  const sheet = { chargeId: `charge-${tripId}`, tripId, rates: rate(tripId, ratePesos) };
+  return event(correctCharges({ ...sheet, ...overrides }), seconds, {
+    actor: sampleExpenseOwner,
+    chargeTrip: sampleChargeTrip(tripId),
+  });
+}
