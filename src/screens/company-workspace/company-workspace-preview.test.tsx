@@ -139,10 +139,6 @@ test("storage that can't be opened is left alone by this screen", async () => {
 });
 
 test("a connected build has no such workspace", () => {
-  const open = vi.fn<typeof openCompanyWorkspace>();
-  showInHome(() => <CompanyWorkspacePreview isPreview={false} open={open} />);
-  screen.getByText("Local company samples are unavailable in a connected build.");
-  expect(open).not.toHaveBeenCalled();
   expect(() => openCompanyWorkspace(false)).toThrow(
     "Local company workspace is unavailable in connected builds.",
   );

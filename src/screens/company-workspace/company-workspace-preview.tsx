@@ -1,13 +1,6 @@
 import { useFocusEffect } from "expo-router";
 import { useCallback, useState } from "react";
-import { Text } from "react-native";
-import { ActivityIndicator } from "react-native-paper";
 import { appEvents } from "../../platform/app-events";
-import { isSessionPreview } from "../../session/settings";
-import { DetailScreen } from "../../ui/frames/detail-screen";
-import { LocalNotice } from "../../ui/frames/local-notice";
-import { officeColors, officeStyles } from "../../ui/frames/office-styles";
-import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { HomeBackProvider } from "../../ui/home-back";
 import { createOpening, type Opening } from "../../ui/opening";
 import { useScheme } from "../../ui/theme/scheme";
@@ -15,28 +8,16 @@ import { useOwned } from "../../ui/use-owned";
 import { useSnapshot } from "../../ui/use-snapshot";
 import type { CompanyWorkspaceRuntime } from "../../workspaces/company-workspace/company-workspace";
 import { openCompanyWorkspace } from "../../workspaces/company-workspace/open-company-workspace";
+import { ClosedWorkspace } from "../local-operations/closed-workspace";
 import { CompanyAccount } from "./company-account";
 
 export interface CompanyWorkspacePreviewProps {
-  isPreview?: boolean;
   open?: () => CompanyWorkspaceRuntime;
 }
 
 /** The office of a sample company on this device alone, from its sign-in to a request that was lost. */
-export function CompanyWorkspacePreview({
-  isPreview = isSessionPreview,
-  open = openCompanyWorkspace,
-}: CompanyWorkspacePreviewProps) {
+export function CompanyWorkspacePreview({ open = openCompanyWorkspace }: CompanyWorkspacePreviewProps) {
   useScheme();
-  if (isPreview) return <CompanyWorkspace open={open} />;
-  return (
-    <DetailScreen title="Company workspace">
-      <Text style={officeStyles.body}>Local company samples are unavailable in a connected build.</Text>
-    </DetailScreen>
-  );
-}
-
-function CompanyWorkspace({ open }: Required<Pick<CompanyWorkspacePreviewProps, "open">>) {
   const runtime = useOwned(open);
   const [opening] = useState(() => createCompanyOpening(runtime));
   const { isOpened } = useSnapshot(opening);
@@ -50,7 +31,21 @@ function CompanyWorkspace({ open }: Required<Pick<CompanyWorkspacePreviewProps, 
       };
     }, [runtime, opening]),
   );
-  if (!isOpened) return <ClosedWorkspace opening={opening} />;
+  if (!isOpened) {
+    return (
+      <ClosedWorkspace
+        opening={opening}
+        title="Company workspace"
+        subtitle="Account, company records and recovery in one flow"
+        notice={{
+          title: "Local samples only",
+          text: "Explore separate sample companies and accounts. Saves use a separate encrypted store on this installation. No real account, company or financial service is contacted.",
+        }}
+        open="Open local workspace"
+        busy="Opening company storage"
+      />
+    );
+  }
   return (
     <HomeBackProvider>
       <CompanyAccount runtime={runtime} />
@@ -86,25 +81,4 @@ function attend({ account, availability }: CompanyWorkspaceRuntime): () => void 
     account.lock();
     availability.set({ foreground: false, online: false });
   };
-}
-
-function ClosedWorkspace({ opening }: { opening: Opening }) {
-  const { isOpening, failure } = useSnapshot(opening);
-  return (
-    <DetailScreen title="Company workspace" subtitle="Account, company records and recovery in one flow">
-      <LocalNotice title="Local samples only">
-        Explore separate sample companies and accounts. Saves use a separate encrypted store on this
-        installation. No real account, company or financial service is contacted.
-      </LocalNotice>
-      {failure !== "" && (
-        <Text role="alert" style={[officeStyles.body, { color: officeColors.redInk }]}>
-          {failure}
-        </Text>
-      )}
-      {isOpening && <ActivityIndicator accessibilityLabel="Opening company storage" />}
-      <ReceiptAction primary disabled={isOpening || failure !== ""} onPress={() => void opening.start()}>
-        Open local workspace
-      </ReceiptAction>
-    </DetailScreen>
-  );
 }

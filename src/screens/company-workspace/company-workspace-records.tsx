@@ -14,7 +14,7 @@ import { financialViewTitles } from "../money/financial-metrics";
 import { FinancialReadWorkspace } from "../money/financial-read-workspace";
 import { rowActionsOf, sourceLinks } from "../money/row-links";
 import { LocalAction } from "../local-operations/local-action";
-import { LocalSource } from "../local-operations/local-source";
+import { CompanySource } from "./company-source";
 import { RecoveryControls } from "./recovery-controls";
 
 export interface CompanyWorkspaceRecordsProps {
@@ -42,12 +42,12 @@ export function CompanyWorkspaceRecords({ runtime, scope, onAccount }: CompanyWo
   const account = <AccountButton label="Account and company" onPress={onAccount} />;
   if (source) {
     return (
-      <LocalSource
+      <CompanySource
         controller={navigation}
         selection={source}
         onAction={setIntent}
-        action={account}
-        back={{ label: "Back to current records", onPress: closeSource }}
+        account={account}
+        back={closeSource}
       />
     );
   }

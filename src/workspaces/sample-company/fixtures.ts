@@ -6,9 +6,10 @@ import type {
   CollectionTripFacts,
   CustomerFacts,
   DriverFacts,
+  TripFacts,
 } from "../../money-book/model/snapshots";
 import { driversOf, sampleDriver, sampleOwner, workspaceCompanies } from "./accounts";
-import { openingBook } from "./opening-book";
+import { openingBook, type OpeningAmounts, type OpeningExamples } from "./opening-book";
 
 export interface CompanyFixtures {
   readonly driver: DriverFacts;
@@ -34,6 +35,21 @@ const DIFFERENCES = [
 ];
 const TRIP_IDS = ["WORK-001", "WORK-002", "WORK-003"];
 
+const EXAMPLES: Omit<OpeningExamples, keyof OpeningAmounts> = {
+  name: "work",
+  splitId: "work-fuel-split",
+  postedAt: "2026-11-03T00:00:00.000Z",
+  words: {
+    claim: "Toll claim awaiting review",
+    fuel: "Fuel purchase",
+    personal: "Personal toll awaiting reimbursement",
+    companyToll: "Company-cash toll",
+    collection: "Synthetic collection",
+    advance: "Synthetic advance",
+    payment: "Synthetic first reimbursement",
+  },
+};
+
 /** What the money workspace of a sample company finds: a driver, a customer, trips, and a book with some history. */
 export function companyFixtures(companyId: string): CompanyFixtures {
   const differences = DIFFERENCES[workspaceCompanies.findIndex(({ id }) => id === companyId)];
@@ -52,25 +68,38 @@ export function companyFixtures(companyId: string): CompanyFixtures {
   const owner = { companyId, userId: sampleOwner.id, role: "owner", active: true, aal: "aal2" } as const;
   deepFreeze([customer, trips, owner]);
 
-  const trip = async (id: string) => trips.find((other) => other.id === id) ?? null;
-  const sources: FixtureSources = {
-    customer: async (id) => (id === customer.id ? customer : null),
-    driver: async (id) => (id === driver.id ? driver : null),
-    operations: {
-      expenseTrip: trip,
-      collectionTrip: trip,
-      expenseTripChoices: (count) =>
-        trips.slice(0, count).map(({ id }) => ({ id, label: `${id} · Sample trip` })),
-      // This workspace keeps no photos.
-      evidence: async () => false,
-    },
-  };
+  const sources = fixtureSources({ driver, customer, trips, tripWords: "Sample trip" });
   return {
     driver,
     customer,
     trips,
     owner,
     sources,
-    initialBook: () => openingBook(amounts, { owner, driver, customer, sources }),
+    initialBook: () => openingBook({ ...EXAMPLES, ...amounts }, { owner, driver, customer, sources }),
+  };
+}
+
+export interface FixtureSubjects extends Pick<CompanyFixtures, "driver" | "customer"> {
+  trips: readonly (TripFacts & { driverId: string })[];
+  /** Said of every trip in a list. */
+  tripWords: string;
+}
+
+/** Finds the subjects of a workspace that has one driver and one customer, and keeps no photos. */
+export function fixtureSources({ driver, customer, trips, tripWords }: FixtureSubjects): FixtureSources {
+  const tripOf = (id: string) => trips.find((trip) => trip.id === id) ?? null;
+  return {
+    customer: async (id) => (id === customer.id ? customer : null),
+    driver: async (id) => (id === driver.id ? driver : null),
+    operations: {
+      expenseTrip: async (id) => tripOf(id),
+      async collectionTrip(id) {
+        const trip = tripOf(id);
+        return trip && { ...trip, customerId: customer.id };
+      },
+      expenseTripChoices: (count) =>
+        trips.slice(0, count).map(({ id }) => ({ id, label: `${id} · ${tripWords}` })),
+      evidence: async () => false,
+    },
   };
 }

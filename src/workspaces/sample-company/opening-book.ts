@@ -6,11 +6,24 @@ import type { OperationCommand } from "../../money-book/messages/operation-reque
 import type { SubmitExpense } from "../../money-book/model/commands";
 import type { ActorFacts, CustomerFacts, DriverFacts } from "../../money-book/model/snapshots";
 
-/** What the books of the two companies differ in. */
+/** What the books of the two companies of one workspace differ in. */
 export interface OpeningAmounts {
   tollPesos: string;
   fuelPesos: string;
   advancePesos: string;
+}
+
+/** What a workspace calls its examples, and how much they are. */
+export interface OpeningExamples extends OpeningAmounts {
+  /** Begins every id. */
+  name: string;
+  /** That of the split of fuel. */
+  splitId: string;
+  postedAt: string;
+  /** What each money is said to be. */
+  words: Readonly<
+    Record<"claim" | "fuel" | "personal" | "companyToll" | "collection" | "advance" | "payment", string>
+  >;
 }
 
 export interface OpeningSubjects {
@@ -20,25 +33,24 @@ export interface OpeningSubjects {
   sources: AdmissionSources;
 }
 
-const DAY = "2026-11-03";
-const POSTED_AT = `${DAY}T00:00:00.000Z`;
-
 /** A toll that waits for its review, and beside it one example of each kind of money on a trip. */
 export async function openingBook(
-  { tollPesos, fuelPesos, advancePesos }: OpeningAmounts,
+  { tollPesos, fuelPesos, advancePesos, name, splitId, postedAt, words }: OpeningExamples,
   { owner, driver, customer, sources }: OpeningSubjects,
 ): Promise<MoneyBook> {
   const byDriver: ActorFacts = { ...owner, userId: driver.id, role: "driver" };
+  const day = postedAt.slice(0, 10);
+  const capitals = name.toUpperCase();
   let book = emptyExpenseBook(owner.companyId);
 
   async function post(actor: ActorFacts, command: OperationCommand) {
-    const event = await operationEvent(sources, book, actor, command, POSTED_AT, book.revision);
+    const event = await operationEvent(sources, book, actor, command, postedAt, book.revision);
     book = applyExpenseCommand(book, canonicalCopy(event));
   }
   const submit = (
     requestId: string,
     bought: Pick<SubmitExpense, "category" | "amountPesos" | "description" | "paymentClaim">,
-  ) => post(byDriver, { kind: "submit", requestId, tripId: "WORK-001", incurredDate: DAY, ...bought });
+  ) => post(byDriver, { kind: "submit", requestId, tripId: `${capitals}-001`, incurredDate: day, ...bought });
   const approve = (expenseId: string) =>
     post(owner, {
       kind: "review",
@@ -49,76 +61,76 @@ export async function openingBook(
       note: "Synthetic fixture approval",
     });
 
-  await submit("work-claim", {
+  await submit(`${name}-claim`, {
     category: "toll",
     amountPesos: tollPesos,
-    description: "Toll claim awaiting review",
+    description: words.claim,
     paymentClaim: "unpaid",
   });
-  await submit("work-fuel", {
+  await submit(`${name}-fuel`, {
     category: "fuel",
     amountPesos: fuelPesos,
-    description: "Fuel purchase",
+    description: words.fuel,
     paymentClaim: "company_funds",
   });
-  await approve("work-fuel");
-  await submit("work-personal", {
+  await approve(`${name}-fuel`);
+  await submit(`${name}-personal`, {
     category: "toll",
     amountPesos: "300",
-    description: "Personal toll awaiting reimbursement",
+    description: words.personal,
     paymentClaim: "personal_funds",
   });
-  await approve("work-personal");
-  await submit("work-company-toll", {
+  await approve(`${name}-personal`);
+  await submit(`${name}-company-toll`, {
     category: "toll",
     amountPesos: "75.25",
-    description: "Company-cash toll",
+    description: words.companyToll,
     paymentClaim: "company_funds",
   });
-  await approve("work-company-toll");
+  await approve(`${name}-company-toll`);
   await post(owner, {
     kind: "allocate-fuel",
-    requestId: "work-fuel-split",
-    expenseId: "work-fuel",
+    requestId: splitId,
+    expenseId: `${name}-fuel`,
     expectedVersion: 2,
     note: "Synthetic fixture allocation",
-    lines: [{ tripId: "WORK-002", amountPesos: "300" }],
+    lines: [{ tripId: `${capitals}-002`, amountPesos: "300" }],
   });
   await post(byDriver, {
     kind: "submit-collection",
-    requestId: "work-collection",
-    tripId: "WORK-001",
+    requestId: `${name}-collection`,
+    tripId: `${capitals}-001`,
     customerId: customer.id,
     amountPesos: "250",
-    receivedDate: DAY,
+    receivedDate: day,
     method: "cash",
-    reference: "WORK-COL-1",
-    note: "Synthetic collection",
+    reference: `${capitals}-COL-1`,
+    note: words.collection,
   });
   await post(owner, {
     kind: "record-driver-cash",
-    requestId: "work-advance",
+    requestId: `${name}-advance`,
     expectedRevision: book.revision,
     driverId: driver.id,
     action: "advance",
     amountPesos: advancePesos,
-    occurredDate: DAY,
-    reference: "WORK-ADV-1",
-    note: "Synthetic advance",
+    occurredDate: day,
+    reference: `${capitals}-ADV-1`,
+    note: words.advance,
     verified: true,
   });
   await post(owner, {
     kind: "record-reimbursement",
-    requestId: "work-payment",
+    requestId: `${name}-payment`,
     expectedRevision: book.revision,
     driverId: driver.id,
-    expenseId: "work-personal",
+    expenseId: `${name}-personal`,
     expectedExpenseVersion: 2,
     totalReimbursedPesos: "100",
-    paidDate: DAY,
+    paidDate: day,
     method: "cash",
-    reference: "WORK-PAY-1",
-    note: "Synthetic first reimbursement",
+    reference: `${capitals}-PAY-1`,
+    note: words.payment,
     verified: true,
   });
   return book;

@@ -6,21 +6,21 @@ import { WayBack } from "../../ui/frames/way-back";
 import { useSnapshotPart } from "../../ui/use-snapshot";
 import { SourceRecordWorkspace } from "../money/source-record-workspace";
 
-export interface LocalSourceProps {
+export interface CompanySourceProps {
   controller: SourceNavigation;
   selection: SourceSelection;
   onAction(intent: ActionIntent): void;
-  /** Beside the title. */
-  action?: ReactNode;
-  back: { label: string; onPress(): void };
+  /** The button that leads to the account. */
+  account: ReactNode;
+  back(): void;
 }
 
-/** A record of a company that is on this device alone. Who settles a request there goes on from it by its own ways. */
-export function LocalSource({ controller, selection, onAction, action, back }: LocalSourceProps) {
+/** One record of the company's money. Who settles a request there goes on by the ways of that screen alone. */
+export function CompanySource({ controller, selection, onAction, account, back }: CompanySourceProps) {
   const isRecovering = useSnapshotPart(controller, ({ phase }) => phase === "recovery");
   return (
-    <HomeChrome value={isRecovering ? {} : { action }}>
-      <WayBack label={back.label} onPress={isRecovering ? undefined : back.onPress}>
+    <HomeChrome value={isRecovering ? {} : { action: account }}>
+      <WayBack label="Back to current records" onPress={isRecovering ? undefined : back}>
         <SourceRecordWorkspace controller={controller} selection={selection} onAction={onAction} />
       </WayBack>
     </HomeChrome>

@@ -1,0 +1,38 @@
+import { Text } from "react-native";
+import { ActivityIndicator } from "react-native-paper";
+import { DetailScreen } from "../../ui/frames/detail-screen";
+import { LocalNotice } from "../../ui/frames/local-notice";
+import { officeColors, officeStyles } from "../../ui/frames/office-styles";
+import { ReceiptAction } from "../../ui/frames/receipt-action";
+import type { Opening } from "../../ui/opening";
+import { useSnapshot } from "../../ui/use-snapshot";
+
+export interface ClosedWorkspaceProps {
+  opening: Opening;
+  title: string;
+  subtitle: string;
+  notice: { title: string; text: string };
+  /** The button. */
+  open: string;
+  /** What a screen reader calls the work that the button starts. */
+  busy: string;
+}
+
+/** The door of a sample workspace: what is stored on this device is opened when its user says so. */
+export function ClosedWorkspace({ opening, title, subtitle, notice, open, busy }: ClosedWorkspaceProps) {
+  const { isOpening, failure } = useSnapshot(opening);
+  return (
+    <DetailScreen title={title} subtitle={subtitle}>
+      <LocalNotice title={notice.title}>{notice.text}</LocalNotice>
+      {failure !== "" && (
+        <Text role="alert" style={[officeStyles.body, { color: officeColors.redInk }]}>
+          {failure}
+        </Text>
+      )}
+      {isOpening && <ActivityIndicator accessibilityLabel={busy} />}
+      <ReceiptAction primary disabled={isOpening || failure !== ""} onPress={() => void opening.start()}>
+        {open}
+      </ReceiptAction>
+    </DetailScreen>
+  );
+}
