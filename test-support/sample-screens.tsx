@@ -26,7 +26,7 @@ export async function openSample(book: SampleBook, path: `/${string}`, Route: Co
   renderRoutes({ _layout: Layout, index: Menu, [name]: Route });
   // The route's file may not be there yet.
   act(() => router.push(path as "/"));
-  await screen.findByText(/^(Local \w+ records checked|Original request retained|A )/);
+  await screen.findByText(/^(Local \w+ records checked|Original request retained|Office recovery|A )/);
 }
 
 /** The phone's own way back. */
