@@ -107,6 +107,45 @@ export async function show(page: Page, state: DocumentVisibilityState) {
   }, state);
 }
 
+/**
+ * Draws all text as large as a phone's settings can make it. What comes later stays as it is. The words of a
+ * tab bar grow less: a quarter of a small phone has no room for them.
+ */
+export const enlargeLetters = (page: Page) =>
+  page.evaluate(() => {
+    const sizes = Array.from(document.body.querySelectorAll<HTMLElement>("*"), (element) => {
+      const { fontSize, lineHeight } = getComputedStyle(element);
+      const factor = element.closest('[role="tab"]') ? 1.4 : 2;
+      return { element, font: parseFloat(fontSize) * factor, line: parseFloat(lineHeight) * factor };
+    });
+    for (const { element, font, line } of sizes) {
+      element.style.fontSize = `${font}px`;
+      if (line > 0) element.style.lineHeight = `${line}px`;
+    }
+  });
+
+/** The words that stand beyond the sides of the screen, or are cut off at those of their own box. */
+export const wordsCutOff = (page: Page) =>
+  page.evaluate(() => {
+    const movesSideways = (element: Element): boolean =>
+      /auto|scroll/.test(getComputedStyle(element).overflowX) && element.scrollWidth > element.clientWidth;
+    const isReachable = (element: Element | null): boolean =>
+      element !== null && (movesSideways(element) || isReachable(element.parentElement));
+
+    return Array.from(document.body.querySelectorAll("*"))
+      .filter((element) =>
+        Array.from(element.childNodes).some((node) => node instanceof Text && node.data.trim()),
+      )
+      .filter((element) => element.checkVisibility({ visibilityProperty: true }) && !isReachable(element))
+      .filter((element) => {
+        const { left, right } = element.getBoundingClientRect();
+        const isCut =
+          element.scrollWidth > element.clientWidth + 1 && getComputedStyle(element).overflowX !== "visible";
+        return left < -1 || right > innerWidth + 1 || isCut;
+      })
+      .map((element) => element.textContent);
+  });
+
 afterEach(async () => {
   await Promise.all(contexts.splice(0).map((context) => context.close()));
 });

@@ -1,0 +1,69 @@
+import { readdirSync } from "node:fs";
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { enlargeLetters, newContext, openApp, wordsCutOff } from "../test-support/browser";
+import { frameOfRoute } from "../src/ui/shell/route-frames";
+
+/** Every screen of the app: a new one joins by its file. */
+const ROUTES = readdirSync("routes")
+  .filter((file) => /^[a-z]/.test(file))
+  .map((file) => file.replace(".tsx", ""));
+const SIDE_BY_SIDE = 8;
+
+const addressOf = (route: string) => (route === "index" ? "/" : `/${route}`);
+
+/** Waits for the screen, and for what it reads from its storage: that can fail, too. */
+async function opened(page: Page, route: string) {
+  const { title } = frameOfRoute(route);
+  const name = title === null ? {} : { name: title, exact: true };
+  await page.getByRole("heading", name).first().waitFor();
+  await page.waitForLoadState("networkidle");
+}
+
+async function faultsOf(route: string, page: Page): Promise<string[]> {
+  const { title } = frameOfRoute(route);
+  const faults: string[] = [];
+  if (title === route) faults.push("no row in route-frames.ts");
+  if (title !== null && (await page.getByRole("link", { name: /back/ }).count()) === 0)
+    faults.push("no way back");
+  for (const words of await wordsCutOff(page)) faults.push(`cut off: ${words}`);
+  await enlargeLetters(page);
+  for (const words of await wordsCutOff(page)) {
+    // The phone's header has one line. The page says the title once more.
+    if (words !== title) faults.push(`cut off in large letters: ${words}`);
+  }
+  return faults;
+}
+
+test("every screen opens by its address, with a way back, and has room for large letters", async () => {
+  const context = await newContext();
+  const faults: Record<string, string[]> = {};
+  const waiting = Array.from(ROUTES);
+  async function openNext(): Promise<void> {
+    const route = waiting.shift();
+    if (route === undefined) return;
+    const { page, consoleMessages } = await openApp(addressOf(route), context);
+    await page.setViewportSize({ width: 390, height: 844 });
+    await opened(page, route);
+    const found = [...(await faultsOf(route, page)), ...consoleMessages];
+    if (found.length > 0) faults[route] = found;
+    await page.close();
+    await openNext();
+  }
+  await Promise.all(Array.from({ length: SIDE_BY_SIDE }, openNext));
+  expect(faults).toEqual({});
+});
+
+test("every screen can be drawn in light colours", async () => {
+  const { page, consoleMessages } = await openApp("/account");
+  await page.getByRole("radio", { name: "Light" }).click();
+  for (const route of ROUTES) {
+    // As the browser's own Forward goes there: the app stays, and with it the look.
+    await page.evaluate((address) => {
+      history.pushState(null, "", address);
+      dispatchEvent(new PopStateEvent("popstate"));
+    }, addressOf(route));
+    await opened(page, route);
+  }
+  expect(consoleMessages).toEqual([]);
+});
