@@ -1,16 +1,25 @@
 import { expect, test } from "vitest";
-import { reviewOf } from "../test-support/field";
+import type { FieldState } from "../src/field-protocol/state";
 import { saveReport } from "../test-support/field-workspace";
 import { until } from "../test-support/until";
 import { openConnectedPhone } from "./connected-phone";
 import { firstPlans, openHostedCompany, TRIP } from "./hosted-company";
 
-test("a report reaches the office behind its photos, from one phone to the other", async () => {
+test("a trip goes to its driver's phone and its report back to the office's, though every answer is lost once", async () => {
   const company = await openHostedCompany();
   const { backend, companyId } = company;
-  const office = await openConnectedPhone(company, company.office, 1);
-  const { dispatchService, review, service } = office.runtime;
-  for (const plan of firstPlans(company)) await dispatchService.send(plan, "post");
+  const { lease, runtime: office } = await openConnectedPhone(company, company.office, 1);
+  const { dispatch, review } = office;
+  const plans = firstPlans(company);
+  for (const plan of plans.slice(0, -1)) await office.dispatchService.send(plan, "post");
+  await dispatch.refresh(lease);
+  await dispatch.preview(plans.at(-1)!.command, lease);
+  backend.failNext("lost-reply", "/dispatch-send");
+  expect(await dispatch.confirm(dispatch.getSnapshot().preview!)).toBe(false);
+  const assignment = dispatch.getSnapshot().original!;
+  expect(await dispatch.result(assignment, lease)).toBe(true);
+  const { requestId } = assignment;
+  expect(dispatch.getSnapshot()).toMatchObject({ original: null, receipt: { requestId } });
 
   const driver = await openConnectedPhone(company, company.driver, 2);
   const { field } = driver.runtime;
@@ -26,12 +35,25 @@ test("a report reaches the office behind its photos, from one phone to the other
   expect(field.getSnapshot().queue).toMatchObject([{ transfer: "uploaded" }]);
 
   await review.refresh();
-  const { sourceId: claimId, evidence } = review.getSnapshot().rows[0]!.claim;
-  const viewedPhotoIds = evidence.map(({ id }) => id);
-  const { token } = office.lease;
-  for (const id of viewedPhotoIds) await service.openProof(companyId, token, claimId, id);
-  const approval = reviewOf({ companyId, claimId, viewedPhotoIds });
-  expect(await service.review(token, approval, "post")).toMatchObject({ status: "reviewed" });
+  const [report] = review.getSnapshot().rows;
+  const { sourceId, evidence } = report!.claim;
+  const photoIds = evidence.map(({ id }) => id);
+  for (const id of photoIds) {
+    await (await office.service.openProof(companyId, lease.token, sourceId, id)).loaded();
+  }
+  backend.failNext("lost-reply", "/delivery-review");
+  await review.confirm(report!, lease, photoIds, "");
+  const approval = review.getSnapshot().original!;
+  expect(approval).toMatchObject({ claimId: sourceId });
+  await review.result(approval, lease);
+  const approved = { receipt: { review: "approved" } };
+  expect(review.getSnapshot()).toMatchObject({ original: null, rows: [approved] });
   await field.sync();
-  expect(field.getSnapshot().queue).toMatchObject([{ receipt: { review: "approved" } }]);
+  expect(field.getSnapshot().queue).toMatchObject([approved]);
+
+  const { field_server: servers, field_dispatch_completed: saves } = await company.rows();
+  const [{ payload }] = servers as [{ payload: string }];
+  const { claims, reviews, trips } = JSON.parse(payload) as FieldState;
+  expect([claims.length, reviews.length, saves]).toMatchObject([1, 1, { length: plans.length }]);
+  expect(trips).toMatchObject([{ id: TRIP, state: "confirmed" }]);
 });
