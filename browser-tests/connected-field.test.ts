@@ -1,24 +1,15 @@
-import type { Page } from "playwright-core";
-import { expect, onTestFinished, test } from "vitest";
-import { authenticatorCode } from "../backend/authenticator";
+import { expect, test } from "vitest";
 import { openSetup } from "../backend/companies";
-import { openHostedDatabase } from "../backend/postgres";
-import { postgresPrograms, startPostgres } from "../backend/postgres-server";
-import { SAMPLE_CONTACTS, SAMPLE_PASSWORD } from "../backend/sample-company";
-import { firstPlans, openHostedCompany } from "../postgres-tests/hosted-company";
+import { postgresPrograms } from "../backend/postgres-server";
+import { SAMPLE_PASSWORD } from "../backend/sample-company";
+import { firstPlans } from "../postgres-tests/hosted-company";
 import { openConnected, press } from "../test-support/browser";
-
-const fill = (page: Page, label: string, text: string) => page.getByLabel(label, { exact: true }).fill(text);
+import { enterOffice, fill, openCompany } from "./hosted-office";
 
 test.skipIf(!postgresPrograms())(
   "a new driver reports a delivery with its photo, the owner approves it, and the driver sees that",
   async () => {
-    const postgres = await startPostgres();
-    onTestFinished(postgres.stop);
-    const company = await openHostedCompany({
-      database: await openHostedDatabase(postgres.folder, "postgres"),
-      now: Date.now,
-    });
+    const company = await openCompany();
     const { backend } = company;
     const phoneNumber = "+639171234567";
     const { code } = openSetup(company.company, phoneNumber, "Ben Reyes", Date.now());
@@ -54,13 +45,7 @@ test.skipIf(!postgresPrograms())(
     await driver.page.getByText("Uploaded · Needs review").waitFor();
 
     const owner = await openConnected(backend);
-    await fill(owner.page, "Email address", SAMPLE_CONTACTS.owner);
-    await fill(owner.page, "Password", SAMPLE_PASSWORD);
-    await press(owner.page, "Sign in");
-    const authenticator = authenticatorCode(company.owner.factors[0]!.secret, Date.now());
-    await fill(owner.page, "Six-digit authenticator code", authenticator);
-    await press(owner.page, "Verify code");
-    await press(owner.page, "Skip");
+    await enterOffice(owner.page, company, "owner");
     await press(owner.page, "1 delivery to review. Open");
     await owner.page.getByRole("button", { name: /^Review delivery/ }).click();
     await press(owner.page, "Open delivery proof 1");
