@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { changeToOwner, openMyTrips, press } from "../test-support/browser";
+import { openDelivered, press } from "../test-support/browser";
 import { manilaDate } from "../src/basics/dates";
 
 interface Billing {
@@ -29,20 +29,7 @@ async function bill(page: Page, { start, fill, pick = {}, review }: Billing) {
 }
 
 test("the owner bills a customer from the first debt to the last centavo", async () => {
-  const { page, consoleMessages } = await openMyTrips();
-  await press(page, "Report delivery · FIELD-001");
-  await page.getByLabel("Receiver name").fill("J. Santos");
-  await press(page, "Send report");
-  await press(page, "Save and send");
-  await page.getByText("All reports uploaded").waitFor();
-  await changeToOwner(page);
-  await press(page, "1 delivery to review. Open");
-  await press(page, "Review delivery · FIELD-001");
-  await page.getByLabel("Owner proof exception reason").fill("The site manager called");
-  await press(page, "Approve delivery");
-  await press(page, "Confirm approval");
-  await page.getByLabel("Status: Approved").waitFor();
-
+  const { page, consoleMessages } = await openDelivered();
   await page.getByRole("tab", { name: "Money" }).click();
   await page.getByText("1 delivered trip not billed yet.").waitFor();
   await press(page, "Customer billing");

@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { changeToOwner, openMyTrips, press } from "../test-support/browser";
+import { openDelivered, press } from "../test-support/browser";
 
 /** Confirms the change that is shown, which leads back to the list. */
 async function save(page: Page) {
@@ -9,21 +9,7 @@ async function save(page: Page) {
 }
 
 test("the owner sets the company up, and plans, changes, cancels and continues its trips", async () => {
-  const { page, consoleMessages } = await openMyTrips();
-  await press(page, "Report delivery · FIELD-001");
-  await page.getByLabel("Receiver name").fill("J. Santos");
-  await press(page, "Less Gravel");
-  await press(page, "Send report");
-  await press(page, "Save and send");
-  await page.getByText("All reports uploaded").waitFor();
-  await changeToOwner(page);
-  await press(page, "1 delivery to review. Open");
-  await press(page, "Review delivery · FIELD-001");
-  await page.getByLabel("Owner proof exception reason").fill("The site manager called");
-  await press(page, "Approve delivery");
-  await press(page, "Confirm approval");
-  await page.getByLabel("Status: Approved").waitFor();
-
+  const { page, consoleMessages } = await openDelivered("Less Gravel");
   await page.getByRole("tab", { name: "Trips" }).click();
   for (const [kind, name, choice] of [
     ["customer", "Santos Builders"],

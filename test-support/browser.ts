@@ -91,6 +91,24 @@ export async function changeToOwner(page: Page): Promise<void> {
   await press(page, "Skip");
 }
 
+/** Opens the owner's work once they have approved the first delivery, which the driver entered with these presses. */
+export async function openDelivered(...presses: readonly string[]): Promise<OpenedApp> {
+  const opened = await openMyTrips();
+  const { page } = opened;
+  await press(page, "Report delivery · FIELD-001");
+  await page.getByLabel("Receiver name").fill("J. Santos");
+  for (const name of [...presses, "Send report", "Save and send"]) await press(page, name);
+  await page.getByText("All reports uploaded").waitFor();
+  await changeToOwner(page);
+  await press(page, "1 delivery to review. Open");
+  await press(page, "Review delivery · FIELD-001");
+  await page.getByLabel("Owner proof exception reason").fill("The site manager called");
+  await press(page, "Approve delivery");
+  await press(page, "Confirm approval");
+  await page.getByLabel("Status: Approved").waitFor();
+  return opened;
+}
+
 /** Takes a sample account from the sign-in to its work. */
 export async function openWorkOf(page: Page, account: "Sample Driver" | "Sample Owner"): Promise<void> {
   const road = [account, "Use sample code", "Open Zedur Ozadezu · Sample", "Open field work"];

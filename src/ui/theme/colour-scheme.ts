@@ -7,8 +7,6 @@ export type SchemePreference = "auto" | "dark" | "light";
 
 const ITEM = "pantrova.scheme";
 
-export type ColourSchemeState = ReturnType<typeof createColourScheme>;
-
 /** The user's stored preference, and the working role that decides what "auto" means. */
 export function createColourScheme(store: Pick<SecureStore, "get" | "set">) {
   const state = createObservable<{ preference: SchemePreference; role: CompanyRole }>({
