@@ -112,6 +112,7 @@ test.each(["post", "answer"] as const)(
       await review.result({ ...original }, lease);
       expect(review.getSnapshot()).toMatchObject({ original, notFound: false });
 
+      desk.beforeInbox = () => Promise.reject(new FieldError("unavailable"));
       await review.result(original, lease);
       if (lost === "post") {
         expect(review.getSnapshot()).toMatchObject({

@@ -183,7 +183,9 @@ export function createFieldReviewController(
   /** True when the server has no result. The reports are then read anew: a colleague may have been faster. */
   async function isAbsent(original: DeliveryReview, lease: CompanySessionLease): Promise<boolean> {
     if (await exchange(original, lease, "result")) return false;
-    const rows = await readRows(lease);
+    // What was asked for is known, also when the list doesn't come.
+    const rows = await readRows(lease).catch(() => state.get().rows);
+    requireLease(lease);
     refusals.markAbsent(original);
     if (rows.some((row) => isReviewedSince(row, original))) refusals.markRefused(original);
     publish({ rows, notFound: true });
