@@ -1,13 +1,28 @@
-import type { CorrectCharges, RecordCharges, SubmitExpense } from "../src/money-book/model/commands";
+import type {
+  CorrectCharges,
+  CustomerOpening,
+  RecordCharges,
+  SubmitExpense,
+} from "../src/money-book/model/commands";
 import type { MoneyEvent } from "../src/money-book/model/events";
 import {
   expenseTrip,
+  receiptCustomers,
   sampleChargeTrip,
   sampleExpenseDriver,
   sampleExpenseOffice,
   sampleExpenseOwner,
 } from "../src/workspaces/sample-money/fixtures";
-import { correctCharges, event, recordCharges, reviewExpense, submitExpense } from "./money";
+import {
+  allocateReceipt,
+  correctCharges,
+  customerOpening,
+  event,
+  recordCharges,
+  recordReceipt,
+  reviewExpense,
+  submitExpense,
+} from "./money";
 
 /** Events of the sample company's book, for its first trip unless they say otherwise. */
 
@@ -56,3 +71,38 @@ export function corrected(ratePesos: string, overrides: Partial<CorrectCharges> 
     chargeTrip: sampleChargeTrip(tripId),
   });
 }
+
+const [receiptCustomer] = receiptCustomers;
+const ofCustomer = { customerId: receiptCustomer!.id };
+
+/** What the trip's customer owed, and had with the company, when the book began. */
+export const opened = (overrides: Partial<CustomerOpening> = {}) =>
+  event(customerOpening({ ...ofCustomer, ...overrides }), 0, {
+    actor: sampleExpenseOwner,
+    receiptCustomer: receiptCustomer!,
+  });
+
+/** A payment of that customer, known by its reference. */
+export const paid = (reference: string, amountPesos: string, seconds = 0) =>
+  event(recordReceipt({ requestId: reference, reference, amountPesos, ...ofCustomer }), seconds, {
+    actor: sampleExpenseOffice,
+    receiptCustomer: receiptCustomer!,
+  });
+
+/** So much of that payment settles the trip's charge by now. */
+export const applied = (receiptId: string, totalAppliedPesos: string, seconds = 0) =>
+  event(
+    allocateReceipt({
+      requestId: `application-${seconds}`,
+      chargeId: `charge-${TRIP}`,
+      receiptId,
+      totalAppliedPesos,
+      ...ofCustomer,
+    }),
+    seconds,
+    {
+      actor: sampleExpenseOffice,
+      receiptCustomer: receiptCustomer!,
+      chargeTrip: sampleChargeTrip(TRIP),
+    },
+  );

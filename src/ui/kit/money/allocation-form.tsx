@@ -1,7 +1,8 @@
 import { Text } from "react-native";
 import { emptyBillingEntries, type BillingFields } from "../../../field-protocol/billing-draft";
+import type { ChargeState } from "../../../money-book/model/records";
 import { formatPesos, sumCentavos } from "../../../money-book/money";
-import type { CustomerSettlement, SettledCharge } from "../../../money-book/views/customer-settlement";
+import type { CustomerSettlement } from "../../../money-book/views/customer-settlement";
 import { officeStyles } from "../../frames/office-styles";
 import { ReceiptAction } from "../../frames/receipt-action";
 import { useScheme } from "../../theme/scheme";
@@ -60,7 +61,7 @@ export function AllocationForm(props: AllocationFormProps) {
       title: "Choose matching customer charge",
       options: value.charges.map((each) => ({
         value: each.id,
-        label: `${nameOf(each)} · Due ${formatPesos(each.due)}`,
+        label: `${chargeName(each)} · Due ${formatPesos(each.due)}`,
       })),
       choose: (chargeId) => entries.change({ chargeId, total: "" }),
     });
@@ -78,7 +79,7 @@ export function AllocationForm(props: AllocationFormProps) {
       />
       <SelectionField
         label="Trip charge"
-        value={charge && nameOf(charge)}
+        value={charge && chargeName(charge)}
         placeholder="Choose customer charge"
         icon="truck-outline"
         disabled={disabled}
@@ -107,4 +108,6 @@ export function AllocationForm(props: AllocationFormProps) {
 const byId = <Item extends { id: string }>(items: readonly Item[], wanted: string) =>
   items.find(({ id }) => id === wanted);
 
-const nameOf = ({ opening, tripId }: SettledCharge) => (opening ? "Opening debt" : tripId);
+/** What a charge is known by. */
+export const chargeName = ({ opening, tripId }: Pick<ChargeState, "opening" | "tripId">) =>
+  opening ? "Opening debt" : tripId;

@@ -1,0 +1,154 @@
+import { Text } from "react-native";
+import type { MoneyBook } from "../../money-book/book/money-book";
+import type { ApplicationRelease, Fund, ReceiptApplication } from "../../money-book/model/records";
+import { formatPesos, subtractCentavos } from "../../money-book/money";
+import type { CustomerSettlement, SettledCharge } from "../../money-book/views/customer-settlement";
+import { receiptSettlement } from "../../money-book/views/settlement";
+import { officeStyles } from "../../ui/frames/office-styles";
+import { latestOf } from "../../ui/kit/latest";
+import { chargeName } from "../../ui/kit/money/allocation-form";
+import { AmountLine } from "../../ui/kit/money/amount-line";
+import { useScheme } from "../../ui/theme/scheme";
+import { SourceCard, SourceLine, SourceNote } from "../money/source-card";
+
+export interface SettlementSummaryProps {
+  book: MoneyBook;
+  /** Of one customer in the book. */
+  settlement: CustomerSettlement;
+}
+
+/** What a customer owes and has paid, and which payment settled what. */
+export function SettlementSummary({ book, settlement }: SettlementSummaryProps) {
+  useScheme();
+  const { charges, applications, releases } = settlement;
+  const applied = latestOf(applications, "applications. Earlier history retained.");
+  const released = latestOf(releases, "releases. Earlier history retained.");
+  const notes = new Map(applications.map(({ requestId, note }) => [requestId, note]));
+  const chargesById = new Map(charges.map((charge) => [charge.id, charge]));
+  return (
+    <>
+      <Totals settlement={settlement} />
+      {charges.map((charge) => (
+        <ChargeCard key={charge.id} charge={charge} />
+      ))}
+      <Text role="heading" style={officeStyles.section}>
+        Payment application history
+      </Text>
+      {applied.latest.map((application) => (
+        <ApplicationCard
+          key={application.requestId}
+          application={application}
+          reference={referenceOf(book, application.receiptId)}
+          charge={chargesById.get(application.chargeId)}
+        />
+      ))}
+      <Text style={officeStyles.body}>{applied.shown}</Text>
+      <Text role="heading" style={officeStyles.section}>
+        Released by charge corrections
+      </Text>
+      {releases.length === 0 && <Text style={officeStyles.body}>No payment applications released.</Text>}
+      {released.latest.map((release) => (
+        <ReleaseCard
+          key={`${release.correctionId} ${release.allocationId}`}
+          release={release}
+          reference={referenceOf(book, release.receiptId)}
+          note={notes.get(release.allocationId) ?? ""}
+        />
+      ))}
+      <Text style={officeStyles.body}>{released.shown}</Text>
+    </>
+  );
+}
+
+function Totals({ settlement }: { settlement: CustomerSettlement }) {
+  const { totalCharges, openingDebt, openingDeposit, openingCredit } = settlement;
+  const { applied, writtenOff, outstanding, unapplied } = settlement;
+  return (
+    <SourceCard title="Customer balance">
+      <AmountLine label="Recorded trip charges: ">
+        {formatPesos(subtractCentavos(totalCharges, openingDebt))}
+      </AmountLine>
+      <AmountLine label="Applied payments: ">{formatPesos(applied)}</AmountLine>
+      <AmountLine label="Active written-off: ">{formatPesos(writtenOff)}</AmountLine>
+      <AmountLine weight="heading" label="Outstanding: ">
+        {formatPesos(outstanding)}
+      </AmountLine>
+      <AmountLine weight="heading" label="Unapplied balance: ">
+        {formatPesos(unapplied)}
+      </AmountLine>
+      <SourceLine>
+        {`Opening debt: ${formatPesos(openingDebt)} · Historical deposit: ${formatPesos(openingDeposit)} · Noncash credit: ${formatPesos(openingCredit)}`}
+      </SourceLine>
+      <SourceNote>Due dates are not recorded here. No overdue or refund approval is inferred.</SourceNote>
+    </SourceCard>
+  );
+}
+
+function ChargeCard({ charge }: { charge: SettledCharge }) {
+  const { version, total, applied, writtenOff, due } = charge;
+  return (
+    <SourceCard title={`${chargeName(charge)} · Charge version ${version}`}>
+      <SourceLine>{`Charges: ${formatPesos(total)} · Applied: ${formatPesos(applied)}`}</SourceLine>
+      <AmountLine label="Written off: ">{formatPesos(writtenOff)}</AmountLine>
+      <AmountLine label="Remaining due: ">{formatPesos(due)}</AmountLine>
+    </SourceCard>
+  );
+}
+
+interface ApplicationCardProps {
+  application: CustomerSettlement["applications"][number];
+  reference: string;
+  charge: SettledCharge | undefined;
+}
+
+function ApplicationCard({ application, reference, charge }: ApplicationCardProps) {
+  const { amountCentavos, activeCentavos, method, origin, note, by, at } = application;
+  return (
+    <SourceCard title={`Receipt: ${reference} · ${charge ? chargeName(charge) : "Unavailable trip"}`}>
+      <SourceLine>
+        {`Applied originally: ${formatPesos(amountCentavos)} · Still applied: ${formatPesos(activeCentavos)}`}
+      </SourceLine>
+      <SourceLine>{`${fundLabels[method]} · Origin: ${originLabels[origin]}`}</SourceLine>
+      <SourceNote>{`${note} · ${by} · ${at}`}</SourceNote>
+    </SourceCard>
+  );
+}
+
+interface ReleaseCardProps {
+  release: ApplicationRelease;
+  reference: string;
+  /** Of the application that it gave back. */
+  note: string;
+}
+
+function ReleaseCard({ release, reference, note }: ReleaseCardProps) {
+  const { amountCentavos, method, reason, by, at } = release;
+  return (
+    <SourceCard title={`Returned to unapplied: ${formatPesos(amountCentavos)}`}>
+      <SourceLine>{`Receipt: ${reference} · ${fundLabels[method]}`}</SourceLine>
+      <SourceLine>{`Original application: ${note}`}</SourceLine>
+      <SourceLine>{`Correction: ${reason}`}</SourceLine>
+      <SourceNote>{`${by} · ${at} · No refund or new collection.`}</SourceNote>
+    </SourceCard>
+  );
+}
+
+/** Where the money came from that pays a charge. */
+const fundLabels: Readonly<Record<Fund["method"], string>> = {
+  cash: "Cash-origin funds",
+  bank_transfer: "Bank transfer received",
+  historical: "Historical cash deposit",
+  noncash: "Noncash credit",
+};
+
+const originLabels: Readonly<Record<ReceiptApplication["origin"], string>> = {
+  cash: "money received",
+  noncash: "noncash credit; never refundable",
+};
+
+/** What a receipt is known by, or the part of an opening balance that stands in its place. */
+export function referenceOf(book: MoneyBook, receiptId: string): string {
+  const fund = receiptSettlement(book).funds.get(receiptId);
+  const receipt = book.customerReceipts?.find(({ id }) => id === receiptId);
+  return fund?.reference ?? receipt?.command.reference ?? "Unavailable receipt";
+}
