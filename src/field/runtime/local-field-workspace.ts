@@ -17,6 +17,7 @@ import { workspaceCompanies } from "../../workspaces/sample-company/accounts";
 import { createCompanyGuard } from "../../workspaces/sample-company/company-guard";
 import { fieldAudience, initialFieldState } from "../../workspaces/sample-company/field-work";
 import type { LocalCompanyAuthority } from "../../workspaces/sample-company/local-authority";
+import { createLocalVault } from "../../workspaces/sample-company/local-vault";
 import type { FieldEvidence } from "../create-field-evidence";
 import type { FieldStorage } from "../local-store/create-field-storage";
 import { createPreviewDispatchService } from "../services/preview-dispatch-service";
@@ -82,7 +83,7 @@ export function createLocalFieldWorkspace(options: LocalFieldWorkspaceOptions): 
   };
   const account = createSessionController({
     audience: fieldAudience,
-    vault,
+    vault: createLocalVault(vault),
     auth,
     access: (getToken) => ({
       listCompanies: overNetwork(async () => {

@@ -1,7 +1,9 @@
 import { expect, test, vi } from "vitest";
 import { createCompanyDesk, type CompanyDesk } from "../../../test-support/company-workspace";
 import { driver, office, secondOwner } from "../../../test-support/field-workspace";
+import { withMoments } from "../../../test-support/moments";
 import { settle } from "../../../test-support/money-requests";
+import { createMemoryStorage } from "../../../test-support/storage";
 import type { OperationCommand } from "../../money-book/messages/operation-request";
 import type { ActionIntent } from "../../money-book/messages/source-actions";
 import { prepareOperationRequest } from "../../requests/operation-journal";
@@ -187,4 +189,23 @@ test("a save that the book refuses by now is given up, and its sender goes on", 
   const checklist = { view: "trip", sourceId: "WORK-003", action: "set-coverage" } as const;
   const cover = { category: "toll", state: "not_applicable", reason: "No toll road" } as const;
   expect(await act(desk, again, checklist, cover)).toBe("completed");
+});
+
+test("an app that ends in the middle of a sign-in or sign-out bars nobody from the next", async () => {
+  const storage = createMemoryStorage();
+  const { secureStore, items } = storage;
+  const moments: (readonly [string, string])[][] = [];
+  const remember = () => void moments.push([...items]);
+  const desk = createCompanyDesk({ ...storage, secureStore: withMoments(secureStore, remember) });
+  await desk.runtime.initialize();
+  moments.length = 0;
+  await desk.enter();
+  await desk.runtime.account.signout();
+  for (const moment of moments) {
+    const left = await storage.afterKill();
+    left.items.clear();
+    for (const [item, text] of moment) left.items.set(item, text);
+    const next = createCompanyDesk(left);
+    expect((await next.enter(office)).role).toBe("office");
+  }
 });

@@ -19,6 +19,7 @@ import { workspaceCompanies } from "../sample-company/accounts";
 import { createCompanyGuard } from "../sample-company/company-guard";
 import { companyFixtures } from "../sample-company/fixtures";
 import { companyWorkspaceAudience, type LocalCompanyAuthority } from "../sample-company/local-authority";
+import { createLocalVault } from "../sample-company/local-vault";
 import { COMPANY_WORKSPACE_TABLES } from "./company-database";
 import { createCompanyReader } from "./company-reader";
 
@@ -50,7 +51,7 @@ export function createCompanyWorkspace(ports: CompanyWorkspacePorts): CompanyWor
   const availability = createWorkspaceAvailability();
   const account = createSessionController({
     audience: companyWorkspaceAudience,
-    vault,
+    vault: createLocalVault(vault),
     auth: authority.port,
     access: (getToken) => ({
       async listCompanies() {
