@@ -4,6 +4,7 @@ import { deepFreeze } from "../../basics/records";
 import type { MoneyBook } from "../../money-book/book/money-book";
 import type { CommandKind, CommandTypes } from "../../money-book/model/commands";
 import type { MoneyEvent } from "../../money-book/model/events";
+import type { ActorFacts } from "../../money-book/model/snapshots";
 import { createEntries, type Entries } from "../../ui/kit/entries";
 import type { ChoiceRequest } from "../../ui/kit/expense-choices";
 import { useSnapshotPart } from "../../ui/use-snapshot";
@@ -17,6 +18,8 @@ export interface WorkspaceRules<Draft, Kind extends CommandKind> {
   emptyDraft(): Draft;
   /** What is recorded on this screen. One that only shows the history has none. */
   kinds: readonly Kind[];
+  /** Who records it. What somebody else has retained is not theirs to continue. */
+  actor?: ActorFacts;
   /** Said of entries that can't be reviewed for a reason without words. */
   reviewFailed: string;
   /** Keeps the screen from taking entries for a reason of its own. */
@@ -70,7 +73,8 @@ export function useSampleWorkspace<Draft extends object, Kind extends CommandKin
   const sample = useSampleBook();
   const { controller, phase, book, freeBook, retained } = sample;
   const isOwn = (event: MoneyEvent): event is EventOf<Kind> =>
-    (rules.kinds as readonly CommandKind[]).includes(event.command.kind);
+    (rules.kinds as readonly CommandKind[]).includes(event.command.kind) &&
+    (!rules.actor || isSameMember(rules.actor, event.actor));
 
   const [error, setError] = useState("");
   const [{ empty, entries }, setDraft] = useState(newDraft);
@@ -166,3 +170,6 @@ export function useSampleWorkspace<Draft extends object, Kind extends CommandKin
 export function differs<Draft extends object>(draft: Draft, empty: Draft): boolean {
   return (Object.keys(draft) as (keyof Draft)[]).some((name) => draft[name] !== empty[name]);
 }
+
+const isSameMember = (one: ActorFacts, other: ActorFacts) =>
+  one.userId === other.userId && one.companyId === other.companyId;

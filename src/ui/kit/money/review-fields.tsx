@@ -27,10 +27,25 @@ const WORDS = {
 export function ReviewFields({ entries, review }: { entries: Entries<ReviewDraft>; review(): void }) {
   useScheme();
   const kind = useSnapshotPart(entries, (draft) => draft.kind);
+  const { noun } = WORDS[kind];
+  return (
+    <FormCard title={`Review the original ${noun}`}>
+      <DecisionFields entries={entries} />
+      <ReceiptAction primary onPress={review}>
+        {`Review ${noun} decision`}
+      </ReceiptAction>
+    </FormCard>
+  );
+}
+
+/** The decision and its reason, without the card around them. */
+export function DecisionFields({ entries }: { entries: Entries<ReviewDraft> }) {
+  useScheme();
+  const kind = useSnapshotPart(entries, (draft) => draft.kind);
   const decision = useSnapshotPart(entries, (draft) => draft.decision);
   const { noun, note } = WORDS[kind];
   return (
-    <FormCard title={`Review the original ${noun}`}>
+    <>
       <View style={styles.decisions}>
         <ReceiptAction
           selected={decision === "approved"}
@@ -54,10 +69,7 @@ export function ReviewFields({ entries, review }: { entries: Entries<ReviewDraft
           label="I verified payment, customer and cash custodian"
         />
       )}
-      <ReceiptAction primary onPress={review}>
-        {`Review ${noun} decision`}
-      </ReceiptAction>
-    </FormCard>
+    </>
   );
 }
 

@@ -1,0 +1,13 @@
+import { CollectionWorkspace } from "../src/screens/sample-money/collection-workspace";
+import { SampleRoute } from "../src/screens/sample-workspace/sample-route";
+
+export default function Collections() {
+  return (
+    <SampleRoute
+      title="Your collections"
+      unavailable="Local collections are unavailable in a connected build."
+    >
+      {() => <CollectionWorkspace mode="driver" />}
+    </SampleRoute>
+  );
+}

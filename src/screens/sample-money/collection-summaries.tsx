@@ -1,0 +1,147 @@
+import { Text } from "react-native";
+import type { MoneyBook } from "../../money-book/book/money-book";
+import type { ReviewCollection, SubmitCollection } from "../../money-book/model/commands";
+import type { MoneyEvent } from "../../money-book/model/events";
+import type { CollectionRecord } from "../../money-book/model/records";
+import { formatPesos } from "../../money-book/money";
+import { officeStyles } from "../../ui/frames/office-styles";
+import { ReceiptAction } from "../../ui/frames/receipt-action";
+import { useScheme } from "../../ui/theme/scheme";
+import { SourceCard, SourceLine, SourceNote } from "../money/source-card";
+
+/** Who has the money that a driver collected. */
+export const collectionMethods: Readonly<Record<SubmitCollection["method"], string>> = {
+  cash: "Cash held by driver",
+  bank_transfer: "Bank transfer to company",
+};
+
+export interface CollectionDetailsProps {
+  command: SubmitCollection;
+  /** The customer's name. */
+  customer: string;
+}
+
+/** One collection as its driver reported it. */
+export function CollectionDetails({ command, customer }: CollectionDetailsProps) {
+  const { tripId, amountPesos, method, receivedDate, reference, note } = command;
+  return (
+    <>
+      <SourceLine strong>{`${tripId} · ${customer}`}</SourceLine>
+      <SourceLine>{`Collection: PHP ${amountPesos} · ${collectionMethods[method]}`}</SourceLine>
+      <SourceLine>{`Collected: ${receivedDate} · Reference: ${reference}`}</SourceLine>
+      <SourceLine>{note}</SourceLine>
+    </>
+  );
+}
+
+export interface CollectionConfirmationProps {
+  /** Where the report lies that a review is about. */
+  book: MoneyBook;
+  event: MoneyEvent<SubmitCollection | ReviewCollection>;
+}
+
+/** What a report or a review of one would save. */
+export function CollectionConfirmation({ book, event }: CollectionConfirmationProps) {
+  const { command, receiptCustomer } = event;
+  const report =
+    command.kind === "submit-collection"
+      ? command
+      : book.collections?.find(({ id }) => id === command.collectionId)?.command;
+  return (
+    <>
+      {report ? (
+        <CollectionDetails command={report} customer={receiptCustomer!.label} />
+      ) : (
+        <SourceLine>Original report unavailable.</SourceLine>
+      )}
+      {command.kind === "submit-collection" ? (
+        <SourceNote>
+          Save a pending report only. Office verification is required before financial records change.
+        </SourceNote>
+      ) : (
+        <>
+          <SourceLine strong>{`Decision: ${command.decision}`}</SourceLine>
+          <SourceLine>{`Reason: ${command.note}`}</SourceLine>
+          <SourceNote>{consequenceOf(command, report)}</SourceNote>
+        </>
+      )}
+    </>
+  );
+}
+
+function consequenceOf({ decision }: ReviewCollection, report: SubmitCollection | undefined): string {
+  if (decision === "rejected") return "No customer receipt or cash change.";
+  return report?.method === "cash"
+    ? "One customer receipt and one driver cash increase. No automatic allocation or new revenue."
+    : "One customer receipt only. No driver cash increase, automatic allocation or new revenue.";
+}
+
+export interface CollectionHistoryProps {
+  /** In the order of the book: the newest is shown first. */
+  records: readonly CollectionRecord[];
+  /** Opens a report that waits for its review. Without it they are the driver's own, and only read. */
+  select?: (id: string) => void;
+}
+
+export function CollectionHistory({ records, select }: CollectionHistoryProps) {
+  useScheme();
+  const newestFirst = [...records];
+  newestFirst.reverse();
+  const count = (status: CollectionRecord["status"]) =>
+    records.filter((record) => record.status === status).length;
+  return (
+    <>
+      <Text role="heading" style={officeStyles.section}>
+        {select ? "Collection review queue" : "Your collection reports"}
+      </Text>
+      <SourceLine>
+        {`${count("pending")} pending · ${count("approved")} approved · ${count("rejected")} rejected`}
+      </SourceLine>
+      {records.length === 0 && <SourceLine>No collection reports saved yet.</SourceLine>}
+      {newestFirst.map((record) => (
+        <CollectionCard key={record.id} record={record} select={select} />
+      ))}
+      <SourceNote>{`${records.length} collection report(s) retained in this sample.`}</SourceNote>
+    </>
+  );
+}
+
+const STATUS: Readonly<Record<CollectionRecord["status"], string>> = {
+  pending: "Pending office review",
+  approved: "Approved in local sample",
+  rejected: "Rejected in local sample",
+};
+
+interface CollectionCardProps {
+  record: CollectionRecord;
+  select: CollectionHistoryProps["select"];
+}
+
+function CollectionCard({ record, select }: CollectionCardProps) {
+  const { id, amountCentavos, status, command, customer, driverId, decision } = record;
+  return (
+    <SourceCard title={`${formatPesos(amountCentavos)} · ${STATUS[status]}`}>
+      <CollectionDetails command={command} customer={customer.label} />
+      {select && <SourceNote>{`Reported by ${driverId}`}</SourceNote>}
+      {decision && (
+        <>
+          <SourceLine>{`Review: ${decision.note}`}</SourceLine>
+          <SourceNote>{`Reviewed by ${decision.by} · ${decision.at}`}</SourceNote>
+        </>
+      )}
+      {status !== "pending" && <SourceNote>{outcomeOf(record)}</SourceNote>}
+      {select && status === "pending" && (
+        <ReceiptAction onPress={() => select(id)}>{`Review ${command.reference}`}</ReceiptAction>
+      )}
+    </SourceCard>
+  );
+}
+
+function outcomeOf({ status, command }: CollectionRecord): string {
+  if (status === "rejected") return "No receipt or driver cash posted. Original report retained.";
+  const cash =
+    command.method === "cash"
+      ? "Driver cash increased once."
+      : "Bank transfer does not increase driver cash.";
+  return `Receipt linked once. ${cash} No new trip revenue.`;
+}
