@@ -50,7 +50,7 @@ export function RefundHistory({ value: { refunds } }: { value: CustomerRefunds }
   );
 }
 
-const PAGES = { page: "Refund page", newer: "Newer refunds", older: "Older refunds" };
+const PAGES = { page: "Refund page", previous: "Newer refunds", next: "Older refunds" };
 
 function RefundCard({ refund }: { refund: Refund }) {
   const { id, reference, amountCentavos, paidDate, method, totalCentavos, remainingCentavos } = refund;

@@ -9,27 +9,32 @@ import { useScheme } from "../../ui/theme/scheme";
 export interface PageWords {
   /** Before the number of the page. */
   page: string;
-  newer: string;
-  older: string;
+  previous: string;
+  next: string;
 }
 
 export interface PagedListProps<Row> {
-  /** In the order of the book: they are shown newest first. */
+  /** In the order of the book. */
   rows: readonly Row[];
   words: PageWords;
+  /** At first, the newest come first. */
+  oldestFirst?: boolean;
+  /** Shows no buttons while one page holds all. */
+  hidesOnlyPage?: boolean;
   /** One row. It needs a key. */
   children(row: Row): ReactElement;
 }
 
 /** A list that grows for months, in pages that the user turns. It stands in the column of its screen. */
-export function PagedList<Row>({ rows, words, children }: PagedListProps<Row>) {
+export function PagedList<Row>(props: PagedListProps<Row>) {
+  const { rows, words, oldestFirst = false, hidesOnlyPage = false, children } = props;
   const scrollTo = useScrollTo();
   const top = useRef(0);
   const [held, hold] = useState(0);
   const pages = pageCount(rows.length);
   const page = Math.min(held, pages - 1);
-  const newestFirst = [...rows];
-  newestFirst.reverse();
+  const inOrder = [...rows];
+  if (!oldestFirst) inOrder.reverse();
 
   /** The buttons stand below the page: the next one is read from its beginning. */
   function turnTo(next: number) {
@@ -38,8 +43,8 @@ export function PagedList<Row>({ rows, words, children }: PagedListProps<Row>) {
   }
   return (
     <View onLayout={({ nativeEvent }) => (top.current = nativeEvent.layout.y)} style={styles.list}>
-      {pageOf(newestFirst, page).map(children)}
-      <PageTurner {...{ page, pages, turnTo, words }} />
+      {pageOf(inOrder, page).map(children)}
+      {!(hidesOnlyPage && pages === 1) && <PageTurner {...{ page, pages, turnTo, words }} />}
     </View>
   );
 }
@@ -58,10 +63,10 @@ export function PageTurner({ page, pages, turnTo, words }: PageTurnerProps) {
     <>
       <LiveText>{`${words.page} ${page + 1} of ${pages}`}</LiveText>
       <ReceiptAction disabled={page === 0} onPress={() => turnTo(page - 1)}>
-        {words.newer}
+        {words.previous}
       </ReceiptAction>
       <ReceiptAction disabled={page + 1 >= pages} onPress={() => turnTo(page + 1)}>
-        {words.older}
+        {words.next}
       </ReceiptAction>
     </>
   );

@@ -1,0 +1,175 @@
+import { useMemo, useState } from "react";
+import { Text } from "react-native";
+import { formatPesos } from "../../money-book/money";
+import { driverReimbursements } from "../../money-book/views/reimbursements";
+import { officeStyles } from "../../ui/frames/office-styles";
+import { emptyReimbursementDraft, ReimbursementForm } from "../../ui/kit/money/reimbursement-form";
+import { SelectionField } from "../../ui/kit/selection-field";
+import { sampleExpenseDriver, sampleExpenseOffice } from "../../workspaces/sample-money/fixtures";
+import { ClearAction, Confirmation, SampleScreen } from "../sample-workspace/sample-screen";
+import { workedOut } from "../sample-workspace/use-sample-book";
+import { useSampleWorkspace } from "../sample-workspace/use-sample-workspace";
+import { ReimbursementConfirmation } from "./reimbursement-confirmation";
+import { ReimbursementHistory, ReimbursementTotals } from "./reimbursement-summaries";
+import { driverOptions, useMoneyDriver } from "./use-money-driver";
+
+export interface ReimbursementWorkspaceProps {
+  mode: "office" | "driver";
+  /** The personal expense that the office opens first. */
+  initialSourceId?: string | undefined;
+}
+
+/** The office records what it paid back to drivers for their own expenses. Drivers read their part. */
+export function ReimbursementWorkspace({ mode, initialSourceId }: ReimbursementWorkspaceProps) {
+  const isOffice = mode === "office";
+  const actor = isOffice ? sampleExpenseOffice : sampleExpenseDriver;
+  const [chosenId, selectDriver] = useState("");
+  const [expenseId, selectExpense] = useState(initialSourceId ?? "");
+  const workspace = useSampleWorkspace({
+    emptyDraft: emptyReimbursementDraft,
+    kinds: isOffice ? ["record-reimbursement"] : [],
+    actor,
+    reviewFailed: "Check the reimbursement details.",
+    onCleared: () => selectExpense(""),
+  });
+  const { book, freeBook, original, reviewed, hasEntries, form, choose } = workspace;
+  const { driver, isMissing } = useMoneyDriver({
+    book: freeBook,
+    view: "reimbursement",
+    sourceId: initialSourceId,
+    chosenId,
+  });
+  const { figures: payables, failed } = useMemo(
+    () => workedOut(() => (freeBook && driver ? driverReimbursements(freeBook, actor, driver) : null)),
+    [freeBook, actor, driver],
+  );
+  const expense = payables?.expenses.find(({ id }) => id === expenseId);
+
+  const chooseDriver = () =>
+    choose({
+      title: "Choose reimbursement driver",
+      options: driverOptions,
+      choose(chosen) {
+        workspace.clear();
+        selectDriver(chosen);
+      },
+    });
+  const chooseExpense = () =>
+    choose({
+      title: "Choose approved personal expense",
+      options: (payables?.expenses ?? [])
+        .filter(({ remaining }) => remaining > 0)
+        .map(({ id, tripId, description, remaining }) => ({
+          value: id,
+          label: `${tripId} · ${description} · ${formatPesos(remaining)} payable`,
+        })),
+      choose: selectExpense,
+    });
+  const review = () =>
+    workspace.review(({ method, total, date, ...entered }, request) => {
+      if (!driver || !expense || !method) return null;
+      const source = { driverId: driver.id, expenseId, expectedExpenseVersion: expense.version };
+      const payment = { totalReimbursedPesos: total, paidDate: date, method, ...entered };
+      return {
+        actor,
+        cashDriver: driver,
+        command: { kind: "record-reimbursement", ...request, ...source, ...payment },
+      };
+    });
+  return (
+    <SampleScreen
+      workspace={workspace}
+      words={isOffice ? WORDS : { ...WORDS, title: "Your reimbursements" }}
+      messageStyle={officeStyles.body}
+      original={book && original && <ReimbursementConfirmation book={book} event={original} />}
+      unreadable={failed ? "Reimbursement records could not be safely read. Preserve this installation." : ""}
+      refusal={form.error}
+    >
+      {isMissing && (
+        <Text role="alert" style={officeStyles.body}>
+          The selected personal expense is unavailable. Return to current money records.
+        </Text>
+      )}
+      {payables && driver && !isOffice && (
+        <Text role="heading" style={officeStyles.section}>
+          {driver.label}
+        </Text>
+      )}
+      {payables && driver && isOffice && (
+        <SelectionField
+          label="Reimbursement driver"
+          icon="account-outline"
+          value={driver.label}
+          placeholder="Choose driver"
+          disabled={hasEntries || reviewed !== null}
+          onPress={chooseDriver}
+        />
+      )}
+      {payables && <ReimbursementTotals value={payables} />}
+      {payables && isOffice && !reviewed && (
+        <>
+          <SelectionField
+            label="Personal expense"
+            icon="receipt-text-outline"
+            value={expense?.description}
+            placeholder="Choose approved expense"
+            disabled={hasEntries}
+            onPress={chooseExpense}
+          />
+          {!expense && (
+            <Text style={officeStyles.body}>
+              Choose an approved personal expense with a remaining payable to record a payment.
+            </Text>
+          )}
+          {expense && (
+            <Text style={officeStyles.body}>
+              {`Already reimbursed: ${formatPesos(expense.paid)} · Remaining: ${formatPesos(expense.remaining)}`}
+            </Text>
+          )}
+          {expense?.remaining === 0 && (
+            <Text style={officeStyles.body}>
+              This expense is fully reimbursed. No remaining payment to record.
+            </Text>
+          )}
+          {expense && expense.remaining > 0 && (
+            <ReimbursementForm entries={form.entries} choose={choose} review={review} />
+          )}
+        </>
+      )}
+      {freeBook && payables && reviewed && (
+        <Confirmation workspace={workspace} words={WORDS.confirmation}>
+          <ReimbursementConfirmation book={freeBook} event={reviewed} />
+        </Confirmation>
+      )}
+      {payables && <ClearAction workspace={workspace}>Clear unsaved reimbursement</ClearAction>}
+      {payables && !reviewed && <ReimbursementHistory key={driver?.id} value={payables} />}
+    </SampleScreen>
+  );
+}
+
+const WORDS = {
+  title: "Driver reimbursements",
+  subtitle: "Personal expenses, verified payments and what remains payable",
+  notice: {
+    title: "Local reimbursement sample",
+    text: "Synthetic records only. No upload, live financial posting or money transfer. Personal reimbursements remain separate from company cash held by the driver.",
+  },
+  reading: "Reading reimbursements…",
+  saving: "Recording original reimbursement…",
+  records: "reimbursement",
+  confirmation: {
+    title: "Confirm reimbursement?",
+    confirm: "Confirm reimbursement",
+    back: "Back to payment entry",
+  },
+  retained: {
+    hidden: "A retained request needs recovery in its original workspace. Reimbursement details are hidden.",
+    elsewhere: "Open the original workspace to resolve the request. No payment is resent here.",
+    continue: "Continue original reimbursement",
+  },
+  leave: {
+    title: "Leave reimbursements?",
+    text: "Unsaved details will be lost. Saved payments and retained requests remain.",
+    busyText: "Wait for the original reimbursement result.",
+  },
+};
