@@ -1,8 +1,10 @@
+import { StyleSheet, View } from "react-native";
 import type { CollectionRecord } from "../../money-book/model/records";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { resetting, type Entries } from "../../ui/kit/entries";
 import { FormCard } from "../../ui/kit/form-card";
 import { DecisionFields, type ReviewDraft } from "../../ui/kit/money/review-fields";
+import { space } from "../../ui/theme/tokens";
 import { useSnapshotPart } from "../../ui/use-snapshot";
 import { SourceLine } from "../money/source-card";
 import { CollectionDetails } from "./collection-summaries";
@@ -34,10 +36,12 @@ export function CollectionReview({ record, entries, review, back }: CollectionRe
     command.method === "cash" ? "and one driver cash increase" : "only; bank funds do not become driver cash";
   return (
     <FormCard title="Review original collection">
-      <CollectionDetails command={command} customer={customer.label} />
-      <SourceLine>
-        {`Driver: ${driverId}. Verify actual payment and who holds it. Approval links one customer receipt ${linked}.`}
-      </SourceLine>
+      <View style={styles.report}>
+        <CollectionDetails command={command} customer={customer.label} />
+        <SourceLine>
+          {`Driver: ${driverId}. Verify actual payment and who holds it. Approval links one customer receipt ${linked}.`}
+        </SourceLine>
+      </View>
       {/* The tick holds for the decision and the note that it was set under. */}
       <DecisionFields entries={resetting(entries, { verified: false })} />
       <ReceiptAction primary disabled={!canReview} onPress={review}>
@@ -47,3 +51,5 @@ export function CollectionReview({ record, entries, review, back }: CollectionRe
     </FormCard>
   );
 }
+
+const styles = StyleSheet.create({ report: { gap: space.sm } });
