@@ -24,6 +24,6 @@ test("rows are newest first, and of one time the later row comes first", () => {
 
 test("a page holds twenty rows, and an empty list has one page", () => {
   const rows = Array.from({ length: 41 }, (_, index) => index);
-  expect([0, 20, 21, 41].map(pageCount)).toEqual([1, 1, 2, 3]);
+  expect([0, 20, 21, 41].map((count) => pageCount(count))).toEqual([1, 1, 2, 3]);
   expect([0, 2, 3].map((page) => pageOf(rows, page).length)).toEqual([20, 1, 0]);
 });

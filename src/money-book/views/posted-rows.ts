@@ -27,8 +27,8 @@ export function rowsBetween<Row extends { at: string }>(
 }
 
 /** An empty list has one page, which is empty. */
-export function pageCount(matching: number): number {
-  return Math.max(1, Math.ceil(matching / PAGE_ROWS));
+export function pageCount(matching: number, pageRows = PAGE_ROWS): number {
+  return Math.max(1, Math.ceil(matching / pageRows));
 }
 
 /** How many rows the page holds. Past the end it holds none. */
@@ -36,6 +36,6 @@ export function rowsOnPage(matching: number, page: number): number {
   return Math.min(PAGE_ROWS, Math.max(0, matching - page * PAGE_ROWS));
 }
 
-export function pageOf<Row>(rows: readonly Row[], page: number): Row[] {
-  return rows.slice(page * PAGE_ROWS, (page + 1) * PAGE_ROWS);
+export function pageOf<Row>(rows: readonly Row[], page: number, pageRows = PAGE_ROWS): Row[] {
+  return rows.slice(page * pageRows, (page + 1) * pageRows);
 }

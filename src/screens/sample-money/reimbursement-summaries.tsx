@@ -36,7 +36,7 @@ export function ReimbursementHistory({ value }: { value: DriverPayables<Readable
       {expenses.length === 0 ? (
         <Text style={officeStyles.body}>No approved personal expenses for this driver.</Text>
       ) : (
-        <PagedList rows={expenses} words={EXPENSE_PAGES} oldestFirst hidesOnlyPage>
+        <PagedList rows={expenses} words={EXPENSE_PAGES} keepsOrder hidesOnlyPage>
           {(expense) => <ExpenseCard key={expense.id} expense={expense} />}
         </PagedList>
       )}

@@ -14,11 +14,13 @@ export interface PageWords {
 }
 
 export interface PagedListProps<Row> {
-  /** In the order of the book. */
+  /** In the order of the book: the newest are shown first. */
   rows: readonly Row[];
   words: PageWords;
-  /** At first, the newest come first. */
-  oldestFirst?: boolean;
+  /** Shows the rows in the order in which they are given. */
+  keepsOrder?: boolean;
+  /** How many rows a page holds, where it isn't as many as on a statement. */
+  pageRows?: number;
   /** Shows no buttons while one page holds all. */
   hidesOnlyPage?: boolean;
   /** One row. It needs a key. */
@@ -27,14 +29,14 @@ export interface PagedListProps<Row> {
 
 /** A list that grows for months, in pages that the user turns. It stands in the column of its screen. */
 export function PagedList<Row>(props: PagedListProps<Row>) {
-  const { rows, words, oldestFirst = false, hidesOnlyPage = false, children } = props;
+  const { rows, words, keepsOrder = false, pageRows, hidesOnlyPage = false, children } = props;
   const scrollTo = useScrollTo();
   const top = useRef(0);
   const [held, hold] = useState(0);
-  const pages = pageCount(rows.length);
+  const pages = pageCount(rows.length, pageRows);
   const page = Math.min(held, pages - 1);
   const inOrder = [...rows];
-  if (!oldestFirst) inOrder.reverse();
+  if (!keepsOrder) inOrder.reverse();
 
   /** The buttons stand below the page: the next one is read from its beginning. */
   function turnTo(next: number) {
@@ -43,7 +45,7 @@ export function PagedList<Row>(props: PagedListProps<Row>) {
   }
   return (
     <View onLayout={({ nativeEvent }) => (top.current = nativeEvent.layout.y)} style={styles.list}>
-      {pageOf(inOrder, page).map(children)}
+      {pageOf(inOrder, page, pageRows).map(children)}
       {!(hidesOnlyPage && pages === 1) && <PageTurner {...{ page, pages, turnTo, words }} />}
     </View>
   );
