@@ -7,9 +7,8 @@ import { createMemoryStorage } from "./storage";
 
 /** The lab's trips on a phone in memory. */
 export function createLab(storage = createMemoryStorage()) {
-  const newId = createMemoryPhone().crypto.randomUuid;
   const lab = createLabDatabase(storage);
-  return { storage, lab, newId, ...createLabTrips(lab, newId) };
+  return { storage, lab, ...createLabTrips(lab, createMemoryPhone().crypto.randomUuid) };
 }
 
 const { customers, sites, trucks, materials, drivers } = dispatchSamples;

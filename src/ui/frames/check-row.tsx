@@ -12,19 +12,52 @@ export interface CheckRowProps {
 }
 
 /** A box to tick, with its words. In a browser the component kit's own tells nobody whether it is ticked. */
-export function CheckRow({ label, checked, onChange, disabled = false }: CheckRowProps) {
+export function CheckRow({ onChange, ...row }: CheckRowProps) {
+  return (
+    <MarkedRow
+      {...row}
+      role="checkbox"
+      icon={row.checked ? "checkbox-marked" : "checkbox-blank-outline"}
+      onPress={() => onChange(!row.checked)}
+    />
+  );
+}
+
+export interface RadioRowProps extends Omit<CheckRowProps, "onChange"> {
+  onChoose(): void;
+}
+
+/** One of several choices that stand below each other, in a view with the role of a radio group. */
+export function RadioRow({ onChoose, ...row }: RadioRowProps) {
+  return (
+    <MarkedRow
+      {...row}
+      role="radio"
+      icon={row.checked ? "radiobox-marked" : "radiobox-blank"}
+      onPress={onChoose}
+    />
+  );
+}
+
+interface MarkedRowProps extends Omit<CheckRowProps, "onChange"> {
+  role: "checkbox" | "radio";
+  icon: string;
+  onPress(): void;
+}
+
+function MarkedRow({ role, icon, label, checked, disabled = false, onPress }: MarkedRowProps) {
   return (
     <Checkable
-      role="checkbox"
+      role={role}
       label={label}
       checked={checked}
       disabled={disabled}
-      onPress={() => onChange(!checked)}
+      onPress={onPress}
       style={styles.row}
     >
       <View style={styles.words}>
         <Icon
-          source={checked ? "checkbox-marked" : "checkbox-blank-outline"}
+          source={icon}
           size={24}
           color={checked && !disabled ? officeColors.amberInk : officeColors.muted}
         />

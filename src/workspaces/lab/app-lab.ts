@@ -1,6 +1,8 @@
 import { crypto } from "../../platform/crypto";
+import { files } from "../../platform/files";
 import * as appLab from "../../storage/lab-database";
 import { createDispatchRuntime, createLabTrips, type DispatchRuntime } from "./lab-trips";
+import { createReportSaver } from "./report-saver";
 import { createCatalogueRuntime, type CatalogueRuntime } from "./sample-catalogue";
 
 /** Where a company's office keeps its saves until their outcome is known: in the lab's database, too. */
@@ -19,3 +21,5 @@ let catalogue: CatalogueRuntime | undefined;
 /** One for the whole run of the app, like that of the trips. */
 export const catalogueRuntime = (): CatalogueRuntime =>
   (catalogue ??= createCatalogueRuntime(appLab, crypto.randomUuid));
+
+export const saveLabReport = createReportSaver({ files, crypto }, appLab.insertReport);

@@ -8,6 +8,7 @@ export interface LabTrips {
   store: SampleDispatch;
   /** The one save that is under way, whoever began it. */
   journal: TripJournalStore;
+  newId(): string;
 }
 
 /** The lab's trips, as a screen of its own works on them. Only the switch for a lost reply isn't shared. */
@@ -16,15 +17,23 @@ export function createLabTrips(lab: LabDatabase, newId: () => string): LabTrips 
   return {
     store: createSampleDispatch(connection, lab.withEncryptedTransaction, newId),
     journal: sqlTripJournal(connection, sampleTripScope),
+    newId,
   };
 }
 
 /** What the lab's dispatch screen works through, and all who only read its trips. */
-export interface DispatchRuntime extends Pick<SampleDispatch, "list" | "loseNextResponse"> {
+export interface DispatchRuntime
+  extends Pick<SampleDispatch, "list" | "loseNextResponse">, Pick<LabTrips, "journal" | "newId"> {
   controller: TripWorkflow;
 }
 
-export function createDispatchRuntime({ store, journal }: LabTrips): DispatchRuntime {
+export function createDispatchRuntime({ store, journal, newId }: LabTrips): DispatchRuntime {
   const { list, loseNextResponse } = store;
-  return { controller: createTripWorkflow(sampleTripScope, journal, store), list, loseNextResponse };
+  return {
+    controller: createTripWorkflow(sampleTripScope, journal, store),
+    journal,
+    newId,
+    list,
+    loseNextResponse,
+  };
 }

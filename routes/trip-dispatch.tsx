@@ -1,0 +1,1 @@
+export { TripDispatchScreen as default } from "../src/screens/company/trip-lab/trip-dispatch-screen";

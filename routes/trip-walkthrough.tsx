@@ -1,0 +1,1 @@
+export { TripWalkthrough as default } from "../src/screens/company/trip-lab/trip-walkthrough";

@@ -1,0 +1,125 @@
+import { useState } from "react";
+import { Text, View } from "react-native";
+import { text } from "../../../trips/checks";
+import type { TripListRecord } from "../../../trips/list";
+import { quantityLabel } from "../../../trips/quantity-label";
+import { LONGEST_REASON } from "../../../trips/rules";
+import { dispatchSamples } from "../../../workspaces/lab/dispatch-samples";
+import { Heading, Words } from "../../../ui/account/words";
+import { Action } from "../../../ui/frames/action";
+import { RadioRow } from "../../../ui/frames/check-row";
+import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
+import { TextField } from "../../../ui/frames/text-field";
+import { FormError } from "../../../ui/kit/money/form-error";
+import { type } from "../../../ui/theme/tokens";
+import { sampleDriverLabel } from "./trip-overview";
+
+export interface DispatchCardProps {
+  trip: TripListRecord;
+  disabled: boolean;
+  /** Null names nobody. */
+  onAssign(driverId: string | null): void;
+  onCancel(reason: string): void;
+}
+
+/** One planned trip of the lab, and what can still be changed on it. */
+export function DispatchCard({ trip, disabled, onAssign, onCancel }: DispatchCardProps) {
+  const { customer, site, truck, state, version, lines, driverId, cancellationReason } = trip;
+  const driver = driverId === null ? "No named driver" : (sampleDriverLabel(driverId) ?? "Assigned driver");
+  return (
+    <View style={officeStyles.card}>
+      <Heading>{`${customer.label} · ${site.label}`}</Heading>
+      <Words>{`${truck.label} · ${state} · Revision ${version}`}</Words>
+      {lines.map(({ id, label, quantityMilli, unit }) => (
+        <Words key={id}>{`${label}: ${quantityLabel(quantityMilli)} ${unit}`}</Words>
+      ))}
+      <Words>{driver}</Words>
+      {cancellationReason !== null && <Words>{`Cancellation: ${cancellationReason}`}</Words>}
+      {(state === "draft" || state === "assigned") && (
+        <TripChanges driverId={driverId} disabled={disabled} onAssign={onAssign} onCancel={onCancel} />
+      )}
+    </View>
+  );
+}
+
+const DRIVERS: readonly { userId: string | null; label: string }[] = [
+  { userId: null, label: "Office-assisted · No named driver" },
+  ...dispatchSamples.drivers,
+];
+
+function TripChanges({ driverId, disabled, onAssign, onCancel }: Omit<DispatchCardProps, "trip"> & Driver) {
+  const [chosenId, setChosenId] = useState(driverId);
+  const [isCancelling, setIsCancelling] = useState(false);
+  return (
+    <>
+      <Text role="heading" style={[type.bodyStrong, { color: officeColors.ink }]}>
+        Assignment
+      </Text>
+      <View role="radiogroup" aria-label="Assignment">
+        {DRIVERS.map(({ userId, label }) => (
+          <RadioRow
+            key={label}
+            label={label}
+            checked={userId === chosenId}
+            disabled={disabled}
+            onChoose={() => setChosenId(userId)}
+          />
+        ))}
+      </View>
+      <Action mode="outlined" disabled={disabled || isCancelling} onPress={() => onAssign(chosenId)}>
+        Save assignment
+      </Action>
+      {isCancelling ? (
+        <Cancellation disabled={disabled} onCancel={onCancel} onKeep={() => setIsCancelling(false)} />
+      ) : (
+        <Action disabled={disabled} onPress={() => setIsCancelling(true)}>
+          Cancel this trip…
+        </Action>
+      )}
+    </>
+  );
+}
+
+interface Driver {
+  driverId: string | null;
+}
+
+interface CancellationProps extends Pick<DispatchCardProps, "disabled" | "onCancel"> {
+  onKeep(): void;
+}
+
+function Cancellation({ disabled, onCancel, onKeep }: CancellationProps) {
+  const [reason, setReason] = useState("");
+  const [error, setError] = useState("");
+
+  function confirm() {
+    try {
+      text(reason, LONGEST_REASON);
+    } catch {
+      setError("Enter a reason before cancelling this trip.");
+      return;
+    }
+    setError("");
+    onCancel(reason);
+  }
+
+  return (
+    <>
+      <TextField
+        label="Reason for cancellation"
+        value={reason}
+        onChangeText={setReason}
+        maxLength={LONGEST_REASON}
+        multiline
+        editable={!disabled}
+      />
+      <FormError>{error}</FormError>
+      <Action mode="contained" disabled={disabled} onPress={confirm}>
+        Confirm cancellation
+      </Action>
+      <Action disabled={disabled} onPress={onKeep}>
+        Keep this trip
+      </Action>
+    </>
+  );
+}

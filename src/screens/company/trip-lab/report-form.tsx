@@ -1,0 +1,59 @@
+import { useState } from "react";
+import { LONGEST_REASON } from "../../../trips/rules";
+import { Heading, Words } from "../../../ui/account/words";
+import { Action } from "../../../ui/frames/action";
+import { CheckRow } from "../../../ui/frames/check-row";
+import { TextField } from "../../../ui/frames/text-field";
+import type { DeliveryEntries } from "./walkthrough";
+
+/** What a driver reports of a delivery. Its first entries are those of a part delivered, with all proof. */
+export function ReportForm({ onReport }: { onReport(entries: DeliveryEntries): void }) {
+  const [entries, setEntries] = useState<DeliveryEntries>({
+    quantity: "4",
+    receiver: "Sample Receiver",
+    hasPhoto: true,
+    hasFailed: false,
+    reason: "",
+  });
+  const change = (changes: Partial<DeliveryEntries>) => setEntries({ ...entries, ...changes });
+  return (
+    <>
+      <Heading>Driver report</Heading>
+      <TextField
+        label="Actual delivered (m³)"
+        value={entries.quantity}
+        onChangeText={(quantity) => change({ quantity })}
+        keyboardType="decimal-pad"
+      />
+      <TextField
+        label="Receiver name"
+        value={entries.receiver}
+        onChangeText={(receiver) => change({ receiver })}
+        maxLength={160}
+      />
+      <CheckRow
+        label="Include sample photo proof"
+        checked={entries.hasPhoto}
+        onChange={(hasPhoto) => change({ hasPhoto })}
+      />
+      <CheckRow
+        label="Delivery failed"
+        checked={entries.hasFailed}
+        onChange={(hasFailed) => change({ hasFailed })}
+      />
+      {entries.hasFailed && (
+        <TextField
+          label="What happened?"
+          value={entries.reason}
+          onChangeText={(reason) => change({ reason })}
+          maxLength={LONGEST_REASON}
+          multiline
+        />
+      )}
+      <Words>This uses a sample proof reference. No camera, photo upload or real delivery record.</Words>
+      <Action mode="contained" onPress={() => onReport(entries)}>
+        Submit sample report
+      </Action>
+    </>
+  );
+}

@@ -1,0 +1,233 @@
+import { useEffect, useState } from "react";
+import { Divider } from "react-native-paper";
+import { appEvents } from "../../../platform/app-events";
+import type { AppEvents } from "../../../platform/ports";
+import type { TripListRecord } from "../../../trips/list";
+import type { TripWorkflow, TripWorkflowSnapshot } from "../../../trips/workflow";
+import { dispatchRuntime } from "../../../workspaces/lab/app-lab";
+import type { DispatchRuntime } from "../../../workspaces/lab/lab-trips";
+import { MOST_SAMPLE_TRIPS } from "../../../workspaces/lab/sample-dispatch";
+import { Heading, Words } from "../../../ui/account/words";
+import { Action } from "../../../ui/frames/action";
+import { CheckRow } from "../../../ui/frames/check-row";
+import { LiveText } from "../../../ui/frames/live-text";
+import { Screen } from "../../../ui/frames/screen";
+import { useScrollToTop } from "../../../ui/frames/scrolling-page";
+import { FormError } from "../../../ui/kit/money/form-error";
+import { useScheme } from "../../../ui/theme/scheme";
+import { useSnapshot } from "../../../ui/use-snapshot";
+import { DispatchCard } from "./dispatch-card";
+import { blankDispatch, buildDispatch, dispatchControls } from "./dispatch-draft";
+import { DispatchForm } from "./dispatch-form";
+
+export interface TripDispatchScreenProps {
+  runtime?: DispatchRuntime;
+  app?: Pick<AppEvents, "onStateChange">;
+}
+
+/** Where people practise to plan trips, and to settle a save whose reply was lost. */
+export function TripDispatchScreen({
+  runtime = dispatchRuntime(),
+  app = appEvents,
+}: TripDispatchScreenProps) {
+  useScheme();
+  const { controller } = runtime;
+  const flow = useSnapshot(controller);
+
+  useEffect(() => {
+    void controller.restore();
+    const stopListening = app.onStateChange((state) => {
+      if (state !== "foreground") controller.lock();
+    });
+    return () => {
+      stopListening();
+      controller.lock();
+    };
+  }, [controller, app]);
+
+  return (
+    <Screen title="Trip dispatch" subtitle="Sample trips · Saved on this phone only">
+      <Words>
+        Practice creating, assigning and cancelling sample trips. Nothing is uploaded, billed or sent to a
+        driver.
+      </Words>
+      <LiveText>{flow.message}</LiveText>
+      {flow.kind === "locked" || flow.kind === "blocked" ? (
+        <Action mode="contained" disabled={flow.busy} onPress={() => void controller.restore()}>
+          Open saved sample trips
+        </Action>
+      ) : (
+        <OpenDispatch runtime={runtime} flow={flow} />
+      )}
+    </Screen>
+  );
+}
+
+interface OpenDispatchProps {
+  runtime: DispatchRuntime;
+  flow: TripWorkflowSnapshot;
+}
+
+/** Goes with a lock, and takes along all that was entered or read. */
+function OpenDispatch({ runtime, flow }: OpenDispatchProps) {
+  const { controller, list, loseNextResponse, newId } = runtime;
+  const { trips, wasRead, isCurrent, error } = useListedTrips(list, flow);
+  const [losesNextReply, setLosesNextReply] = useState(false);
+  const scrollToTop = useScrollToTop();
+  // The card that was pressed may stand far below the words that answer it.
+  useEffect(scrollToTop, [flow.kind, scrollToTop]);
+  const isWaiting = flow.busy || flow.kind !== "ready" || !isCurrent;
+  const { assign, cancel } = dispatchControls(controller, newId);
+
+  function send(save: () => Promise<void>) {
+    if (isWaiting) return;
+    if (losesNextReply) loseNextResponse();
+    void save();
+  }
+
+  async function goOn() {
+    await controller.next();
+    if (controller.getSnapshot().kind === "ready") setLosesNextReply(false);
+  }
+
+  return (
+    <>
+      {flow.kind === "pending" && <PendingSave controller={controller} busy={flow.busy} />}
+      {flow.kind === "confirmed" && (
+        <>
+          <Words>{`Local sample save confirmed · ${flow.entry?.result?.state ?? ""}`}</Words>
+          <Action mode="contained" disabled={flow.busy} onPress={() => void goOn()}>
+            Continue to next action
+          </Action>
+        </>
+      )}
+      {flow.kind === "ready" && (
+        <>
+          <CheckRow
+            label="Test recovery: lose the next sample save reply"
+            checked={losesNextReply}
+            onChange={setLosesNextReply}
+            disabled={isWaiting}
+          />
+          <NewTrip
+            isFull={trips.length >= MOST_SAMPLE_TRIPS}
+            isWaiting={isWaiting}
+            newId={newId}
+            onSave={(request) => send(() => controller.save(request))}
+          />
+        </>
+      )}
+      <Divider />
+      <Heading>{`Saved sample trips (${trips.length})`}</Heading>
+      {error !== "" && (
+        <>
+          <FormError>{error}</FormError>
+          <Action disabled={flow.busy} onPress={() => void controller.restore()}>
+            Reload sample trips
+          </Action>
+        </>
+      )}
+      {wasRead && trips.length === 0 && <Words>No sample trips yet. Create one above.</Words>}
+      {trips.map((trip) => (
+        <DispatchCard
+          // What was entered on a card holds for the trip as it was then.
+          key={`${trip.id}/${trip.version}/${flow.kind}`}
+          trip={trip}
+          disabled={isWaiting}
+          onAssign={(driverId) => send(() => assign(trip, driverId))}
+          onCancel={(reason) => send(() => cancel(trip, reason))}
+        />
+      ))}
+      <Words>
+        Up to 50 local sample trips. The delivery-proof walkthrough remains separate. Real company trips are
+        not connected here.
+      </Words>
+    </>
+  );
+}
+
+function PendingSave({ controller, busy }: { controller: TripWorkflow; busy: boolean }) {
+  return (
+    <>
+      <Words>
+        A submitted request is stored on this phone. Its result is not yet confirmed. Do not create it again
+        or clear app data.
+      </Words>
+      <Action mode="contained" disabled={busy} onPress={() => void controller.reconcile()}>
+        Check saved result
+      </Action>
+      <Action disabled={busy} onPress={() => void controller.restore()}>
+        Reopen saved request
+      </Action>
+    </>
+  );
+}
+
+interface NewTripProps {
+  /** No further trip can be saved. */
+  isFull: boolean;
+  isWaiting: boolean;
+  newId(): string;
+  onSave(request: ReturnType<typeof buildDispatch>): void;
+}
+
+/** Is there while another save can begin, so that each begins with an empty form. */
+function NewTrip({ isFull, isWaiting, newId, onSave }: NewTripProps) {
+  const [draft, setDraft] = useState(blankDispatch);
+  const [error, setError] = useState("");
+
+  function submit() {
+    try {
+      const request = buildDispatch(draft, newId);
+      setError("");
+      onSave(request);
+    } catch (failure) {
+      setError(failure instanceof Error ? failure.message : "Check the trip fields.");
+    }
+  }
+
+  return (
+    <>
+      <FormError>
+        {isFull
+          ? "The 50 sample trips limit is reached. Existing trips can still be assigned or cancelled."
+          : ""}
+      </FormError>
+      <DispatchForm
+        draft={draft}
+        onChange={setDraft}
+        disabled={isWaiting || isFull}
+        onSubmit={submit}
+        error={error}
+      />
+    </>
+  );
+}
+
+interface Listing {
+  trips: readonly TripListRecord[];
+  /** The snapshot that they were read for. */
+  flow?: TripWorkflowSnapshot;
+  error: string;
+}
+
+/** The trips as they are stored, read anew after every step of the workflow. */
+function useListedTrips(list: DispatchRuntime["list"], flow: TripWorkflowSnapshot) {
+  const [listing, setListing] = useState<Listing>({ trips: [], error: "" });
+
+  useEffect(() => {
+    // The step that is under way may be writing them: it is followed by another snapshot.
+    if (flow.busy) return undefined;
+    let isLast = true;
+    const show = (read: Listing) => isLast && setListing(read);
+    const error = "Unable to read saved sample trips. Keep this installation and reopen.";
+    list().then(
+      (trips) => show({ trips, flow, error: "" }),
+      () => show({ trips: [], error }),
+    );
+    return () => void (isLast = false);
+  }, [list, flow]);
+
+  const { trips, error } = listing;
+  return { trips, error, wasRead: listing.flow !== undefined, isCurrent: listing.flow === flow };
+}
