@@ -22,9 +22,10 @@ export function drawPictures() {
     "Image",
     class {
       src = "";
-      onload = () => {};
+      /** Taken away with the picture's component. */
+      onload: (() => void) | null = null;
       constructor() {
-        setTimeout(() => this.onload());
+        setTimeout(() => this.onload?.());
       }
     },
   );

@@ -2,6 +2,8 @@ import { createContext, useCallback, useContext, useEffect, useMemo, useState, t
 import type { LabDatabase, LabReportRow } from "../storage/create-lab-database";
 import * as appLab from "../storage/lab-database";
 
+export type { LabReportRow };
+
 /** The delivery reports that the lab has saved on this phone. */
 export interface ReportsContext {
   /** Newest first. */

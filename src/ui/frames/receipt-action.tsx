@@ -1,5 +1,5 @@
-import { StyleSheet, Text } from "react-native";
-import { TouchableRipple } from "react-native-paper";
+import { StyleSheet, Text, View } from "react-native";
+import { ActivityIndicator, TouchableRipple } from "react-native-paper";
 import { brand, radius, touch, type } from "../theme/tokens";
 import { officeColors } from "./office-styles";
 import { selectedState } from "./selected-state";
@@ -9,6 +9,8 @@ export interface ReceiptActionProps {
   children: string;
   onPress(): void;
   disabled?: boolean;
+  /** Shows that what was asked for is under way. */
+  loading?: boolean;
   /** The one thing that the user came to this screen for. */
   primary?: boolean;
   accessibilityLabel?: string;
@@ -22,6 +24,8 @@ export interface ReceiptActionProps {
 export function ReceiptAction(props: ReceiptActionProps) {
   const { children, onPress, disabled = false, primary = false, accessibilityLabel, selected } = props;
   const isPaper = props.onPaper === true && !primary && !disabled;
+  const color = isPaper ? brand.paperInk : textColorOf({ disabled, primary });
+  const words = <Text style={[styles.text, { color }]}>{children}</Text>;
   return (
     <TouchableRipple
       borderless
@@ -36,9 +40,14 @@ export function ReceiptAction(props: ReceiptActionProps) {
         isPaper && styles.paper,
       ]}
     >
-      <Text style={[styles.text, { color: isPaper ? brand.paperInk : textColorOf({ disabled, primary }) }]}>
-        {children}
-      </Text>
+      {props.loading === true ? (
+        <View style={styles.loading}>
+          <ActivityIndicator size={20} color={color} />
+          {words}
+        </View>
+      ) : (
+        words
+      )}
     </TouchableRipple>
   );
 }
@@ -71,8 +80,10 @@ function textColorOf({ disabled, primary }: Omit<Look, "selected">) {
 const styles = StyleSheet.create({
   button: { minHeight: touch, maxWidth: "100%", borderRadius: radius.card, justifyContent: "center" },
   paper: { backgroundColor: brand.paper, borderColor: brand.paperMute },
+  loading: { flexDirection: "row", alignItems: "center", justifyContent: "center", paddingLeft: 18 },
   text: {
     ...type.bodyStrong,
+    flexShrink: 1,
     lineHeight: 22,
     textAlign: "center",
     paddingVertical: 13,

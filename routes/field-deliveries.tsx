@@ -1,0 +1,1 @@
+export { Deliveries as default } from "../src/screens/company/report-lab/deliveries";

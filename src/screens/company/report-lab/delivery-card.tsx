@@ -1,0 +1,52 @@
+import { Text, View } from "react-native";
+import type { SampleAssignment } from "../../../workspaces/lab/assignments";
+import { Heading, Words } from "../../../ui/account/words";
+import { DetailItem } from "../../../ui/frames/detail-item";
+import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { type } from "../../../ui/theme/tokens";
+import { TripStatusBadge } from "../trip-lab/trip-status-badge";
+
+export interface DeliveryCardProps {
+  trip: SampleAssignment;
+  /** Its report lies on this phone. */
+  saved: boolean;
+  openTrip(id: string): void;
+  reportDelivery(tripId: string): void;
+}
+
+/** One sample assignment, and what the driver does with it next. */
+export function DeliveryCard({ trip, saved, openTrip, reportDelivery }: DeliveryCardProps) {
+  const { id, customer, site, quantity, material, truck } = trip;
+  return (
+    <View style={officeStyles.card}>
+      <View style={officeStyles.between}>
+        <Text selectable style={[type.small, { color: officeColors.muted }]}>
+          {id}
+        </Text>
+        <TripStatusBadge status={saved ? "local" : "assigned"} />
+      </View>
+      <Heading>{customer}</Heading>
+      <DetailItem icon="map-marker-outline" label="Delivery site" value={site} />
+      <DetailItem icon="cube-outline" label="Planned load" value={`${quantity} m³ · ${material}`} />
+      <DetailItem icon="truck-outline" label="Truck" value={truck} />
+      <Words>
+        {saved
+          ? "Saved on this phone · Not sent to the office"
+          : "Record the actual delivery quantity, receiver and a sample photo."}
+      </Words>
+      {!saved && (
+        <ReceiptAction
+          primary
+          accessibilityLabel={`Report delivery ${id}`}
+          onPress={() => reportDelivery(id)}
+        >
+          Report delivery
+        </ReceiptAction>
+      )}
+      <ReceiptAction accessibilityLabel={`View trip ${id}`} onPress={() => openTrip(id)}>
+        View trip
+      </ReceiptAction>
+    </View>
+  );
+}

@@ -1,0 +1,93 @@
+import { useRouter } from "expo-router";
+import { useState } from "react";
+import { View } from "react-native";
+import { isSessionPreview } from "../../../session/settings";
+import { assignmentOf } from "../../../workspaces/lab/assignments";
+import { Heading, Words } from "../../../ui/account/words";
+import { Action } from "../../../ui/frames/action";
+import { DetailScreen } from "../../../ui/frames/detail-screen";
+import { LiveText } from "../../../ui/frames/live-text";
+import { LocalNotice } from "../../../ui/frames/local-notice";
+import { officeStyles } from "../../../ui/frames/office-styles";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { FormError } from "../../../ui/kit/money/form-error";
+import { useReports, type LabReportRow } from "../../../ui/lab-reports";
+import { SearchField } from "../../../ui/kit/search-field";
+import { useScheme } from "../../../ui/theme/scheme";
+import { SavedReportCard } from "./saved-report-card";
+
+/** The delivery reports that the lab has saved on this phone, newest first. */
+export function Reports({ isPreview = isSessionPreview }: { isPreview?: boolean }) {
+  useScheme();
+  return (
+    <DetailScreen title="Saved reports" subtitle="Your delivery records on this phone">
+      {isPreview ? (
+        <SavedReports />
+      ) : (
+        <Words>Local sample reports are unavailable in a connected build.</Words>
+      )}
+      <Words>
+        Keep this installation. Uninstalling, clearing data or losing this phone can lose these reports.
+      </Words>
+    </DetailScreen>
+  );
+}
+
+function SavedReports() {
+  const { reports, ready, error } = useReports();
+  if (error !== "") return <FormError>{error}</FormError>;
+  return ready ? <ReportList reports={reports} /> : <LiveText>Opening saved reports…</LiveText>;
+}
+
+function ReportList({ reports }: { reports: readonly LabReportRow[] }) {
+  const router = useRouter();
+  const [search, setSearch] = useState("");
+  const count = reports.length;
+  const found = reports.filter((report) => textOf(report).includes(search.trim().toLocaleLowerCase()));
+  return (
+    <>
+      <LocalNotice title={`${count} ${count === 1 ? "report" : "reports"} saved locally`}>
+        Local only. No office account or upload service is connected.
+      </LocalNotice>
+      <Words>These reports have not been sent for office review or approval.</Words>
+      {count > 0 ? (
+        <>
+          <SearchField label="Search saved reports" value={search} onChangeText={setSearch} />
+          <LiveText>{`${found.length} of ${count} reports shown`}</LiveText>
+          {search !== "" && <Action onPress={() => setSearch("")}>Clear search</Action>}
+          {found.map((report) => (
+            <SavedReportCard
+              key={report.id}
+              row={report}
+              onOpenTrip={(id) => router.push({ pathname: "/trip-detail", params: { id, source: "field" } })}
+            />
+          ))}
+          {found.length === 0 && (
+            <View style={officeStyles.card}>
+              <Heading>No matching reports</Heading>
+              <Words>Search by customer, site or trip reference.</Words>
+            </View>
+          )}
+        </>
+      ) : (
+        <View style={officeStyles.card}>
+          <Heading>No saved reports yet</Heading>
+          <Words>
+            Open a sample assignment to record a delivery. A report appears here only after it is saved on
+            this phone.
+          </Words>
+          <ReceiptAction primary onPress={() => router.push("/field-deliveries")}>
+            Your deliveries
+          </ReceiptAction>
+        </View>
+      )}
+    </>
+  );
+}
+
+/** What a report is searched by. */
+function textOf({ trip_id: tripId }: LabReportRow): string {
+  const assignment = assignmentOf(tripId);
+  const words = assignment ? [tripId, assignment.customer, assignment.site] : [tripId];
+  return words.join(" ").toLocaleLowerCase();
+}
