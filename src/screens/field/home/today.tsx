@@ -1,4 +1,4 @@
-import { router, type Href } from "expo-router";
+import { router } from "expo-router";
 import { StyleSheet, Text, View } from "react-native";
 import { Icon, TouchableRipple } from "react-native-paper";
 import { Heading } from "../../../ui/account/words";
@@ -69,7 +69,7 @@ function LabWork({ rows, retainedRequest }: LabOverview) {
           title={`${reports} saved delivery reports`}
           text="On this phone only. Not sent for office review."
           action="View saved reports →"
-          onPress={() => router.push("/reports" as Href)}
+          onPress={() => router.push("/reports")}
         />
       )}
       {drafts > 0 && (
@@ -77,7 +77,7 @@ function LabWork({ rows, retainedRequest }: LabOverview) {
           label="View draft trips"
           title={`${drafts} draft trips`}
           text="Check truck and driver before dispatch."
-          onPress={() => router.push("/trips?filter=draft" as Href)}
+          onPress={() => router.push("/trips?filter=draft")}
         />
       )}
       {attention === 0 && (

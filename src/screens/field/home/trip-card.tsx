@@ -1,4 +1,4 @@
-import { router, type Href } from "expo-router";
+import { router } from "expo-router";
 import { StyleSheet, Text, View } from "react-native";
 import { Icon, TouchableRipple } from "react-native-paper";
 import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
@@ -15,7 +15,7 @@ export function TripCard({ trip }: { trip: OverviewTrip }) {
       borderless
       role="button"
       accessibilityLabel={`${customer}, ${statusLabels[status]}, ${id}`}
-      onPress={() => router.push({ pathname: "/trip-detail", params: { id, source } } as unknown as Href)}
+      onPress={() => router.push({ pathname: "/trip-detail", params: { id, source } })}
       style={officeStyles.card}
     >
       <View style={styles.content}>
