@@ -1,4 +1,4 @@
-import { useRouter, type Href } from "expo-router";
+import { useRouter } from "expo-router";
 import { useState } from "react";
 import { View } from "react-native";
 import { isSessionPreview } from "../../../session/settings";
@@ -29,7 +29,7 @@ export function Deliveries({ isPreview = isSessionPreview }: { isPreview?: boole
       ) : (
         <Words>Local sample deliveries are unavailable in a connected build.</Words>
       )}
-      <Action onPress={() => router.push("/more" as Href)}>More tools</Action>
+      <Action onPress={() => router.push("/more")}>More tools</Action>
     </DetailScreen>
   );
 }

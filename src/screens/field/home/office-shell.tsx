@@ -1,4 +1,4 @@
-import { router, type Href } from "expo-router";
+import { router } from "expo-router";
 import type { ReactElement, ReactNode } from "react";
 import { Image, StyleSheet, Text, View } from "react-native";
 import icon from "../../../../assets/brand/icon.png";
@@ -51,7 +51,7 @@ export function OfficeShell({ active, children, rows }: OfficeShellProps) {
 /** In place of the tab that is open. One that lies below it already, as after a link, is not opened twice. */
 export function openTab(label: string) {
   const tab = TABS.find((each) => each.label === label);
-  if (tab) router.dismissTo(tab.path as Href);
+  if (tab) router.dismissTo(tab.path);
 }
 
 const styles = StyleSheet.create({
