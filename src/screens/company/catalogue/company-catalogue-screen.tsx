@@ -1,4 +1,3 @@
-import type { Href } from "expo-router";
 import { createSessionCatalogueBinding } from "../../../catalogue/catalogue-binding";
 import { sqlCatalogueJournal } from "../../../catalogue/catalogue-journal";
 import { useScheme } from "../../../ui/theme/scheme";
@@ -11,8 +10,8 @@ import { CompanyRecords } from "./company-records";
 const SAMPLE = {
   text: "Use the sample catalogue to try the workflow. No company account is connected.",
   action: "Open sample catalogue",
-  route: "/catalogue" as Href,
-};
+  route: "/catalogue",
+} as const;
 
 /** The catalogue of the company that was opened in the account. */
 export function CompanyCatalogueScreen(props: CompanySavesProps) {

@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import { Divider } from "react-native-paper";
+import { isOpen, isReady } from "../../../kept-saves/save-workflow";
 import { appEvents } from "../../../platform/app-events";
 import type { AppEvents } from "../../../platform/ports";
 import type { TripListRecord } from "../../../trips/list";
@@ -52,12 +53,12 @@ export function TripDispatchScreen({
         driver.
       </Words>
       <LiveText>{flow.message}</LiveText>
-      {flow.kind === "locked" || flow.kind === "blocked" ? (
+      {isOpen(flow) ? (
+        <OpenDispatch runtime={runtime} flow={flow} />
+      ) : (
         <Action mode="contained" disabled={flow.busy} onPress={() => void controller.restore()}>
           Open saved sample trips
         </Action>
-      ) : (
-        <OpenDispatch runtime={runtime} flow={flow} />
       )}
     </Screen>
   );
@@ -76,7 +77,7 @@ function OpenDispatch({ runtime, flow }: OpenDispatchProps) {
   const scrollToTop = useScrollToTop();
   // The card that was pressed may stand far below the words that answer it.
   useEffect(scrollToTop, [flow.kind, scrollToTop]);
-  const isWaiting = flow.busy || flow.kind !== "ready" || !isCurrent;
+  const isWaiting = !isReady(flow) || !isCurrent;
   const { assign, cancel } = dispatchControls(controller, newId);
 
   function send(save: () => Promise<void>) {

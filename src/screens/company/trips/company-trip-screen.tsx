@@ -1,4 +1,3 @@
-import type { Href } from "expo-router";
 import { createSessionCatalogueBinding } from "../../../catalogue/catalogue-binding";
 import { sqlCatalogueJournal } from "../../../catalogue/catalogue-journal";
 import { sqlTripJournal } from "../../../trips/journal";
@@ -12,8 +11,8 @@ import { createCompanyTripWorkspace } from "./trip-workspace";
 const SAMPLE = {
   text: "Use the sample trip dispatch to try the workflow. No company account is connected.",
   action: "Open sample trip dispatch",
-  route: "/trip-dispatch" as Href,
-};
+  route: "/trip-dispatch",
+} as const;
 
 /** The trips of the company that was opened in the account, as its office plans them. */
 export function CompanyTripScreen(props: CompanySavesProps) {

@@ -9,7 +9,7 @@ import { createCompanyTripWorkspace, type TripWorkspaceOptions } from "./trip-wo
 export type SampleTripWorkspace = ReturnType<typeof createSampleTripWorkspace>;
 
 /** The office's work on trips over the samples of the lab: nothing leaves the phone. */
-export function createSampleTripWorkspace({ store, journal }: LabTrips, newId: () => string) {
+export function createSampleTripWorkspace({ store, journal, newId }: LabTrips) {
   const controller = createTripWorkflow(sampleTripScope, journal, store);
   const workspace = createCompanyTripWorkspace({
     trips: {

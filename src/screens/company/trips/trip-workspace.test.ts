@@ -13,8 +13,8 @@ const [sand, blocks] = dispatchSamples.materials;
 
 type Workspace = ReturnType<typeof createSampleTripWorkspace>;
 
-async function openSamples({ newId, ...trips } = createLab()) {
-  const workspace = createSampleTripWorkspace(trips, newId);
+async function openSamples(trips = createLab()) {
+  const workspace = createSampleTripWorkspace(trips);
   await workspace.open();
   return workspace;
 }

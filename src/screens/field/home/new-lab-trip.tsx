@@ -1,4 +1,4 @@
-import { router, type Href } from "expo-router";
+import { router } from "expo-router";
 import { View } from "react-native";
 import { Heading } from "../../../ui/account/words";
 import { Action } from "../../../ui/frames/action";
@@ -13,7 +13,7 @@ export const NewLabTrip = ({ overview }: { overview: LabOverview }) => (
       mode="outlined"
       icon="plus"
       disabled={!isLoaded(overview) || overview.retainedRequest}
-      onPress={() => router.push("/trip-editor" as Href)}
+      onPress={() => router.push("/trip-editor")}
     >
       New lab trip
     </Action>

@@ -1,4 +1,4 @@
-import { useRouter, type Href } from "expo-router";
+import { useRouter } from "expo-router";
 import { Text, View } from "react-native";
 import { Heading, Words } from "../../../ui/account/words";
 import { DetailItem } from "../../../ui/frames/detail-item";
@@ -104,7 +104,7 @@ function DispatchStep({ trip: { id, status }, isWaiting }: TripPlanProps) {
         <ReceiptAction
           primary
           disabled={isWaiting}
-          onPress={() => router.push(`/trip-editor?tripId=${id}` as Href)}
+          onPress={() => router.push({ pathname: "/trip-editor", params: { tripId: id } })}
         >
           Choose driver
         </ReceiptAction>

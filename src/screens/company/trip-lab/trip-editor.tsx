@@ -1,0 +1,78 @@
+import { useIsFocused } from "expo-router";
+import { useEffect } from "react";
+import { StyleSheet, Text } from "react-native";
+import { isReady } from "../../../kept-saves/save-workflow";
+import { appEvents } from "../../../platform/app-events";
+import { isSessionPreview } from "../../../session/settings";
+import { Words } from "../../../ui/account/words";
+import { officeColors } from "../../../ui/frames/office-styles";
+import { ScrollingPage } from "../../../ui/frames/scrolling-page";
+import { useScheme } from "../../../ui/theme/scheme";
+import { space, type } from "../../../ui/theme/tokens";
+import { useOwned } from "../../../ui/use-owned";
+import { useSnapshot } from "../../../ui/use-snapshot";
+import { CompanyTripWorkspace } from "../trips/company-trip-workspace";
+import { openSampleTripWorkspace } from "../trips/open-sample-trips";
+
+export interface TripEditorProps {
+  /** As the route gives it: the trip whose driver is chosen. Without it a new trip is planned. */
+  tripId?: unknown;
+  isPreview?: boolean;
+  openWorkspace?: typeof openSampleTripWorkspace;
+}
+
+/** Plans one of the lab's trips in the very form of the company's. */
+export function TripEditor(props: TripEditorProps) {
+  const { tripId, isPreview = isSessionPreview, openWorkspace = openSampleTripWorkspace } = props;
+  useScheme();
+  const isFocused = useIsFocused();
+  return (
+    <ScrollingPage padding={styles.page}>
+      {isPreview && isFocused ? (
+        <Editor key={String(tripId)} tripId={tripId} openWorkspace={openWorkspace} />
+      ) : (
+        <Words>
+          {isPreview
+            ? "Opening local trip form…"
+            : "The local trip form is unavailable in a connected build."}
+        </Words>
+      )}
+    </ScrollingPage>
+  );
+}
+
+function Editor({ tripId, openWorkspace }: Required<Pick<TripEditorProps, "tripId" | "openWorkspace">>) {
+  const workspace = useOwned(openWorkspace);
+  useSnapshot(workspace);
+
+  useEffect(() => {
+    let hasLeft = false;
+    async function begin() {
+      await workspace.open();
+      // A save that is still to be settled comes before any form.
+      if (hasLeft || !isReady(workspace.getSnapshot().flow)) return;
+      if (typeof tripId === "string") await workspace.beginAssignment(tripId);
+      else workspace.beginDraft();
+    }
+    void begin();
+    const stopListening = appEvents.onStateChange((state) => {
+      if (state !== "foreground") workspace.lock();
+    });
+    return () => {
+      hasLeft = true;
+      stopListening();
+    };
+  }, [workspace, tripId]);
+
+  return (
+    <>
+      <Text style={[type.label, { color: officeColors.amberInk }]}>LOCAL PREVIEW · SAMPLE DATA</Text>
+      <CompanyTripWorkspace workspace={workspace} allowDraft={workspace.canCreate()} polished />
+      <Words>Saved on this phone only. Nothing uploaded, billed or sent to a driver.</Words>
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flexGrow: 1, paddingHorizontal: space.lg, paddingTop: space.md, paddingBottom: space.xxl },
+});
