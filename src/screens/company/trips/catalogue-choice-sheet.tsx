@@ -1,14 +1,14 @@
 import { useState } from "react";
 import { StyleSheet, Text, View } from "react-native";
-import { ActivityIndicator, Icon, TextInput, TouchableRipple } from "react-native-paper";
+import { ActivityIndicator, Icon, TouchableRipple } from "react-native-paper";
 import type { CatalogueRecord } from "../../../catalogue/catalogue-records";
 import { Words } from "../../../ui/account/words";
 import { Action } from "../../../ui/frames/action";
 import { LiveText } from "../../../ui/frames/live-text";
 import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
 import { pageStyles } from "../../../ui/frames/scrolling-page";
-import { TextField } from "../../../ui/frames/text-field";
 import { SlidingPage } from "../../../ui/kit/sliding-page";
+import { SearchField } from "../../../ui/kit/search-field";
 import { space, touch, type } from "../../../ui/theme/tokens";
 import type { CataloguePicker } from "./trip-draft-editor";
 import { isFound } from "./trip-words";
@@ -36,10 +36,9 @@ export function CatalogueChoiceSheet({ picker, disabled, choose, close, next }: 
           </Text>
           <Action onPress={close}>Close choices</Action>
         </View>
-        <TextField
+        <SearchField
           label="Search this page"
           accessibilityLabel="Search choices"
-          left={<TextInput.Icon icon="magnify" />}
           value={search}
           onChangeText={setSearch}
         />

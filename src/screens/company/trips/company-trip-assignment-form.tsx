@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { StyleSheet, Text, View } from "react-native";
-import { Icon, TextInput } from "react-native-paper";
+import { Icon } from "react-native-paper";
 import { isReady } from "../../../kept-saves/save-workflow";
 import type { TripWorkflowSnapshot } from "../../../trips/workflow";
 import { Heading, Words } from "../../../ui/account/words";
@@ -8,9 +8,9 @@ import { Action } from "../../../ui/frames/action";
 import { Checkable } from "../../../ui/frames/checkable";
 import { LiveText } from "../../../ui/frames/live-text";
 import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
-import { TextField } from "../../../ui/frames/text-field";
 import { FormSection } from "../../../ui/kit/form-section";
 import { FormError } from "../../../ui/kit/money/form-error";
+import { SearchField } from "../../../ui/kit/search-field";
 import { space, type } from "../../../ui/theme/tokens";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import type { DriverEntry } from "./driver-directory";
@@ -50,13 +50,7 @@ export function CompanyTripAssignmentForm({ assignment, flow }: CompanyTripAssig
         </View>
       </FormSection>
       <FormSection number="02" title="Active drivers">
-        <TextField
-          label="Search drivers"
-          left={<TextInput.Icon icon="magnify" />}
-          disabled={disabled}
-          value={search}
-          onChangeText={setSearch}
-        />
+        <SearchField label="Search drivers" disabled={disabled} value={search} onChangeText={setSearch} />
         <LiveText>{loading ? "Loading active drivers…" : ""}</LiveText>
         <View role="radiogroup" aria-label="Active drivers" style={styles.drivers}>
           {found.map((driver) => (
