@@ -9,8 +9,23 @@ import { OpenSampleBook } from "../src/screens/sample-workspace/use-sample-book"
 import { renderRoutes } from "./router";
 import type { SampleBook } from "./sample-store";
 
+export interface OpenedSample {
+  /** Where the route leads. */
+  others?: Readonly<Record<string, ComponentType>>;
+  /** What the route shows once it has read the book. */
+  opened?: RegExp;
+}
+
 /** Opens a route of the sample company's money above the menu that leads there, once it has read this book. */
-export async function openSample(book: SampleBook, path: `/${string}`, Route: ComponentType) {
+export async function openSample(
+  book: SampleBook,
+  path: `/${string}`,
+  Route: ComponentType,
+  {
+    others,
+    opened = /^(Local \w+ records checked|Original request retained|Office recovery|A )/,
+  }: OpenedSample = {},
+) {
   const name = path.slice(1).split("?")[0]!;
   const Layout = () => (
     <PaperProvider>
@@ -23,10 +38,10 @@ export async function openSample(book: SampleBook, path: `/${string}`, Route: Co
     </PaperProvider>
   );
   const Menu = () => useIsFocused() && <Text>The sample menu</Text>;
-  renderRoutes({ _layout: Layout, index: Menu, [name]: Route });
+  renderRoutes({ _layout: Layout, index: Menu, [name]: Route, ...others });
   // The route's file may not be there yet.
   act(() => router.push(path as "/"));
-  await screen.findByText(/^(Local \w+ records checked|Original request retained|Office recovery|A )/);
+  await screen.findByText(opened);
 }
 
 /** The phone's own way back. */

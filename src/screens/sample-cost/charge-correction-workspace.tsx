@@ -15,8 +15,9 @@ import { tripOptions } from "../sample-workspace/trip-options";
 import { workedOut } from "../sample-workspace/use-sample-book";
 import { useSampleWorkspace } from "../sample-workspace/use-sample-workspace";
 import { ChargeCorrectionHistory } from "./charge-correction-history";
-import { hasChargeEntries, MARGIN_UNAVAILABLE } from "./charge-entries";
+import { hasChargeEntries } from "./charge-entries";
 import { CorrectionReleasePreview, CorrectionSummary } from "./correction-summaries";
+import { SUMMARY_UNAVAILABLE } from "./summary-unavailable";
 
 /** The owner corrects what a trip was charged. Its review stays as it was saved. */
 export function ChargeCorrectionWorkspace() {
@@ -65,7 +66,7 @@ export function ChargeCorrectionWorkspace() {
           </>
         )
       }
-      unreadable={failed ? MARGIN_UNAVAILABLE : ""}
+      unreadable={failed ? SUMMARY_UNAVAILABLE : ""}
     >
       {book && (
         <SelectionField

@@ -7,7 +7,3 @@ export const hasChargeEntries = ({ rates, mode, hauling, note, reviewed }: Charg
   hauling !== "" ||
   note !== "" ||
   reviewed;
-
-/** In place of what a trip earned while its costs can't be added up. */
-export const MARGIN_UNAVAILABLE =
-  "Expense summary unavailable. Keep the saved claims; no partial total is shown.";

@@ -13,8 +13,9 @@ import { ClearAction, Confirmation, SampleScreen } from "../sample-workspace/sam
 import { tripOptions } from "../sample-workspace/trip-options";
 import { workedOut } from "../sample-workspace/use-sample-book";
 import { useSampleWorkspace } from "../sample-workspace/use-sample-workspace";
-import { hasChargeEntries, MARGIN_UNAVAILABLE } from "./charge-entries";
+import { hasChargeEntries } from "./charge-entries";
 import { ChargeCorrectionHistory } from "./charge-correction-history";
+import { SUMMARY_UNAVAILABLE } from "./summary-unavailable";
 
 /** The office charges a delivery once. What it earned takes the place of the form then. */
 export function ChargeWorkspace() {
@@ -59,7 +60,7 @@ export function ChargeWorkspace() {
           <ChargeCommandSummary command={original.command} source={original.chargeTrip} />
         )
       }
-      unreadable={failed ? MARGIN_UNAVAILABLE : ""}
+      unreadable={failed ? SUMMARY_UNAVAILABLE : ""}
     >
       {book && (
         <>

@@ -21,6 +21,7 @@ import { tripOptions } from "../sample-workspace/trip-options";
 import { workedOut } from "../sample-workspace/use-sample-book";
 import { useSampleWorkspace, type SampleForm } from "../sample-workspace/use-sample-workspace";
 import { ChecklistCommandSummary, ChecklistSummary } from "./checklist-summary";
+import { SUMMARY_UNAVAILABLE } from "./summary-unavailable";
 
 interface ChecklistDraft {
   category: CostCategory | null;
@@ -71,9 +72,7 @@ export function ChecklistWorkspace({ initialSourceId }: { initialSourceId?: stri
         </FormError>
       }
       original={original && <ChecklistCommandSummary command={original.command} />}
-      unreadable={
-        failed ? "Expense summary unavailable. Keep the saved claims; no partial total is shown." : ""
-      }
+      unreadable={failed ? SUMMARY_UNAVAILABLE : ""}
     >
       {book && (
         <>

@@ -22,6 +22,7 @@ import { assignments } from "../../workspaces/lab/assignments";
 import { SourceCard, SourceLine, SourceNote } from "../money/source-card";
 import { tripOptions } from "../sample-workspace/trip-options";
 import { workedOut } from "../sample-workspace/use-sample-book";
+import { SUMMARY_UNAVAILABLE } from "./summary-unavailable";
 
 export interface ExpenseTotalsProps {
   book: MoneyBook;
@@ -45,11 +46,7 @@ export function ExpenseTotals({ book, actor, choose }: ExpenseTotalsProps) {
         placeholder="Choose trip"
         onPress={() => choose({ title: "Choose summary trip", options: tripOptions, choose: selectTrip })}
       />
-      {summary ? (
-        <TripTotals summary={summary} />
-      ) : (
-        <FormError>Expense summary unavailable. Keep the saved claims; no partial total is shown.</FormError>
-      )}
+      {summary ? <TripTotals summary={summary} /> : <FormError>{SUMMARY_UNAVAILABLE}</FormError>}
       <ChargeMarginPanel margin={summary?.margin ?? null} />
     </SourceCard>
   );

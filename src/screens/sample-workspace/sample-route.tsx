@@ -20,6 +20,7 @@ export interface SampleRouteProps {
 /** A route of the sample company's money, which can open on one record. Only preview builds have that company. */
 export function SampleRoute(props: SampleRouteProps) {
   const { title, unavailable, link, isPreview = isSessionPreview, children } = props;
+  useScheme();
   const { sourceId: parameter } = useLocalSearchParams();
   const sourceId = link && sourceRouteId(parameter);
   if (link && parameter !== undefined && sourceId === undefined) {
@@ -35,7 +36,6 @@ export function SampleRoute(props: SampleRouteProps) {
 }
 
 function Sentence({ title, children }: { title: string; children: string }) {
-  useScheme();
   return (
     <DetailScreen title={title}>
       <Text style={officeStyles.body}>{children}</Text>

@@ -1,0 +1,1 @@
+export { MarginPreview as default } from "../src/screens/sample-cost/margin-preview";

@@ -1,0 +1,225 @@
+import { router, useFocusEffect } from "expo-router";
+import { useCallback, useMemo, useRef, useState } from "react";
+import { StyleSheet, Text, View } from "react-native";
+import type { MoneyBook } from "../../money-book/book/money-book";
+import type { CostSourceView } from "../../money-book/messages/cost-source";
+import { projectCostSource } from "../../money-book/projections/cost-source";
+import { pageCount, pageOf } from "../../money-book/views/posted-rows";
+import { appEvents } from "../../platform/app-events";
+import { DetailScreen } from "../../ui/frames/detail-screen";
+import { LiveText } from "../../ui/frames/live-text";
+import { LocalNotice } from "../../ui/frames/local-notice";
+import { officeStyles } from "../../ui/frames/office-styles";
+import { ReceiptAction } from "../../ui/frames/receipt-action";
+import { pageStyles, useScrollTo } from "../../ui/frames/scrolling-page";
+import { FormError } from "../../ui/kit/money/form-error";
+import { TitledCard } from "../../ui/kit/titled-card";
+import { pendingCostPath } from "../../ui/record-links";
+import { useScheme } from "../../ui/theme/scheme";
+import { useSnapshot } from "../../ui/use-snapshot";
+import { expenseCompany, expenseTrip, sampleExpenseOffice } from "../../workspaces/sample-money/fixtures";
+import { CostSourceCard } from "../money/cost-source-card";
+import { PageTurner } from "../sample-workspace/pages";
+import { tripOptions } from "../sample-workspace/trip-options";
+import { useSampleBook, workedOut } from "../sample-workspace/use-sample-book";
+
+interface Selection {
+  view: CostSourceView;
+  /** Of an expense or of a trip. */
+  id: string;
+}
+
+type CostRoute = "/fuel-preview" | "/fuel-corrections-preview" | "/cost-checklist-preview";
+
+/** What the office has on record of its costs, and the way from each record to where it is worked on. */
+export function CostRecordsWorkspace() {
+  const { controller, phase, message, book, retained } = useSampleBook();
+  const isForeground = useSnapshot(APP) === "foreground";
+  const [page, turnTo] = useState(0);
+  const [visit, countVisit] = useState(0);
+  const shown = isForeground ? book : null;
+
+  useFocusEffect(
+    useCallback(() => {
+      turnTo(0);
+      void controller.read();
+      return () => countVisit((count) => count + 1);
+    }, [controller]),
+  );
+
+  function refresh() {
+    turnTo(0);
+    countVisit(visit + 1);
+    if (isInFront()) void controller.read();
+  }
+  /** The screen may show what was true a moment ago. */
+  function open(pathname: CostRoute, sourceId: string) {
+    const { phase: now, data } = controller.getSnapshot();
+    if (isInFront() && now === "ready" && data && !data.pending) {
+      router.push({ pathname, params: { sourceId } });
+    }
+  }
+  function openOriginal() {
+    const home = retained && pendingCostPath(retained.command.kind);
+    if (isInFront() && home) router.push(home);
+  }
+  return (
+    <DetailScreen
+      title="Current cost records"
+      subtitle="Read the saved source before reviewing or allocating costs"
+    >
+      <LocalNotice title="Local office sample">
+        Saved sample records on this phone. Office role is simulated; no server connection or real financial
+        posting.
+      </LocalNotice>
+      <LiveText>{isForeground ? message : "Records hidden while the app is in the background."}</LiveText>
+      <ReceiptAction disabled={phase === "loading"} onPress={refresh}>
+        Refresh saved records
+      </ReceiptAction>
+      {shown && retained && (
+        <TitledCard
+          title="Original request needs recovery"
+          text="Finish the existing request in its original workspace before creating another. Nothing was resent."
+        >
+          <ReceiptAction onPress={openOriginal}>Open original request workspace</ReceiptAction>
+        </TitledCard>
+      )}
+      {shown && (
+        <Records
+          // Whoever comes back finds the list, not the record that was open.
+          key={visit}
+          book={shown}
+          isSettled={retained === null}
+          page={page}
+          turnTo={turnTo}
+          open={open}
+        />
+      )}
+    </DetailScreen>
+  );
+}
+
+const APP = { getSnapshot: appEvents.state, subscribe: appEvents.onStateChange };
+const isInFront = () => appEvents.state() === "foreground";
+
+interface RecordsProps {
+  book: MoneyBook;
+  /** No request is retained, so that new ones can be made. */
+  isSettled: boolean;
+  page: number;
+  turnTo(page: number): void;
+  open(route: CostRoute, sourceId: string): void;
+}
+
+/** The list, or the one record of it that is selected: that is forgotten whenever the book is hidden. */
+function Records({ book, isSettled, page, turnTo, open }: RecordsProps) {
+  const [selection, select] = useState<Selection | null>(null);
+  const scrollTo = useScrollTo();
+  const top = useRef(0);
+  /** What was pressed can stand far below: what it leads to is read from its beginning. */
+  const show = (change: () => void) => () => {
+    change();
+    scrollTo(top.current);
+  };
+  return (
+    <View onLayout={({ nativeEvent }) => (top.current = nativeEvent.layout.y)} style={styles.records}>
+      {selection ? (
+        <>
+          <ReceiptAction onPress={show(() => select(null))}>Back to record list</ReceiptAction>
+          <Source book={book} selection={selection} isSettled={isSettled} open={open} />
+        </>
+      ) : (
+        <RecordList
+          book={book}
+          page={page}
+          turnTo={(next) => show(() => turnTo(next))()}
+          select={(chosen) => show(() => select(chosen))()}
+        />
+      )}
+    </View>
+  );
+}
+
+interface RecordListProps extends Pick<RecordsProps, "book" | "page" | "turnTo"> {
+  select(selection: Selection): void;
+}
+
+function RecordList({ book, page, turnTo, select }: RecordListProps) {
+  useScheme();
+  const { records } = book;
+  const pages = pageCount(records.length);
+  const current = Math.min(page, pages - 1);
+  return (
+    <>
+      <Text role="heading" style={officeStyles.section}>{`Saved expenses · ${records.length}`}</Text>
+      {records.length === 0 && (
+        <Text style={officeStyles.body}>No saved expenses yet. Add a sample expense in Sample expenses.</Text>
+      )}
+      {pageOf(records, current).map(({ id, tripId, description }) => (
+        <ReceiptAction key={id} onPress={() => select({ view: "expense", id })}>
+          {`${tripId} · ${description}`}
+        </ReceiptAction>
+      ))}
+      {pages > 1 && <PageTurner page={current} pages={pages} turnTo={turnTo} words={PAGES} />}
+      <Text role="heading" style={officeStyles.section}>
+        Trip cost checks
+      </Text>
+      {tripOptions.map(({ value: id, label }) => (
+        <ReceiptAction key={id} onPress={() => select({ view: "trip", id })}>
+          {`Check ${label}`}
+        </ReceiptAction>
+      ))}
+    </>
+  );
+}
+
+const PAGES = { page: "Page", previous: "Previous records", next: "Next records" };
+
+interface SourceProps extends Pick<RecordsProps, "book" | "isSettled" | "open"> {
+  selection: Selection;
+}
+
+function Source({ book, selection, isSettled, open }: SourceProps) {
+  const { figures: detail } = useMemo(() => workedOut(() => sourceOf(book, selection)), [book, selection]);
+  if (!detail) {
+    return <FormError>This source is unavailable. Refresh saved records before continuing.</FormError>;
+  }
+  const { sourceId, trip, expense } = detail;
+  return (
+    <>
+      <CostSourceCard detail={detail} />
+      {expense?.fuel && (
+        <>
+          <ReceiptAction
+            disabled={!isSettled || expense.fuel.remainingCentavos === 0}
+            onPress={() => open("/fuel-preview", sourceId)}
+          >
+            Allocate this fuel expense
+          </ReceiptAction>
+          <ReceiptAction
+            disabled={!isSettled || expense.fuel.lines.length === 0}
+            onPress={() => open("/fuel-corrections-preview", sourceId)}
+          >
+            Correct allocation (sample owner)
+          </ReceiptAction>
+        </>
+      )}
+      <ReceiptAction disabled={!isSettled} onPress={() => open("/cost-checklist-preview", trip.id)}>
+        Review this trip checklist
+      </ReceiptAction>
+    </>
+  );
+}
+
+/** The record as the company's server would show it. Fails for one that is gone or isn't sound. */
+function sourceOf(book: MoneyBook, { view, id }: Selection) {
+  const tripId = view === "trip" ? id : book.records.find((record) => record.id === id)?.tripId;
+  return projectCostSource(book, sampleExpenseOffice, expenseTrip(tripId ?? ""), {
+    protocol: 1,
+    companyId: expenseCompany,
+    view,
+    sourceId: id,
+  });
+}
+
+const styles = StyleSheet.create({ records: { gap: pageStyles.column.gap } });

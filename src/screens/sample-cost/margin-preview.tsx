@@ -1,0 +1,22 @@
+import { Text } from "react-native";
+import { isSessionPreview } from "../../session/settings";
+import { DetailScreen } from "../../ui/frames/detail-screen";
+import { officeStyles } from "../../ui/frames/office-styles";
+import { useScheme } from "../../ui/theme/scheme";
+import { MarginWalkthrough } from "./margin-walkthrough";
+
+/** Explains to preview users what a trip's margin is. */
+export function MarginPreview({ isPreview = isSessionPreview }: { isPreview?: boolean }) {
+  useScheme();
+  return (
+    <DetailScreen title="Trip margin" subtitle="Understand charges, costs and recorded margin">
+      {isPreview ? (
+        <MarginWalkthrough />
+      ) : (
+        <Text style={officeStyles.body}>
+          Sample financial walkthrough is unavailable in a connected build.
+        </Text>
+      )}
+    </DetailScreen>
+  );
+}
