@@ -1,7 +1,8 @@
 import { createHash, randomUUID } from "node:crypto";
 import { onTestFinished } from "vitest";
 import type { Account } from "../backend/accounts";
-import { startBackend } from "../backend/backend";
+import { startBackend, type Backend } from "../backend/backend";
+import type { Company } from "../backend/companies";
 import type { PostgresDatabase } from "../backend/postgres";
 import { addSampleCompany } from "../backend/sample-company";
 import session from "../backend/session.json";
@@ -22,7 +23,7 @@ import { at } from "../test-support/money";
 import { copyTemplate } from "./databases";
 
 export type HostedCompany = Awaited<ReturnType<typeof openHostedCompany>>;
-export type HostedPhone = Awaited<ReturnType<HostedCompany["phoneOf"]>>;
+export type HostedPhone = Awaited<ReturnType<typeof signInPhone>>;
 
 /** The sample company on its hosted field server, and the phones of its people. */
 export async function openHostedCompany(options: { database?: PostgresDatabase; now?: () => number } = {}) {
@@ -72,26 +73,32 @@ export async function openHostedCompany(options: { database?: PostgresDatabase; 
       }),
 
     /** A new sign-in, and the client that works under it. */
-    async phoneOf(
-      account: Account,
-      aal: AssuranceLevel = account === accounts.driver ? "aal1" : "aal2",
-      fetcher: Fetcher = backend.fetcher,
-    ) {
-      const signIn = Object.assign(backend.accounts.signIn(account), { aal });
-      const { access_token: token } = await backend.accounts.grant(signIn);
-      await backend.save();
-      const { role } = company.members.get(account.id)!;
-      const lease = { companyId, userId: account.id, token, role, aal, expiresAt: now() + 3_600_000 };
-      const client = createHostedFieldClient({
-        origin: session.apiOrigin,
-        publishableKey: session.publishableKey,
-        fetcher,
-        lease: () => ({ ...lease, active: true, online: true, leaseId: signIn.id }),
-        sleep: async () => {},
-      });
-      return { ...client, signIn, ...lease };
-    },
+    phoneOf: (account: Account, aal?: AssuranceLevel, fetcher?: Fetcher) =>
+      signInPhone({ backend, company, now }, account, aal, fetcher),
   };
+}
+
+/** A member's new sign-in at the backend, and the client that works under it. */
+export async function signInPhone(
+  { backend, company, now }: { backend: Backend; company: Company; now: () => number },
+  account: Account,
+  wantedAal?: AssuranceLevel,
+  fetcher: Fetcher = backend.fetcher,
+) {
+  const { role } = company.members.get(account.id)!;
+  const aal = wantedAal ?? (role === "driver" ? "aal1" : "aal2");
+  const signIn = Object.assign(backend.accounts.signIn(account), { aal });
+  const { access_token: token } = await backend.accounts.grant(signIn);
+  await backend.save();
+  const lease = { companyId: company.id, userId: account.id, token, role, aal, expiresAt: now() + 3_600_000 };
+  const client = createHostedFieldClient({
+    origin: session.apiOrigin,
+    publishableKey: session.publishableKey,
+    fetcher,
+    lease: () => ({ ...lease, active: true, online: true, leaseId: signIn.id }),
+    sleep: async () => {},
+  });
+  return { ...client, signIn, ...lease };
 }
 
 /** A photo's record, and the file that it is of. */
@@ -103,13 +110,16 @@ export function photoFile(n: number, mime: ExpenseAttachment["mime"] = "image/jp
 }
 
 export const CUSTOMER = uuid(11);
-const SITE = uuid(12);
-const TRUCK = uuid(13);
-const SAND = uuid(14);
+export const SITE = uuid(12);
+export const TRUCK = uuid(13);
+export const SAND = uuid(14);
 export const TRIP = uuid(15);
 
 /** What the office begins with: its first customer, site, truck and material, and a trip for the driver. */
-export function firstPlans({ companyId, driver }: HostedCompany): DispatchRequest[] {
+export function firstPlans({
+  companyId,
+  driver,
+}: Pick<HostedCompany, "companyId" | "driver">): DispatchRequest[] {
   const setup = {
     [CUSTOMER]: definition(),
     [SITE]: definition({ kind: "site", label: "Taguig tower", parentId: CUSTOMER }),
