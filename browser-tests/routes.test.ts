@@ -8,7 +8,7 @@ import { frameOfRoute } from "../src/ui/shell/route-frames";
 const ROUTES = readdirSync("routes")
   .filter((file) => /^[a-z]/.test(file))
   .map((file) => file.replace(".tsx", ""));
-const SIDE_BY_SIDE = 8;
+const SIDE_BY_SIDE = 6;
 
 const addressOf = (route: string) => (route === "index" ? "/" : `/${route}`);
 
@@ -39,18 +39,18 @@ test("every screen opens by its address, with a way back, and has room for large
   const context = await newContext();
   const faults: Record<string, string[]> = {};
   const waiting = Array.from(ROUTES);
-  async function openNext(): Promise<void> {
-    const route = waiting.shift();
-    if (route === undefined) return;
-    const { page, consoleMessages } = await openApp(addressOf(route), context);
+  /** In the same page: one of its own for each route would take three times as long. */
+  async function openInTurn() {
+    const { page, consoleMessages } = await openApp("/", context);
     await page.setViewportSize({ width: 390, height: 844 });
-    await opened(page, route);
-    const found = [...(await faultsOf(route, page)), ...consoleMessages];
-    if (found.length > 0) faults[route] = found;
-    await page.close();
-    await openNext();
+    for (let route = waiting.shift(); route !== undefined; route = waiting.shift()) {
+      await page.goto(new URL(addressOf(route), page.url()).href);
+      await opened(page, route);
+      const found = [...(await faultsOf(route, page)), ...consoleMessages.splice(0)];
+      if (found.length > 0) faults[route] = found;
+    }
   }
-  await Promise.all(Array.from({ length: SIDE_BY_SIDE }, openNext));
+  await Promise.all(Array.from({ length: SIDE_BY_SIDE }, openInTurn));
   expect(faults).toEqual({});
 });
 

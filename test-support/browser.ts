@@ -126,14 +126,15 @@ export async function show(page: Page, state: DocumentVisibilityState) {
 }
 
 /**
- * Draws all text as large as a phone's settings can make it. What comes later stays as it is. The words of a
- * tab bar grow less: a quarter of a small phone has no room for them.
+ * Draws all text as large as a phone's settings can make it. What comes later stays as it is. Icons don't grow,
+ * and the words of a tab bar grow less: a quarter of a small phone has no room for them.
  */
 export const enlargeLetters = (page: Page) =>
   page.evaluate(() => {
     const sizes = Array.from(document.body.querySelectorAll<HTMLElement>("*"), (element) => {
       const { fontSize, lineHeight } = getComputedStyle(element);
-      const factor = element.closest('[role="tab"]') ? 1.4 : 2;
+      const isIcon = /^\p{Private_Use}$/u.test(element.textContent);
+      const factor = isIcon ? 1 : element.closest('[role="tab"]') ? 1.4 : 2;
       return { element, font: parseFloat(fontSize) * factor, line: parseFloat(lineHeight) * factor };
     });
     for (const { element, font, line } of sizes) {
