@@ -1,4 +1,4 @@
-import { useRouter, type Href } from "expo-router";
+import { useRouter } from "expo-router";
 import { useEffect, useMemo, useState } from "react";
 import { Text } from "react-native";
 import type { MoneyBook } from "../../money-book/book/money-book";
@@ -57,7 +57,7 @@ export function FollowUpWorkspace({ openBook, office, customers, drivers }: Foll
   }, [book, office, customers, drivers]);
   const hasFailed = followUp === "failed";
   const queue = useFollowUpQueue(hasFailed ? null : followUp, {
-    open: (screen) => router.push(SCREENS[screen] as Href),
+    open: (screen) => router.push(SCREENS[screen]),
   });
   return (
     <DetailScreen

@@ -20,11 +20,11 @@ export interface ReceiptCommandSummaryProps {
 
 /** One payment of a customer, as it was entered. */
 export function ReceiptCommandSummary({ command, customer }: ReceiptCommandSummaryProps) {
-  useRoles();
+  const { ink } = useRoles();
   const { amountPesos, method, receivedDate, reference, note } = command;
   return (
     <>
-      <Text role="heading" style={officeStyles.section}>
+      <Text role="heading" style={[type.bodyStrong, { color: ink }]}>
         {customer.label}
       </Text>
       <SourceNote>{`Customer ID: ${customer.id}`}</SourceNote>

@@ -7,7 +7,7 @@ import { receiptSettlement } from "../../money-book/views/settlement";
 import { officeStyles } from "../../ui/frames/office-styles";
 import { latestOf } from "../../ui/kit/latest";
 import { chargeName } from "../../ui/kit/money/allocation-form";
-import { AmountLine } from "../../ui/kit/money/amount-line";
+import { AmountLine, AmountsLine } from "../../ui/kit/money/amount-line";
 import { useScheme } from "../../ui/theme/scheme";
 import { SourceCard, SourceLine, SourceNote } from "../money/source-card";
 
@@ -76,9 +76,13 @@ function Totals({ settlement }: { settlement: CustomerSettlement }) {
       <AmountLine weight="heading" label="Unapplied balance: ">
         {formatPesos(unapplied)}
       </AmountLine>
-      <SourceLine>
-        {`Opening debt: ${formatPesos(openingDebt)} · Historical deposit: ${formatPesos(openingDeposit)} · Noncash credit: ${formatPesos(openingCredit)}`}
-      </SourceLine>
+      <AmountsLine
+        amounts={{
+          "Opening debt": openingDebt,
+          "Historical deposit": openingDeposit,
+          "Noncash credit": openingCredit,
+        }}
+      />
       <SourceNote>Due dates are not recorded here. No overdue or refund approval is inferred.</SourceNote>
     </SourceCard>
   );
@@ -88,7 +92,7 @@ function ChargeCard({ charge }: { charge: SettledCharge }) {
   const { version, total, applied, writtenOff, due } = charge;
   return (
     <SourceCard title={`${chargeName(charge)} · Charge version ${version}`}>
-      <SourceLine>{`Charges: ${formatPesos(total)} · Applied: ${formatPesos(applied)}`}</SourceLine>
+      <AmountsLine amounts={{ Charges: total, Applied: applied }} />
       <AmountLine label="Written off: ">{formatPesos(writtenOff)}</AmountLine>
       <AmountLine label="Remaining due: ">{formatPesos(due)}</AmountLine>
     </SourceCard>
@@ -105,9 +109,7 @@ function ApplicationCard({ application, reference, charge }: ApplicationCardProp
   const { amountCentavos, activeCentavos, method, origin, note, by, at } = application;
   return (
     <SourceCard title={`Receipt: ${reference} · ${charge ? chargeName(charge) : "Unavailable trip"}`}>
-      <SourceLine>
-        {`Applied originally: ${formatPesos(amountCentavos)} · Still applied: ${formatPesos(activeCentavos)}`}
-      </SourceLine>
+      <AmountsLine amounts={{ "Applied originally": amountCentavos, "Still applied": activeCentavos }} />
       <SourceLine>{`${fundLabels[method]} · Origin: ${originLabels[origin]}`}</SourceLine>
       <SourceNote>{`${note} · ${by} · ${at}`}</SourceNote>
     </SourceCard>

@@ -1,4 +1,4 @@
-import { useRef, useState, type ReactElement } from "react";
+import { useRef, useState, type ReactElement, type ReactNode } from "react";
 import { StyleSheet, View } from "react-native";
 import { pageCount, pageOf } from "../../money-book/views/posted-rows";
 import { LiveText } from "../../ui/frames/live-text";
@@ -29,23 +29,40 @@ export interface PagedListProps<Row> {
 
 /** A list that grows for months, in pages that the user turns. It stands in the column of its screen. */
 export function PagedList<Row>(props: PagedListProps<Row>) {
-  const { rows, words, keepsOrder = false, pageRows, hidesOnlyPage = false, children } = props;
-  const scrollTo = useScrollTo();
-  const top = useRef(0);
-  const [held, hold] = useState(0);
+  const { rows, keepsOrder = false, pageRows, children, ...turning } = props;
+  const [held, setPage] = useState(0);
   const pages = pageCount(rows.length, pageRows);
   const page = Math.min(held, pages - 1);
   const inOrder = [...rows];
   if (!keepsOrder) inOrder.reverse();
+  return (
+    <TurnedPage {...turning} {...{ page, pages, setPage }}>
+      {pageOf(inOrder, page, pageRows).map(children)}
+    </TurnedPage>
+  );
+}
+
+export interface TurnedPageProps extends Omit<PageTurnerProps, "turnTo"> {
+  setPage(page: number): void;
+  hidesOnlyPage?: boolean;
+  /** What the page holds. */
+  children: ReactNode;
+}
+
+/** One page of a list, and the buttons that turn it. It stands in the column of its screen. */
+export function TurnedPage(props: TurnedPageProps) {
+  const { page, pages, setPage, words, hidesOnlyPage = false, children } = props;
+  const scrollTo = useScrollTo();
+  const top = useRef(0);
 
   /** The buttons stand below the page: the next one is read from its beginning. */
   function turnTo(next: number) {
-    hold(next);
+    setPage(next);
     scrollTo(top.current);
   }
   return (
     <View onLayout={({ nativeEvent }) => (top.current = nativeEvent.layout.y)} style={styles.list}>
-      {pageOf(inOrder, page, pageRows).map(children)}
+      {children}
       {!(hidesOnlyPage && pages === 1) && <PageTurner {...{ page, pages, turnTo, words }} />}
     </View>
   );

@@ -1,4 +1,5 @@
 import { StyleSheet, Text, View } from "react-native";
+import { formatPesos, type Centavos } from "../../../money-book/money";
 import { useRoles } from "../../theme/scheme";
 import { type } from "../../theme/tokens";
 import { MoneyFigure } from "../money-figure";
@@ -9,7 +10,7 @@ export interface AmountLineProps {
   /** The amount as `formatPesos` writes it. */
   children: string;
   /** The words after it. */
-  after?: string;
+  after?: string | undefined;
   /** How far the line stands out of those around it. */
   weight?: "strong" | "heading";
   color?: string | undefined;
@@ -29,6 +30,20 @@ export function AmountLine({ label, children, after, weight, color }: AmountLine
         {children}
       </MoneyFigure>
       {after !== undefined && <Text style={words}>{after}</Text>}
+    </View>
+  );
+}
+
+/** Amounts that belong together, on one line as far as they fit. Each stands with its words. */
+export function AmountsLine({ amounts }: { amounts: Readonly<Record<string, Centavos>> }) {
+  const labels = Object.keys(amounts);
+  return (
+    <View style={styles.line}>
+      {labels.map((label, place) => (
+        <AmountLine key={label} label={`${label}: `} after={place + 1 < labels.length ? " · " : undefined}>
+          {formatPesos(amounts[label]!)}
+        </AmountLine>
+      ))}
     </View>
   );
 }
