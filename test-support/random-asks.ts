@@ -128,16 +128,19 @@ const COMMANDS: readonly ((now: Now) => MoneyCommand)[] = [
     const expectedVersion = now.book.entity("charge-state", chargeId)?.version ?? 1;
     const rates = recordCharges().rates.map((rate) => ({
       ...rate,
-      ratePesos: String(now.random.below(200)),
+      ratePesos: pesos(now.random.below(20_000)),
     }));
-    return correctCharges({ chargeId, tripId, expectedVersion, rates });
+    const hauling = now.random.chance(0.5)
+      ? { haulingMode: "separate" as const, haulingPesos: pesos(1 + now.random.below(9000)) }
+      : {};
+    return correctCharges({ chargeId, tripId, expectedVersion, rates, ...hauling });
   },
   ({ random }) =>
     recordReceipt({ customerId: random.pick(CUSTOMERS), amountPesos: String(1 + random.below(2000)) }),
   (now) => {
-    const receiptId = anyId(now, "fund");
     const chargeId = anyId(now, "charge-state");
     const { customerId = "customer-1", version = 1 } = now.book.entity("charge-state", chargeId) ?? {};
+    const receiptId = anyId(now, "fund", (fund) => fund.customerId === customerId);
     const totalAppliedPesos = String(1 + now.random.below(900));
     return allocateReceipt({
       customerId,
@@ -197,7 +200,8 @@ function send(now: Now): Ask {
   };
 }
 
-const ASKS: readonly ((now: Now) => Ask)[] = [
+/** What becomes money only when the office decides on it. */
+const REPORTS: readonly ((now: Now) => Ask)[] = [
   // A driver reports money.
   ({ random, n, state }) => {
     const download = random.pick(state.downloads);
@@ -234,6 +238,10 @@ const ASKS: readonly ((now: Now) => Ask)[] = [
       return service.prepare(sourceId, mayAdmit);
     };
   },
+];
+
+const ASKS: readonly ((now: Now) => Ask)[] = [
+  ...REPORTS,
   // Somebody reads a statement or a list.
   ({ random }) => {
     const view = random.pick(financialViews);
@@ -315,6 +323,12 @@ const ASKS: readonly ((now: Now) => Ask)[] = [
 export function randomAsk(now: Now): Ask {
   const { random } = now;
   return random.chance(0.5) ? send(now) : random.pick(ASKS)(now);
+}
+
+/** Anything of that which can move money. */
+export function randomMove(now: Now): Ask {
+  const { random } = now;
+  return random.chance(0.7) ? send(now) : random.pick(REPORTS)(now);
 }
 
 export async function outcomeOf(ask: () => unknown): Promise<unknown> {
