@@ -1,4 +1,5 @@
 import session from "../backend/session.json";
+import type { Fetcher } from "../src/app-api/http-request";
 import { createErrorReporter } from "../src/error-reporting/error-reporter";
 import { createFieldEvidence } from "../src/field/create-field-evidence";
 import { createConnectedFieldWorkspace } from "../src/field/runtime/connected-field-workspace";
@@ -9,6 +10,7 @@ import type { ActorFacts } from "../src/money-book/model/snapshots";
 import { SessionFailure } from "../src/session/session-records";
 import { openFieldPhone } from "./field-phone";
 import { startHostedServer } from "./hosted-server";
+import { eventful, type Happening } from "./moments";
 import { USER } from "./session";
 import { CODE, createSignInWorld, membership, PASSWORD } from "./sign-in";
 import { until } from "./until";
@@ -46,13 +48,20 @@ export async function createConnectedWorkspace() {
     memberOf,
     now: clock.now,
   });
-  const database = openFieldPhone();
-  const { store } = database;
+  const overNetwork: Fetcher = async (address, init) => {
+    const operation = address.split("/").at(-1)!;
+    await workspace.onWay(operation, "there");
+    if (!workspace.hasSignal) throw new Error("No signal");
+    workspace.asked.push(operation);
+    const reply = await company.fetcher(address, init);
+    await workspace.onWay(operation, "back");
+    return reply;
+  };
 
   const workspace = {
     ...world,
     company,
-    database,
+    database: openFieldPhone(),
     hasSignal: true,
     /** What reached the company's server: the last part of each address. */
     asked: [] as string[],
@@ -69,36 +78,39 @@ export async function createConnectedWorkspace() {
       };
     },
 
-    /** A run of the app, on what the last one left. */
-    startField() {
+    /** A run of the app, on what the last one left. It tells of each moment in a call of its ports. */
+    startField(happening?: Happening) {
+      const reach = <Port extends object>(port: Port) => (happening ? eventful(port, happening) : port);
+      const { journal, billingJournal, ...store } = workspace.database.store;
+      const { fieldEvidence, ...evidence } = createFieldEvidence(phone);
+      const { fetcher, companies } = reach({ fetcher: overNetwork, companies: service.companies });
       const owners = createRuntimeOwner({
         appEvents: phone.appEvents,
         isPreview: false,
         open: () =>
           createConnectedFieldWorkspace({
-            account: world.start(),
-            store,
+            account: world.start(reach),
+            store: { ...reach(store), journal, billingJournal },
             digest: crypto.sha256,
             newId: crypto.randomUuid,
-            evidence: createFieldEvidence(phone),
+            evidence: { ...reach(evidence), fieldEvidence },
             origin: session.authUrl,
             publishableKey: session.publishableKey,
-            companies: service.companies,
-            async fetcher(address, init) {
-              const operation = address.split("/").at(-1)!;
-              await workspace.onWay(operation, "there");
-              if (!workspace.hasSignal) throw new Error("No signal");
-              workspace.asked.push(operation);
-              const reply = await company.fetcher(address, init);
-              await workspace.onWay(operation, "back");
-              return reply;
-            },
+            companies,
+            fetcher,
             sleep: async () => {},
             setErrorSink: reporter.setErrorSink,
             clock,
           }),
       });
       return owners.fieldRuntimeOwner(true)!;
+    },
+    /** Ends the app where it is. Whoever does so never answers the run that was ended. */
+    async kill() {
+      const left = await workspace.database.storage.afterKill();
+      // Thousands of open databases are more than one engine holds.
+      await (await workspace.database.open()).close();
+      workspace.database = openFieldPhone(left);
     },
 
     /** A new run of the app, in which the user signs in and comes to their company. Gives their lease too. */

@@ -1,4 +1,3 @@
-import { isRecord } from "../src/basics/records";
 import { createFieldController } from "../src/field/controller/field-controller";
 import { createFieldEvidence } from "../src/field/create-field-evidence";
 import type { FieldDraft } from "../src/field/draft";
@@ -8,6 +7,7 @@ import { assign, draft } from "../src/trips/rules";
 import { digest, driverLease, fieldState, memoryIntake } from "./field";
 import { openFieldPhone } from "./field-phone";
 import { createPhoneDatabase, createFieldStore } from "./field-server";
+import { eventful, type Happening } from "./moments";
 import { at, driver, office } from "./money";
 import { createMemoryPhone } from "./phone";
 import { createMemoryStorage, type MemoryStorage } from "./storage";
@@ -41,13 +41,6 @@ export async function startCompany() {
 
 type Company = Awaited<ReturnType<typeof startCompany>>;
 
-/**
- * A moment in a call of the phone's storage, its camera or the network: "before queue.insert", "after
- * send". What happens there may lock the app; what it throws is the call's failure; what never ends is
- * an app that was killed.
- */
-export type Happening = (moment: string) => void | Promise<void>;
-
 /** A phone with the company's server behind it. Each `start` is a run of the app on what the last one left. */
 export async function createDriverPhone({ intake }: Pick<Company, "intake">) {
   const phone = createMemoryPhone();
@@ -58,23 +51,7 @@ export async function createDriverPhone({ intake }: Pick<Company, "intake">) {
   let app = openFieldPhone(await started.phone?.afterKill());
   let leases = 0;
 
-  /** The same port, with a moment before and after each of its calls. */
-  function eventful<Port extends object>(port: Port, path = ""): Port {
-    const members = Object.entries(port).map(([name, member]: [string, unknown]) => {
-      if (isRecord(member)) return [name, eventful(member, `${path}${name}.`)];
-      if (typeof member !== "function") return [name, member];
-      return [
-        name,
-        async (...parameters: unknown[]) => {
-          await world.happening(`before ${path}${name}`);
-          const result: unknown = await member(...parameters);
-          await world.happening(`after ${path}${name}`);
-          return result;
-        },
-      ];
-    });
-    return Object.fromEntries(members) as Port;
-  }
+  const happening: Happening = (moment) => world.happening(moment);
 
   const world = {
     ...phone,
@@ -86,22 +63,26 @@ export async function createDriverPhone({ intake }: Pick<Company, "intake">) {
       const expiresAt = phone.clock.now() + 3_600_000;
       world.lease = { ...driverLease, userId, token: userId, leaseId: `lease-${leases}`, expiresAt };
     },
-    takePhoto: eventful({
-      camera: (report: FieldDraft, reportId: string) => acquireFieldPhoto(report, reportId, "camera"),
-    }).camera,
+    takePhoto: eventful(
+      { camera: (report: FieldDraft, reportId: string) => acquireFieldPhoto(report, reportId, "camera") },
+      happening,
+    ).camera,
     verify: verifyFieldEvidence,
 
     async start() {
       const { store } = app;
       await store.initialize();
       started.phone ??= await app.storage.afterKill();
-      const network = eventful({
-        download: (companyId: string, token: string) => intake.download(companyId, token),
-        send: intake.intake,
-      });
+      const network = eventful(
+        {
+          download: (companyId: string, token: string) => intake.download(companyId, token),
+          send: intake.intake,
+        },
+        happening,
+      );
       const controller = createFieldController(
         {
-          store: eventful(store),
+          store: eventful(store, happening),
           digest,
           id: phone.crypto.randomUuid,
           now: phone.clock.now,

@@ -92,6 +92,14 @@ export async function startHostedServer({ companyIds, driverIds, memberOf, now }
 
   return {
     reportedErrors,
+    /** The reports that have arrived. */
+    claims: (companyId: string) =>
+      store
+        .server(
+          () => actor("office", { companyId }),
+          () => "",
+        )
+        .transaction(companyId, "", async ({ state }) => state.claims),
     fetcher: (async (address, init) => service.request(address, init)) satisfies Fetcher,
   };
 }

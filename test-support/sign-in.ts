@@ -186,19 +186,21 @@ export function createSignInWorld({ screenLock = true, keeps = true } = {}) {
     /** A test may put another one in its place, at any time. */
     store: phone.secureStore,
     pass: (seconds: number) => phone.clock.advance(seconds * 1000),
-    start(): SessionController {
-      const store: typeof phone.secureStore = {
+    /** Gives the app its ports through `reach`, which may put something in between. */
+    start(reach: <Port extends object>(port: Port) => Port = (port) => port): SessionController {
+      const store = reach<typeof phone.secureStore>({
         get: (...item) => world.store.get(...item),
         set: (...item) => world.store.set(...item),
         delete: (...item) => world.store.delete(...item),
-      };
+      });
+      const { port, companies } = reach({ port: service.port, companies: service.companies });
       return createSessionController({
         audience: "here",
         vault: createSessionVault(store, "session", "here"),
         keep: keeps ? createDeviceKeep({ store, lock: phone.deviceLock, audience: "here" }) : undefined,
-        auth: service.port,
+        auth: port,
         backupCodes: service.backupCodes,
-        access: (getToken) => ({ listCompanies: async () => service.companies(await getToken()) }),
+        access: (getToken) => ({ listCompanies: async () => companies(await getToken()) }),
         now,
       });
     },

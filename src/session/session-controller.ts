@@ -15,7 +15,7 @@ export interface SessionController {
   /**
    * Whose kept sign-in the phone's own lock opened in this run of the app, while it is open: until it is
    * locked again, forgotten or refused by the service. Needs no network, and no session that is ready:
-   * listeners hear of it at once.
+   * listeners hear of it at once. Null whenever nobody is signed in.
    */
   openedUserId(): string | null;
   getSnapshot(): SessionSnapshot;

@@ -74,6 +74,7 @@ export function createSessionInspection(options: SessionInspectionOptions) {
 
   /** For a session that is over although it was granted a moment ago, as every other would be. */
   async function endAtOnce(): Promise<Standing> {
+    phoneKeep?.doubt();
     await journal.clear();
     tell(CLOCK_AHEAD);
     return "signed_out";

@@ -125,6 +125,7 @@ test("a phone whose clock is ahead is told so, and signs in once it is right", a
   world.pass(HOUR_S);
   const next = await world.restart();
   expect(next.app.getSnapshot()).toMatchObject(clockAhead);
+  expect(next.app.openedUserId()).toBeNull();
   world.service.phoneAheadS = 0;
   await next.app.restore();
   expect(next.app.getSnapshot().kind).toBe("challenge");

@@ -1,18 +1,15 @@
 import { expect, test } from "vitest";
 import { deferred } from "../../../test-support/deferred";
+import { claimIn, finishReport, nextDriverStep, unsentReports } from "../../../test-support/driver-steps";
 import { digest } from "../../../test-support/field";
 import { createDriverPhone, driver2, startCompany } from "../../../test-support/field-driver";
 import { driver } from "../../../test-support/money";
 import { forSeeds, type Random } from "../../../test-support/random";
-import type { FieldClaim } from "../../field-protocol/claim";
-import type { FieldQueueRecord } from "../../field-protocol/queue";
 import { draftClaim, type FieldDraft } from "../draft";
 import type { FieldController } from "./field-controller";
 
 const STEPS = 20;
 const HOUR_MS = 3_600_000;
-
-const claimIn = ({ wire }: FieldQueueRecord) => JSON.parse(wire.bytes) as FieldClaim;
 
 /** Two drivers share a phone on which everything can happen, between any two steps of its app. */
 async function startDays(random: Random) {
@@ -127,31 +124,11 @@ type Days = Awaited<ReturnType<typeof startDays>>;
 /** What drivers do next, as their screens let them. */
 function nextStep(random: Random, { phone, controller, user, save }: Days): () => unknown {
   const field = controller();
-  const { grant, downloads, queue, draft, photoRecovery, checkpointRecovery } = field.getSnapshot();
-  if (!grant) {
+  if (!field.getSnapshot().grant) {
     if (!phone.lease) phone.signIn(user());
     return random.chance(0.5) ? field.download : () => field.unlock(user());
   }
-  if (checkpointRecovery) return field.refresh;
-  if (!draft) {
-    const download = random.pick(downloads);
-    const isReported = queue.some(
-      (record) => record.download.tripId === download.tripId && claimIn(record).kind === "delivery",
-    );
-    const kind = random.pick(["expense", "collection", isReported ? "expense" : "delivery"] as const);
-    const begin = () => field.begin(download, kind, grant);
-    return random.pick([begin, begin, begin, field.sync, field.sync, field.refresh]);
-  }
-  if (photoRecovery) return () => field.resumePhoto(draft);
-  const amount = String(1 + random.below(900));
-  return random.pick<() => unknown>([
-    () => field.edit(draft, { amount, description: "Paid at the gate", reference: "CR 7" }),
-    () => field.photo(draft, phone.takePhoto),
-    () => field.photo(draft, phone.takePhoto),
-    () => save(draft),
-    () => save(draft),
-    () => (random.chance(0.2) ? field.discard(draft) : field.lock()),
-  ]);
+  return nextDriverStep(random, field, { takePhoto: phone.takePhoto, save });
 }
 
 /** At last there is signal, and the phone stays on: the driver ends what is open and sends everything. */
@@ -159,19 +136,11 @@ async function finish({ phone, controller, user, save, photosOf, company }: Days
   const field = controller();
   phone.signIn(user());
   expect(await field.download()).toBe(true);
-  if (field.getSnapshot().photoRecovery) {
-    expect(await field.resumePhoto(field.getSnapshot().draft!)).toBe(true);
-  }
-  if (field.getSnapshot().draft) {
-    const entries = { amount: "250", description: "Paid at the gate", reference: "CR 7" };
-    expect(field.edit(field.getSnapshot().draft!, entries)).toBe(true);
-    expect(await save(field.getSnapshot().draft!)).toBe(true);
-  }
-  const waiting = () => field.getSnapshot().queue.filter(({ transfer }) => transfer !== "uploaded");
-  for (let drains = 0; waiting().length > 0 && drains < 5; drains += 1) {
+  await finishReport(field, { save });
+  for (let drains = 0; unsentReports(field).length > 0 && drains < 5; drains += 1) {
     expect(await field.sync()).toBe(true);
   }
-  expect(waiting()).toEqual([]);
+  expect(unsentReports(field)).toEqual([]);
 
   const sent = (await company.claims()).filter(({ authorId }) => authorId === user().userId);
   const { queue } = field.getSnapshot();

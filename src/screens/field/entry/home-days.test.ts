@@ -1,0 +1,187 @@
+import { expect, test } from "vitest";
+import { createConnectedWorkspace, USER_2 } from "../../../../test-support/connected-workspace";
+import { deferred } from "../../../../test-support/deferred";
+import { finishReport, nextDriverStep, unsentReports } from "../../../../test-support/driver-steps";
+import { digest } from "../../../../test-support/field";
+import { takeSampleInto } from "../../../../test-support/field-workspace";
+import { forSeeds, type Random } from "../../../../test-support/random";
+import { USER } from "../../../../test-support/session";
+import { membership, signin } from "../../../../test-support/sign-in";
+import { until } from "../../../../test-support/until";
+import type { FieldWire } from "../../../field-protocol/claim";
+import { draftClaim, type FieldDraft } from "../../../field/draft";
+import { createFieldEntry } from "./field-entry";
+
+const STEPS = 25;
+const HOUR_MS = 3_600_000;
+const COMPANY = String(membership("driver").company_id);
+
+/** Two drivers share a phone with the connected build, to which everything can happen while it waits for anything. */
+async function startDays(random: Random) {
+  const workspace = await createConnectedWorkspace();
+  const { phone, service } = workspace;
+  /** The reports of which a driver was told that they are saved. */
+  const saved: FieldDraft[] = [];
+  let userId = USER;
+  let isCalm = true;
+  let killed = deferred<"killed">();
+  /** What was shown to the wrong driver. Thrown at once, it would pass for one more misfortune. */
+  let wronglyShown: unknown;
+  let app = startApp();
+
+  function startApp() {
+    let isOver = false;
+    const never = new Promise<never>(() => {});
+    const misfortunes: (() => unknown)[] = [
+      () => Promise.reject(new Error("Lost")),
+      () => Promise.reject(new Error("Lost")),
+      () => {
+        isOver = true;
+        killed.resolve("killed");
+      },
+      () => {
+        phone.moveTo("background");
+        phone.moveTo("foreground");
+      },
+      () => void runtime.session.refresh(),
+      () => void runtime.session.refresh(),
+      () => phone.clock.advance(random.below(3 * HOUR_MS)),
+      () => void (workspace.hasSignal = false),
+      () => service.endSessions(),
+      () => void (service.memberships = []),
+    ];
+    const { runtime } = workspace.startField(async () => {
+      if (!isOver && !isCalm && random.chance(0.03)) await random.pick(misfortunes)();
+      if (isOver) await never;
+    });
+    const { field, session, evidence } = runtime;
+    const entry = createFieldEntry(runtime, { home: true, isPreview: false }, phone.clock);
+
+    function look() {
+      if (isOver) return;
+      const { grant, downloads, queue, draft } = field.getSnapshot();
+      const shown = [...downloads, ...queue, draft].filter((record) => record !== null);
+      const everything = [...shown, grant, session.getSnapshot()];
+      const isTheirs = everything.every((record) => record === null || record.userId === userId);
+      if (!isTheirs || (!grant && shown.length > 0)) wronglyShown ??= everything;
+    }
+    field.subscribe(look);
+    session.subscribe(look);
+    return { runtime, entry, takePhoto: takeSampleInto(evidence) };
+  }
+
+  const days = {
+    workspace,
+    saved,
+    app: () => app,
+    userId: () => userId,
+    setCalm(calm: boolean) {
+      isCalm = calm;
+      workspace.hasSignal = true;
+      service.memberships = [membership("driver")];
+    },
+    async save(draft: FieldDraft) {
+      const isSaved = await app.runtime.field.save(draft);
+      if (isSaved) saved.push(draft);
+      return isSaved;
+    },
+    /** A sign-in or a sign-out whose answer is lost bars the phone from any other: nothing happens meanwhile. */
+    async calmly(step: () => Promise<unknown>) {
+      const wasCalm = isCalm;
+      days.setCalm(true);
+      await step();
+      isCalm = wasCalm;
+    },
+    async signIn(next: string) {
+      userId = next;
+      service.userId = next;
+      await days.calmly(async () => signin(app.runtime.account, workspace));
+    },
+    /** One step of the user, until nothing goes on by itself any more or the app has ended. */
+    async live(step: () => unknown) {
+      const done = Promise.resolve(step()).then(rest, rest);
+      const end = await Promise.race([done, killed.promise]);
+      expect(wronglyShown).toBeUndefined();
+      if (end === "killed" || isShut()) await days.restart();
+    },
+    open: () =>
+      days.live(async () => {
+        await app.runtime.initialize();
+        await app.runtime.account.restore();
+      }),
+    async restart() {
+      killed = deferred();
+      await workspace.kill();
+      app = startApp();
+      await days.open();
+    },
+  };
+
+  /** The end of somebody's work offline could not be stored: only another start opens anything again. */
+  const isShut = () => app.runtime.field.getSnapshot().message.startsWith("Offline access could not");
+
+  async function rest() {
+    const { account, field } = app.runtime;
+    for (let quiet = 0; quiet < 4 && !isShut(); quiet += 1) {
+      await new Promise((resolve) => setImmediate(resolve));
+      if (account.getSnapshot().busy || field.getSnapshot().busy) quiet = 0;
+    }
+  }
+  return days;
+}
+
+type Days = Awaited<ReturnType<typeof startDays>>;
+
+/** What the user of the phone does next, as its screens let them. */
+function nextStep(random: Random, days: Days): () => unknown {
+  const { app, workspace, save, signIn, calmly, userId } = days;
+  const { runtime, entry, takePhoto } = app();
+  const { account, field } = runtime;
+  const { kind, unlock } = account.getSnapshot();
+  // The signal comes back, and the office has noticed its mistake.
+  if (random.chance(0.2)) days.setCalm(false);
+  if (entry.getSnapshot().screen === "driver") {
+    if (random.chance(0.05) && workspace.hasSignal) return () => calmly(account.signout);
+    return nextDriverStep(random, field, { takePhoto, save });
+  }
+  if (kind === "signed_out") return () => signIn(random.chance(0.6) ? userId() : random.pick([USER, USER_2]));
+  if (unlock) return account.unlock;
+  return random.pick([account.restore, entry.open]);
+}
+
+/** In the end, each of the drivers signs in once more and sends what is left. */
+async function finish({ app, workspace, signIn, save, live }: Days, driverId: string) {
+  const { account, field } = app().runtime;
+  await live(account.unlock);
+  await live(account.restore);
+  if (account.getSnapshot().kind !== "signed_out") await live(account.signout);
+  await live(() => signIn(driverId));
+  await until(field, () => field.getSnapshot().grant);
+  await live(() => {});
+  await finishReport(field, { save });
+  await until(field, () => unsentReports(field).length === 0 && !field.getSnapshot().busy);
+  const claims = await workspace.company.claims(COMPANY);
+  const bytesOf = (reports: readonly { wire: FieldWire }[]) =>
+    reports.map(({ wire }) => wire.bytes).toSorted();
+  expect(bytesOf(claims.filter(({ authorId }) => authorId === driverId))).toEqual(
+    bytesOf(field.getSnapshot().queue),
+  );
+}
+
+test("whatever happens to a phone, each saved report reaches the company once, and nobody sees another's", async () => {
+  await forSeeds(15, async (random) => {
+    const days = await startDays(random);
+    await days.open();
+    days.setCalm(false);
+    for (let step = 0; step < STEPS; step += 1) await days.live(nextStep(random, days));
+    days.setCalm(true);
+    await days.restart();
+    for (const driverId of [USER, USER_2]) await finish(days, driverId);
+    const claims = await days.workspace.company.claims(COMPANY);
+    for (const draft of days.saved) {
+      const arrived = claims.filter(({ claim }) => claim.sourceId === draft.sourceId);
+      expect(arrived.map(({ claim }) => claim)).toEqual([await draftClaim(draft, digest)]);
+    }
+    await days.workspace.kill();
+  });
+});
