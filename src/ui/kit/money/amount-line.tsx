@@ -51,5 +51,6 @@ export function AmountsLine({ amounts }: { amounts: Readonly<Record<string, Cent
 const LOOKS = { strong: type.bodyStrong, heading: type.heading };
 
 const styles = StyleSheet.create({
-  line: { flexDirection: "row", flexWrap: "wrap", alignItems: "baseline" },
+  // Beside another amount, a line as wide as its words would leave the screen before it wraps.
+  line: { flexDirection: "row", flexWrap: "wrap", alignItems: "baseline", maxWidth: "100%" },
 });
