@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { openSetup } from "../backend/companies";
 import { postgresPrograms } from "../backend/postgres-server";
 import { SAMPLE_PASSWORD } from "../backend/sample-company";
-import { firstPlans } from "../postgres-tests/hosted-company";
+import { firstPlans } from "../test-support/first-plans";
 import { openConnected, press } from "../test-support/browser";
 import { enterOffice, fill, openCompany } from "./hosted-office";
 

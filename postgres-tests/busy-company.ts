@@ -8,6 +8,7 @@ import type { FieldClaim } from "../src/field-protocol/claim";
 import type { DispatchCommand } from "../src/field-protocol/dispatch/commands";
 import { parseDownload, type FieldDownload } from "../src/field-protocol/download";
 import type { FieldInboxRow } from "../src/field-protocol/intake";
+import { CUSTOMER, firstPlans, SAND, SITE, TRUCK } from "../test-support/first-plans";
 import { createTrip, dispatch } from "../test-support/dispatch";
 import { collectionClaim, deliveryClaim, expenseClaim, reviewOf, sealed, uuid } from "../test-support/field";
 import {
@@ -18,16 +19,7 @@ import {
   reviewExpense,
 } from "../test-support/money";
 import type { Random } from "../test-support/random";
-import {
-  CUSTOMER,
-  firstPlans,
-  photoFile,
-  SAND,
-  SITE,
-  signInPhone,
-  TRUCK,
-  type HostedPhone,
-} from "./hosted-company";
+import { photoFile, signInPhone, type HostedPhone } from "./hosted-company";
 
 /** What people were told is saved: the request ids of each kind, in any order. */
 export interface Answered {

@@ -1,9 +1,10 @@
 import { expect, test } from "vitest";
 import type { FieldState } from "../src/field-protocol/state";
+import { firstPlans, TRIP } from "../test-support/first-plans";
 import { saveReport } from "../test-support/field-workspace";
 import { until } from "../test-support/until";
 import { openConnectedPhone } from "./connected-phone";
-import { firstPlans, openHostedCompany, TRIP } from "./hosted-company";
+import { openHostedCompany } from "./hosted-company";
 
 test("a trip goes to its driver's phone and its report back to the office's, though every answer is lost once", async () => {
   const company = await openHostedCompany();

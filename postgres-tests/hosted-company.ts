@@ -8,8 +8,6 @@ import { addSampleCompany } from "../backend/sample-company";
 import session from "../backend/session.json";
 import type { Fetcher } from "../src/app-api/http-request";
 import { createHostedFieldClient } from "../src/field-protocol/hosted-client";
-import type { DispatchRequest } from "../src/field-protocol/dispatch-messages";
-import type { DispatchCommand } from "../src/field-protocol/dispatch/commands";
 import {
   createHostedFieldServer,
   type HostedServerOptions,
@@ -17,7 +15,6 @@ import {
 import type { ExpenseAttachment } from "../src/money-book/costs/photos";
 import type { AssuranceLevel } from "../src/session/session-records";
 import { createClock } from "../test-support/clock";
-import { createTrip, definition, dispatch } from "../test-support/dispatch";
 import { digest, uuid } from "../test-support/field";
 import { at } from "../test-support/money";
 import { copyTemplate } from "./databases";
@@ -107,35 +104,4 @@ export function photoFile(n: number, mime: ExpenseAttachment["mime"] = "image/jp
   const bytes = Uint8Array.from([...start, ...new TextEncoder().encode(`The ${n}. photo`)]);
   const sha256 = createHash("sha256").update(bytes).digest("hex");
   return { photo: { id: uuid(n), sha256, bytes: bytes.length, mime }, bytes };
-}
-
-export const CUSTOMER = uuid(11);
-export const SITE = uuid(12);
-export const TRUCK = uuid(13);
-export const SAND = uuid(14);
-export const TRIP = uuid(15);
-
-/** What the office begins with: its first customer, site, truck and material, and a trip for the driver. */
-export function firstPlans({
-  companyId,
-  driver,
-}: Pick<HostedCompany, "companyId" | "driver">): DispatchRequest[] {
-  const setup = {
-    [CUSTOMER]: definition(),
-    [SITE]: definition({ kind: "site", label: "Taguig tower", parentId: CUSTOMER }),
-    [TRUCK]: definition({ kind: "truck", label: "Truck 7", ownership: "owned" }),
-    [SAND]: definition({ kind: "material", label: "Sand", unit: "m3" }),
-  };
-  const saved = Object.entries(setup).map(([recordId, wanted]) => ({ recordId, definition: wanted }));
-  const commands: DispatchCommand[] = [
-    ...saved.map((save) => ({ kind: "save-setup" as const, expectedVersion: 0, ...save })),
-    createTrip(15, {
-      customer: { id: CUSTOMER, version: 1 },
-      site: { id: SITE, version: 1 },
-      truck: { id: TRUCK, version: 1 },
-      lines: [{ id: uuid(16), material: { id: SAND, version: 1 }, quantity: "10" }],
-    }),
-    { kind: "assign-trip", tripId: TRIP, expectedVersion: 1, driverId: driver.id },
-  ];
-  return commands.map((command, n) => dispatch(command, { companyId, requestId: uuid(900 + n) }));
 }

@@ -3,9 +3,11 @@ import session from "../backend/session.json";
 import { parseDownload } from "../src/field-protocol/download";
 import { json } from "../src/field-protocol/checks";
 import type { PostgresBegin } from "../src/field-server/postgres/postgres-sql";
-import { deliveryClaim, expenseClaim, sealed, uuid } from "../test-support/field";
-import { recordReceipt } from "../test-support/money";
-import { firstPlans, openHostedCompany, photoFile, type HostedPhone } from "./hosted-company";
+import { firstPlans, TRIP } from "../test-support/first-plans";
+import { dispatch } from "../test-support/dispatch";
+import { deliveryClaim, expenseClaim, reviewOf, sealed, uuid } from "../test-support/field";
+import { recordDriverCash, recordReceipt } from "../test-support/money";
+import { openHostedCompany, photoFile, type HostedPhone } from "./hosted-company";
 
 test("what nobody may ask is refused for good, writes nothing, and leaves the server at work", async () => {
   const company = await openHostedCompany();
@@ -71,6 +73,70 @@ test("what nobody may ask is refused for good, writes nothing, and leaves the se
   log.mockRestore();
 });
 
+test("whatever stands in place of an id, no operation fails over it or writes anything", async () => {
+  const company = await openHostedCompany();
+  const { backend, companyId } = company;
+  const log = vi.spyOn(console, "error");
+  const refusals = vi.spyOn(console, "warn").mockImplementation(() => {});
+  const office = await company.phoneOf(company.owner);
+  for (const plan of firstPlans(company)) await office.dispatch.send(plan, "post");
+  const before = await company.rows();
+
+  const own = { protocol: 1, companyId };
+  const page = { page: 0, snapshot: null, from: null, to: null };
+  const requestsWith = (id: never): Record<string, object> => ({
+    proof: { sourceId: id, photoId: id },
+    "delivery-review": reviewOf({ companyId, requestId: id, claimId: id }),
+    "delivery-result": reviewOf({ companyId, requestId: id }),
+    "dispatch-preview": dispatch(
+      { kind: "assign-trip", tripId: id, expectedVersion: 1, driverId: id },
+      { companyId },
+    ),
+    "dispatch-send": dispatch(
+      { kind: "assign-trip", tripId: TRIP, expectedVersion: 2, driverId: id },
+      { companyId },
+    ),
+    "dispatch-result": { ...firstPlans(company)[0], requestId: id },
+    "financial-prepare": { sourceId: id, admit: true },
+    "financial-send": { ...own, command: recordDriverCash({ driverId: id }) },
+    "financial-result": { ...own, command: recordDriverCash({ requestId: id }) },
+    "cost-read": { ...own, view: "trip", sourceId: id },
+    "money-read": { ...own, view: "driver-cash", sourceId: id },
+    "context-read": { ...own, view: "expense", sourceId: id, action: "review" },
+    "history-read": { ...own, ...page, view: "customer", subjectId: id },
+    "billing-context": { ...own, intent: { kind: "record-charges", sourceId: id } },
+    "billing-preview": { ...own, command: recordReceipt({ customerId: id }) },
+    "billing-send": { ...own, command: recordReceipt({ customerId: id }) },
+    "billing-result": { ...own, command: recordReceipt({ requestId: id }) },
+  });
+  const failed: unknown[] = [];
+  const hostile = [
+    "a\0b",
+    "\ud800",
+    "../../etc/passwd",
+    "' OR 1=1 --",
+    "__proto__",
+    "x".repeat(1e5),
+    {},
+    [[]],
+    -1,
+  ];
+  for (const id of hostile) {
+    for (const [operation, request] of Object.entries(requestsWith(id as never))) {
+      const address = `${session.apiOrigin}/functions/v1/field/v1/companies/${companyId}/field/${operation}`;
+      const headers = { authorization: `Bearer ${office.token}` };
+      const body = JSON.stringify(request);
+      const { status } = await backend.fetcher(address, { method: "POST", headers, body });
+      if (status >= 500) failed.push([operation, json(id).slice(0, 20), status]);
+    }
+  }
+  expect(failed).toEqual([]);
+  expect(await company.rows()).toEqual(before);
+  expect(log).not.toHaveBeenCalled();
+  log.mockRestore();
+  refusals.mockRestore();
+});
+
 test("a member of one company reaches nothing of another", async () => {
   const company = await openHostedCompany();
   const office = await company.phoneOf(company.office);
@@ -123,10 +189,10 @@ test("who leaves while a request is under way leaves nothing written", async () 
     );
 
   const before = await company.rows();
-  const { dispatch } = await company
+  const suspended = await company
     .createServer({ begin: suspending(company.office.id) })
     .request(office.token, companyId);
-  await expect(dispatch.send(last, "post")).rejects.toThrow("forbidden");
+  await expect(suspended.dispatch.send(last, "post")).rejects.toThrow("forbidden");
   expect(await company.rows()).toEqual(before);
   await expect(office.dispatch.send(last, "result")).rejects.toThrow("forbidden");
 

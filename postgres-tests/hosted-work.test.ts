@@ -3,9 +3,10 @@ import type { FieldClaim } from "../src/field-protocol/claim";
 import { parseDownload } from "../src/field-protocol/download";
 import { json } from "../src/field-protocol/checks";
 import { FIELD_OPERATIONS } from "../src/field-server/hosted/field-operations";
+import { CUSTOMER, firstPlans, TRIP } from "../test-support/first-plans";
 import { deliveryClaim, expenseClaim, reviewOf, sealed } from "../test-support/field";
 import { recordCharges, reviewExpense } from "../test-support/money";
-import { CUSTOMER, firstPlans, openHostedCompany, photoFile, TRIP } from "./hosted-company";
+import { openHostedCompany, photoFile } from "./hosted-company";
 
 test("a day of work passes over the network, and every operation is answered", async () => {
   const company = await openHostedCompany();
