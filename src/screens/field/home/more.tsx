@@ -6,10 +6,11 @@ import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
 import { useScheme } from "../../../ui/theme/scheme";
 import { space, type } from "../../../ui/theme/tokens";
 import { OfficeShell } from "./office-shell";
-import { useMenu, type MenuItem } from "./use-menu";
 
-interface Tool extends MenuItem {
+interface Tool {
+  title: string;
   icon: string;
+  path: Href & string;
 }
 
 const ACCOUNT: Tool = { title: "Your account", icon: "account-circle-outline", path: "/account" };
@@ -33,7 +34,7 @@ const LAB_TOOLS: readonly Tool[] = [
 /** The tab of everything that is opened now and then. */
 export function More({ isPreview = isSessionPreview }: { isPreview?: boolean }) {
   useScheme();
-  const tools = useMenu([ACCOUNT, FIELD_WORK, ...(isPreview ? LAB_TOOLS : [])]);
+  const tools = [ACCOUNT, FIELD_WORK, ...(isPreview ? LAB_TOOLS : [])];
   return (
     <OfficeShell active="More">
       <View>
@@ -56,7 +57,7 @@ const ToolCard = ({ title, icon, path }: Tool) => (
     borderless
     role="button"
     accessibilityLabel={title}
-    onPress={() => router.push(path as Href)}
+    onPress={() => router.push(path)}
     style={officeStyles.card}
   >
     <View style={styles.row}>

@@ -4,9 +4,10 @@ import { Heading, Words } from "../../../ui/account/words";
 import { Action } from "../../../ui/frames/action";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { space } from "../../../ui/theme/tokens";
-import { useMenu, type MenuItem } from "./use-menu";
 
-interface SampleScreen extends MenuItem {
+interface SampleScreen {
+  title: string;
+  path: Href & string;
   look?: "primary" | "outlined";
   /** What a screen reader says, where it is not what stands there. */
   accessibilityLabel?: string;
@@ -52,7 +53,6 @@ const SAMPLE_SCREENS: readonly SampleScreen[] = [
 
 /** The way to the screens on which people practise with money, kept on this phone alone. */
 export function SampleScreens() {
-  const screens = useMenu(SAMPLE_SCREENS);
   return (
     <View style={styles.menu}>
       <Heading>Phone-only lab samples</Heading>
@@ -61,8 +61,8 @@ export function SampleScreens() {
         applications are local samples. Live financial posting is not connected. A delivery report is not a
         customer payment.
       </Words>
-      {screens.map(({ title, path, look, accessibilityLabel = title }) => {
-        const open = () => router.push(path as Href);
+      {SAMPLE_SCREENS.map(({ title, path, look, accessibilityLabel = title }) => {
+        const open = () => router.push(path);
         return look === "outlined" ? (
           <Action key={path} mode="outlined" accessibilityLabel={accessibilityLabel} onPress={open}>
             {title}
