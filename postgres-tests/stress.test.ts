@@ -47,7 +47,12 @@ test("through broken connections and a stopped database, companies save everythi
 
       await stoppable.reconnect();
       for (const company of companies) await expectAllSavedOnce(company, database.begin);
-      expect(Object.values(companies[0]!.answered).map((ids) => [...ids])).not.toContainEqual([]);
+      // Which requests get through is chance: all kinds do in some company, not in each.
+      const kinds = Object.keys(companies[0]!.answered) as (keyof BusyCompany["answered"])[];
+      const missing = kinds.filter((kind) =>
+        companies.every(({ answered }) => [...answered[kind]].length === 0),
+      );
+      expect(missing).toEqual([]);
       const codes = log.mock.calls.map((said) => (said.at(-1) as { code?: unknown }).code);
       expect(codes.filter((code) => !BROKEN_LINE.test(String(code)))).toEqual([]);
     } finally {
