@@ -70,7 +70,11 @@ export function FuelWorkspace({ initialSourceId = "" }: { initialSourceId?: stri
           {...{ sources, source, choose }}
           words={WORDS.source}
           disabled={!isOpen || hasEntries || reviewed !== null}
-          select={selectSource}
+          select={(id) => {
+            // An empty split can have been refused, too.
+            workspace.clear();
+            selectSource(id);
+          }}
         />
       )}
       {source && (

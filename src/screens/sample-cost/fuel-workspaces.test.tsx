@@ -88,6 +88,10 @@ test("an approved expense is split, and stays in sight with what is left of it",
   await openSplit(book, "");
   await pick("Approved fuel source: Choose saved expense", "LAB-001 · ₱1,000.00 · Diesel");
   screen.getByText("Available for first split:");
+  await press("Review fuel allocation");
+  expect(screen.getByRole("alert").textContent).toBe("Choose a sample trip.");
+  await pick("Approved fuel source: LAB-001 · ₱1,000.00", "LAB-001 · ₱1,000.00 · Diesel");
+  expect(screen.queryByRole("alert")).toBeNull();
   await enterSplit();
   const card = screen.getByRole("heading", { name: "Confirm fuel allocation?" }).parentElement!;
   expect(card.textContent).toContain("LAB-003 · 100.5 PHP");
