@@ -264,6 +264,20 @@ test.each<[MoneyMode, string, string]>([
   }
 });
 
+test("a head that names another company opens neither's money, whoever sealed it", async () => {
+  const { database, store } = await admitted({ money: "rows" });
+  const head = await database.transaction((tx) =>
+    tx.queryFirst<{ payload: string }>("SELECT payload FROM field_financial_heads"),
+  );
+  const { value, ...place } = JSON.parse(head!.payload) as { value: object };
+  const payload = JSON.stringify({ ...place, value: { ...value, companyId: "south" } });
+  await database.execute("UPDATE field_financial_heads SET payload=?,sha256=?", [
+    payload,
+    await digest(payload),
+  ]);
+  await expect(post(store, () => ({ result: "read" }))).rejects.toThrow("unavailable");
+});
+
 test("a document is closed once an admitted report is gone from its company's field work", async () => {
   const { database, store, server } = await admitted({ money: "document" });
   await server.transaction(COMPANY, office.userId, ({ state, save }) =>

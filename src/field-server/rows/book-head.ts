@@ -25,7 +25,7 @@ export function limitsName(limits: FieldLimits): LimitsName {
 export async function readHead(tx: FieldSql, limits: LimitsName, reader: RowReader): Promise<BookHead> {
   const which = `AND limits=? AND projection_version=?${lockOf(tx)}`;
   const [row] = await reader.rows("heads", which, [limits, PROJECTION_VERSION]);
-  ensure(row && row.value.revision === row.revision && row.value.size === row.revision, "unavailable");
+  ensure(row, "unavailable");
   return row.value;
 }
 

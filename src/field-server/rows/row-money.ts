@@ -135,7 +135,10 @@ export function rowMoney(
 
     async whole() {
       const rows = await reader.rows("events", "ORDER BY revision");
-      ensure(rows.length === revision, "unavailable");
+      ensure(
+        rows.length === revision && rows.every(({ value }, index) => value.index === index),
+        "unavailable",
+      );
       const book = { companyId, revision, events: rows.map(({ value }) => value.event) };
       return parseExpenseBook(canonicalCopy(book), companyId, limits.book);
     },

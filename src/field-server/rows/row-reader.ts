@@ -47,7 +47,7 @@ export function createRowReader(tx: FieldSql, companyId: string, digest: Digest)
       "unavailable",
     );
     const value = deepFreeze(payload["value"]) as BookRow<Table>["value"];
-    ensure(IS_IN_PLACE[table]?.(value, row) ?? true, "unavailable");
+    ensure(IS_IN_PLACE[table]?.(value, row, companyId) ?? true, "unavailable");
     return { names, value, revision };
   }
 
@@ -79,10 +79,17 @@ export function createRowReader(tx: FieldSql, companyId: string, digest: Digest)
   };
 }
 
-/** What a value says itself of its row, where several rows share their key. */
+/** What a value says itself of its row and its company. */
 const IS_IN_PLACE: {
-  readonly [Table in BookTable]?: (value: BookRow<Table>["value"], row: StoredRow) => boolean;
+  readonly [Table in BookTable]?: (
+    value: BookRow<Table>["value"],
+    row: StoredRow,
+    companyId: string,
+  ) => boolean;
 } = {
+  // All that is read after the head is read of the company that it names.
+  heads: (head, row, companyId) =>
+    head.companyId === companyId && head.revision === row.revision && head.size === row.revision,
   events: ({ index, event }, row) => event.command.requestId === row.name1 && index + 1 === row.revision,
   links: ({ id, ordinal }, row) => id === row.name3 && ordinal === row.ordinal,
   history: ({ id, ordinal }, row) => id === row.name3 && ordinal === row.ordinal,
