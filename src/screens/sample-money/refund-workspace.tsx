@@ -25,6 +25,7 @@ export function RefundWorkspace({ mode }: { mode: "owner" | "office" }) {
   const workspace = useSampleWorkspace({
     emptyDraft: emptyRefundDraft,
     kinds: isOwner ? ["record-refund"] : [],
+    actor,
     reviewFailed: "Check the refund details.",
     onCleared: () => selectReceipt(""),
   });
