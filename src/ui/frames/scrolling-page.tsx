@@ -20,8 +20,9 @@ export function ScrollingPage({ padding, footer, children, rows }: ScrollingPage
   const page = useRef<ScrollView>(null);
   const list = useRef<FlatList>(null);
   const scrollTo = useCallback((y: number) => {
-    page.current?.scrollTo({ y });
-    list.current?.scrollToOffset({ offset: y });
+    // At once, on phones as in browsers.
+    page.current?.scrollTo({ y, animated: false });
+    list.current?.scrollToOffset({ offset: y, animated: false });
   }, []);
   const scrolling = {
     style: pageStyles.page,
