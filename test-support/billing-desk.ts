@@ -1,3 +1,4 @@
+import { seal } from "../src/field-protocol/sealed-row";
 import type { BillingIntent } from "../src/field-protocol/billing-context";
 import {
   buildBillingRequest,
@@ -9,7 +10,6 @@ import { json, type SendMode } from "../src/field-protocol/checks";
 import type { SetupDefinition } from "../src/field-protocol/setup-records";
 import { createFieldBillingReads } from "../src/field-server/billing-reads";
 import { createFieldBillingService } from "../src/field-server/billing-service";
-import { sealed as sealedRow } from "../src/field-server/stored-rows";
 import type { FinancialRequest } from "../src/money-book/messages/financial-request";
 import { record } from "./dispatch";
 import { deliveryClaim, digest, memoryIntake, photo, reviewOf, sealed } from "./field";
@@ -116,7 +116,7 @@ export async function createBillingDesk(options: Parameters<typeof createMoneyDe
     },
     /** Changes the customer in the company's setup list. */
     async changeCustomer(changes: Partial<SetupDefinition>) {
-      const { payload, sha256 } = await sealedRow(record("customer-1", changes), digest);
+      const { payload, sha256 } = await seal(record("customer-1", changes), digest);
       await database.execute("UPDATE field_setup_records SET payload=?,sha256=? WHERE id='customer-1'", [
         payload,
         sha256,

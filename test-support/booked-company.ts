@@ -1,3 +1,4 @@
+import { seal } from "../src/field-protocol/sealed-row";
 import { admissionEvent, type AdmissionLink } from "../src/field-protocol/admission";
 import type { FieldClaim } from "../src/field-protocol/claim";
 import { downloadFromTrip, type FieldDownload } from "../src/field-protocol/download";
@@ -5,7 +6,6 @@ import { SAMPLE_FIELD_LIMITS, type FieldLimits } from "../src/field-protocol/lim
 import type { FieldReceipt } from "../src/field-protocol/receipt";
 import type { FieldClaimRow, FieldState } from "../src/field-protocol/state";
 import type { MoneyMode } from "../src/field-server/server-store";
-import { sealed as sealedRow } from "../src/field-server/stored-rows";
 import { MemoryBookState } from "../src/money-book/book/memory-book";
 import { stepBook } from "../src/money-book/book/money-step";
 import type { SubmitCollection } from "../src/money-book/model/commands";
@@ -61,7 +61,7 @@ export async function createBookedCompany(
     () => ({ result: null, next: { records, state } }),
     () => {},
   );
-  const { payload, sha256 } = await sealedRow(book.book(), digest);
+  const { payload, sha256 } = await seal(book.book(), digest);
   // Whatever the company began with gives way to its document. A store of rows makes them of it.
   for (const table of ["books", "heads"]) {
     await company.database.execute(`DELETE FROM field_financial_${table}`);
@@ -71,7 +71,7 @@ export async function createBookedCompany(
     [COMPANY, events.length, payload, sha256],
   );
   for (const link of links) {
-    const row = await sealedRow(link, digest);
+    const row = await seal(link, digest);
     await company.database.execute(
       "INSERT INTO field_financial_admissions(company_id,source_id,book_id,payload,sha256) VALUES (?,?,?,?,?)",
       [COMPANY, link.sourceId, link.bookId, row.payload, row.sha256],

@@ -1,3 +1,4 @@
+import { seal, type SealedRow } from "../field-protocol/sealed-row";
 import { deepFreeze, isRecord } from "../basics/records";
 import type { AdmissionLink } from "../field-protocol/admission";
 import type { Digest } from "../field-protocol/checks";
@@ -5,7 +6,7 @@ import { ensure } from "../field-protocol/field-error";
 import type { MoneyEvent } from "../money-book/model/events";
 import type { SqlValue } from "../platform/ports";
 import type { FieldSql } from "./ports";
-import { sealed, unsealed, type SealedRow } from "./stored-rows";
+import { unsealed } from "./stored-rows";
 
 interface AdmissionRow extends SealedRow {
   source_id: string;
@@ -38,7 +39,7 @@ export async function findAdmission(
 }
 
 export async function insertAdmission(tx: FieldSql, link: AdmissionLink, digest: Digest): Promise<void> {
-  const { payload, sha256 } = await sealed(link, digest);
+  const { payload, sha256 } = await seal(link, digest);
   await tx.execute(
     "INSERT INTO field_financial_admissions(company_id,source_id,book_id,payload,sha256) VALUES (?,?,?,?,?)",
     [link.companyId, link.sourceId, link.bookId, payload, sha256],

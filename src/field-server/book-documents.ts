@@ -1,3 +1,4 @@
+import { seal, type SealedRow } from "../field-protocol/sealed-row";
 import type { Digest } from "../field-protocol/checks";
 import { ensure } from "../field-protocol/field-error";
 import { applyExpenseCommand, emptyExpenseBook, parseExpenseBook } from "../money-book/book/book";
@@ -6,7 +7,6 @@ import type { MoneyBook } from "../money-book/book/money-book";
 import type { MoneyEvent } from "../money-book/model/events";
 import { domainStep } from "./domain-step";
 import type { FieldSql } from "./ports";
-import { sealed, type SealedRow } from "./stored-rows";
 
 /** A company's book with the text that its row holds. */
 export interface BookDocument extends SealedRow {
@@ -37,7 +37,7 @@ export function createBookDocuments(digest: Digest, limits: BookLimits): BookDoc
 
   return {
     async insertEmpty(tx, companyId) {
-      const { payload, sha256 } = await sealed(emptyExpenseBook(companyId), digest);
+      const { payload, sha256 } = await seal(emptyExpenseBook(companyId), digest);
       await tx.execute(
         "INSERT INTO field_financial_books(company_id,revision,payload,sha256) VALUES (?,0,?,?)",
         [companyId, payload, sha256],
@@ -63,7 +63,7 @@ export function createBookDocuments(digest: Digest, limits: BookLimits): BookDoc
         next.revision === book.revision + 1 && book.events.every((earlier, n) => next.events[n] === earlier),
         "conflict",
       );
-      const row = await sealed(next, digest);
+      const row = await seal(next, digest);
       return { ...row, book: replayed(row, book.companyId) };
     },
 

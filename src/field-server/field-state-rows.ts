@@ -1,10 +1,11 @@
+import { seal, type SealedRow } from "../field-protocol/sealed-row";
 import { deepFreeze, isRecord } from "../basics/records";
 import { isWhole } from "../basics/whole-numbers";
 import type { Digest } from "../field-protocol/checks";
 import { ensure } from "../field-protocol/field-error";
 import type { FieldState } from "../field-protocol/state";
 import type { FieldSql } from "./ports";
-import { lockOf, requireInitialized, sealed, unsealed, type SealedRow } from "./stored-rows";
+import { lockOf, requireInitialized, unsealed } from "./stored-rows";
 
 const LISTS = ["trips", "assignments", "downloads", "claims", "reviews", "audit"] as const;
 
@@ -33,7 +34,7 @@ export async function readFieldState(tx: FieldSql, companyId: string, digest: Di
 }
 
 export async function insertFieldState(tx: FieldSql, state: FieldState, digest: Digest): Promise<void> {
-  const { payload, sha256 } = await sealed(state, digest);
+  const { payload, sha256 } = await seal(state, digest);
   await tx.execute("INSERT INTO field_server(company_id,revision,payload,sha256) VALUES (?,?,?,?)", [
     state.companyId,
     state.revision,
@@ -51,7 +52,7 @@ export async function saveFieldState(
 ): Promise<void> {
   const { companyId, revision } = current;
   ensure(next.companyId === companyId && next.revision === revision + 1, "conflict");
-  const { payload, sha256 } = await sealed(next, digest);
+  const { payload, sha256 } = await seal(next, digest);
   const { changes } = await tx.execute(
     "UPDATE field_server SET revision=?,payload=?,sha256=? WHERE company_id=? AND revision=?",
     [next.revision, payload, sha256, companyId, revision],

@@ -1,10 +1,11 @@
+import { seal, type SealedRow } from "../field-protocol/sealed-row";
 import { isRecord } from "../basics/records";
 import { json, type Digest } from "../field-protocol/checks";
 import { ensure } from "../field-protocol/field-error";
 import { legacySetupRecords, parseSetupRecords, type SetupRecord } from "../field-protocol/setup-records";
 import { readFieldState, saveFieldState } from "./field-state-rows";
 import type { FieldSetupStorage, FieldSql, FieldStoreHooks, FieldTransactionRunner } from "./ports";
-import { hasRowOf, sealed, unsealed, type SealedRow } from "./stored-rows";
+import { hasRowOf, unsealed } from "./stored-rows";
 
 export async function readFieldSetup(
   tx: FieldSql,
@@ -106,7 +107,7 @@ async function saveRecords(
       await insertRecord(tx, record, digest);
     } else if (json(record) !== json(earlier)) {
       ensure(!earlier.legacy && !record.legacy && record.version === earlier.version + 1, "conflict");
-      const { payload, sha256 } = await sealed(record, digest);
+      const { payload, sha256 } = await seal(record, digest);
       const { changes } = await tx.execute(
         "UPDATE field_setup_records SET version=?,payload=?,sha256=? WHERE company_id=? AND id=? AND version=?",
         [record.version, payload, sha256, companyId, record.id, earlier.version],
@@ -117,7 +118,7 @@ async function saveRecords(
 }
 
 async function insertRecord(tx: FieldSql, record: SetupRecord, digest: Digest): Promise<void> {
-  const { payload, sha256 } = await sealed(record, digest);
+  const { payload, sha256 } = await seal(record, digest);
   await tx.execute(
     "INSERT INTO field_setup_records(company_id,id,version,payload,sha256) VALUES (?,?,?,?,?)",
     [record.companyId, record.id, record.version, payload, sha256],

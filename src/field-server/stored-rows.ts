@@ -1,23 +1,11 @@
-import { json, type Digest } from "../field-protocol/checks";
+import type { Digest } from "../field-protocol/checks";
 import { ensure, FieldError } from "../field-protocol/field-error";
+import { unseal, type SealedRow } from "../field-protocol/sealed-row";
 import type { FieldSql } from "./ports";
 
-/** A record as it is stored: its canonical text, and the digest of that text. */
-export interface SealedRow {
-  payload: string;
-  sha256: string;
-}
-
-export async function sealed(value: unknown, digest: Digest): Promise<SealedRow> {
-  const payload = json(value);
-  return { payload, sha256: await digest(payload) };
-}
-
 /** Reads a record back, if it still is the one that was stored. */
-export async function unsealed({ payload, sha256 }: SealedRow, digest: Digest): Promise<unknown> {
-  ensure((await digest(payload)) === sha256, "unavailable");
-  return intact((): unknown => JSON.parse(payload));
-}
+export const unsealed = (row: SealedRow, digest: Digest): Promise<unknown> =>
+  intact(() => unseal(row, digest));
 
 /** Runs a test of stored records. What they fail is the store's fault, and never the caller's. */
 export async function intact<Result>(test: () => Result | Promise<Result>): Promise<Result> {

@@ -1,3 +1,4 @@
+import { seal } from "../../field-protocol/sealed-row";
 import { randomUUID } from "node:crypto";
 import { Hono } from "hono";
 import type { Account } from "../../../backend/accounts";
@@ -16,7 +17,6 @@ import { PILOT_FIELD_LIMITS as limits } from "../../field-protocol/limits";
 import type { FieldState } from "../../field-protocol/state";
 import type { SqlValue } from "../../platform/ports";
 import type { PostgresBegin } from "../postgres/postgres-sql";
-import { sealed as sealedRow } from "../stored-rows";
 import { createFieldFront } from "./field-front";
 import { createHostedFieldServer } from "./hosted-field-server";
 
@@ -83,7 +83,7 @@ async function openCompany(share: number) {
     query("SELECT payload FROM field_private.field_server WHERE company_id = $1", [companyId]),
   );
   const full = filled(JSON.parse(stored.rows[0]!["payload"] as string) as FieldState, share);
-  const { payload, sha256 } = await sealedRow(full, digest);
+  const { payload, sha256 } = await seal(full, digest);
 
   return {
     companyId,

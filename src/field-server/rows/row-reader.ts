@@ -1,10 +1,11 @@
+import type { SealedRow } from "../../field-protocol/sealed-row";
 import { groupedBy } from "../../basics/grouped";
 import { deepFreeze, isRecord } from "../../basics/records";
 import type { Digest } from "../../field-protocol/checks";
 import { ensure } from "../../field-protocol/field-error";
 import type { SqlValue } from "../../platform/ports";
 import type { FieldSql } from "../ports";
-import { unsealed, type SealedRow } from "../stored-rows";
+import { unsealed } from "../stored-rows";
 import { BOOK_TABLES, rowKey, type BookRow, type BookTable } from "./book-tables";
 import { noAnswer, type LoadRows } from "./loaded-book-state";
 

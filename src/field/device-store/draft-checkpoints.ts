@@ -10,7 +10,7 @@ import { parseDraftCheckpoint } from "../draft-checkpoint";
 import { createDeviceDatabase } from "./device-database";
 import { keepDownload } from "./download-rows";
 import { readGrant } from "./grants";
-import { seal, unseal, type SealedRow } from "./sealed-rows";
+import { seal, unseal, type SealedRow } from "../../field-protocol/sealed-row";
 
 export function createDraftCheckpoints(
   open: EncryptedDatabase["open"],

@@ -3,7 +3,7 @@ import type { Digest } from "../../field-protocol/checks";
 import { parseDownload, type FieldDownload, type FieldOwner } from "../../field-protocol/download";
 import type { FieldQueueRecord } from "../../field-protocol/queue";
 import type { SqlConnection } from "../../platform/ports";
-import { unseal, type SealedRow } from "./sealed-rows";
+import { unseal, type SealedRow } from "../../field-protocol/sealed-row";
 
 /** What a driver's phone gathers. */
 export interface DriverRecords {

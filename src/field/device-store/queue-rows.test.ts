@@ -6,7 +6,7 @@ import type { FieldClaim } from "../../field-protocol/claim";
 import type { FieldQueueRecord } from "../../field-protocol/queue";
 import { newFieldDraft } from "../draft";
 import { checkpointDraft } from "../draft-checkpoint";
-import { seal } from "./sealed-rows";
+import { seal } from "../../field-protocol/sealed-row";
 
 const none = () => {};
 const refuse = () => {

@@ -9,7 +9,7 @@ import type { DeviceDatabase } from "./device-database";
 import { readDraftCheckpoint } from "./draft-checkpoints";
 import { deleteDownloads } from "./download-rows";
 import type { DriverRecords } from "./driver-records";
-import { seal } from "./sealed-rows";
+import { seal } from "../../field-protocol/sealed-row";
 
 /** With more reports than these, a new one takes the place of the oldest that has arrived. */
 const MOST_KEPT = 900;

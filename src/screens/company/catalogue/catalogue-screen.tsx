@@ -18,6 +18,7 @@ import { useOwned } from "../../../ui/use-owned";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { catalogueRuntime } from "../../../workspaces/lab/app-lab";
 import { sampleScope, type CatalogueRuntime } from "../../../workspaces/lab/sample-catalogue";
+import { useSavesWhileShown } from "../use-saves-while-shown";
 import { createCatalogueEditor, type CatalogueEditor } from "./catalogue-editor";
 import { CatalogueForm } from "./catalogue-form";
 import { RecordCard } from "./record-card";
@@ -42,16 +43,7 @@ export function CatalogueScreen({ runtime = catalogueRuntime(), app = appEvents 
   const editor = useOwned(() => createCatalogueEditor({ controller, companyId, newId, isSample: true }));
   const flow = useSnapshot(controller);
 
-  useEffect(() => {
-    void controller.restore();
-    const stopListening = app.onStateChange((state) => {
-      if (state !== "foreground") controller.lock();
-    });
-    return () => {
-      stopListening();
-      controller.lock();
-    };
-  }, [controller, app]);
+  useSavesWhileShown(controller, app);
 
   return (
     <Screen title="Company catalogue" subtitle="Sample records · Saved on this phone only">

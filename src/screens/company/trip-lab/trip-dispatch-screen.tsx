@@ -17,6 +17,7 @@ import { useScrollToTop } from "../../../ui/frames/scrolling-page";
 import { FormError } from "../../../ui/kit/money/form-error";
 import { useScheme } from "../../../ui/theme/scheme";
 import { useSnapshot } from "../../../ui/use-snapshot";
+import { useSavesWhileShown } from "../use-saves-while-shown";
 import { DispatchCard } from "./dispatch-card";
 import { blankDispatch, buildDispatch, dispatchControls } from "./dispatch-draft";
 import { DispatchForm } from "./dispatch-form";
@@ -35,16 +36,7 @@ export function TripDispatchScreen({
   const { controller } = runtime;
   const flow = useSnapshot(controller);
 
-  useEffect(() => {
-    void controller.restore();
-    const stopListening = app.onStateChange((state) => {
-      if (state !== "foreground") controller.lock();
-    });
-    return () => {
-      stopListening();
-      controller.lock();
-    };
-  }, [controller, app]);
+  useSavesWhileShown(controller, app);
 
   return (
     <Screen title="Trip dispatch" subtitle="Sample trips · Saved on this phone only">

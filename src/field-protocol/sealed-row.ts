@@ -1,7 +1,7 @@
-import { json, type Digest } from "../../field-protocol/checks";
-import { ensure } from "../../field-protocol/field-error";
+import { json, type Digest } from "./checks";
+import { ensure } from "./field-error";
 
-/** A record's canonical text with its SHA-256, so that damage is found before anybody relies on it. */
+/** A stored record: its canonical text with its SHA-256, so that damage is found before anybody relies on it. */
 export interface SealedRow {
   payload: string;
   sha256: string;

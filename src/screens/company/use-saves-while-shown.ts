@@ -1,0 +1,22 @@
+import { useEffect } from "react";
+import type { AppEvents } from "../../platform/ports";
+
+/** What keeps a kind of records and their unconfirmed save. */
+export interface KeptSaves {
+  restore(): Promise<unknown>;
+  lock(): void;
+}
+
+/** Finds the save that the last visit left open, and hides all once the screen or the app is left. */
+export function useSavesWhileShown(saves: KeptSaves, app: Pick<AppEvents, "onStateChange">): void {
+  useEffect(() => {
+    void saves.restore();
+    const stopListening = app.onStateChange((state) => {
+      if (state !== "foreground") saves.lock();
+    });
+    return () => {
+      stopListening();
+      saves.lock();
+    };
+  }, [saves, app]);
+}
