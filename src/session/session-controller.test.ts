@@ -105,8 +105,7 @@ test.each([
     "done at the second code",
     async (app) => {
       await app.verify("000000");
-      await app.restore();
-      app.stepUp();
+      expect(app.getSnapshot()).toMatchObject({ kind: "challenge", cancelable: true });
       await app.verify(CODE);
     },
   ],
@@ -184,8 +183,8 @@ test.each([
   [
     "challenge",
     (app) => app.verify("000000"),
-    "recovery_required",
-    "Sign-in or code was not accepted. Check your details.",
+    "challenge",
+    "That code was not accepted. Check the authenticator and try the new code.",
   ],
   [
     "enrol",

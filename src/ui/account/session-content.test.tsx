@@ -76,8 +76,7 @@ test("a code is sent when it has six digits, by the keyboard too, and is good fo
     await userEvent.clear(screen.getByLabelText(field));
   }
   await type(field, "000000{Enter}");
-  await screen.findByText("Sign-in or code was not accepted. Check your details.");
-  await press("Check session");
+  await screen.findByText("That code was not accepted. Check the authenticator and try the new code.");
   expect((await screen.findByLabelText<HTMLInputElement>(field)).value).toBe("");
 
   await type(field, CODE);
