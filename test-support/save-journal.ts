@@ -1,6 +1,7 @@
-import type { SaveJournal, SaveJournalStore } from "../src/kept-saves/save-journal";
+import type { JournalStore } from "../src/basics/journal-row";
+import type { SaveJournal } from "../src/kept-saves/save-journal";
 
-export interface MemoryJournal<Journal> extends SaveJournalStore<Journal> {
+export interface MemoryJournal<Journal> extends JournalStore<Journal> {
   /** What is stored, as JSON text: a workflow made later reads it as the next run of the app would. */
   text: string | null;
 }

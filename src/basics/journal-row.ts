@@ -4,6 +4,12 @@ export interface JournalConnection {
   queryFirst<Row>(statement: string, parameters?: readonly (string | number)[]): Promise<Row | null>;
 }
 
+/**
+ * Gives the connection for one call: a database's own, opened when it is first needed, or that of a
+ * transaction in progress, whose other checks then hold for the write too.
+ */
+export type ConnectionSource = () => Promise<JournalConnection>;
+
 export interface JournalStore<Journal> {
   read(): Promise<Journal | null>;
   /** Stores the next journal over the one of that revision only: false when another writer came first. */
@@ -28,7 +34,7 @@ export interface JournalRow<Journal> {
  * is stored which the next run of the app would refuse.
  */
 export function createJournalRow<Journal extends { readonly revision: number }>(
-  connection: () => Promise<JournalConnection>,
+  connection: ConnectionSource,
   { table, key, parse, refusals }: JournalRow<Journal>,
 ): JournalStore<Journal> {
   return {

@@ -1,19 +1,19 @@
 import { parseRecord } from "../app-api/api-checks";
+import type { ConnectionSource, JournalStore } from "../basics/journal-row";
 import { deepFreeze } from "../basics/records";
 import {
   parseJournalRevision,
   parseSaveScope,
   saveScopeKey,
   type SaveJournal,
-  type SaveJournalStore,
   type SaveScope,
 } from "../kept-saves/save-journal";
-import { createSqlJournal, type JournalConnection } from "../kept-saves/sql-journal";
+import { createSqlJournal } from "../kept-saves/sql-journal";
 import { catalogueSaved, catalogueWrite, type CatalogueSaved } from "./catalogue-records";
 
 export type CatalogueScope = SaveScope;
 export type CatalogueJournal = SaveJournal<CatalogueSaved>;
-export type CatalogueJournalStore = SaveJournalStore<CatalogueJournal>;
+export type CatalogueJournalStore = JournalStore<CatalogueJournal>;
 
 export const LONGEST_BODY = 4096;
 
@@ -30,7 +30,7 @@ export function parseCatalogueJournal(stored: unknown, scope: CatalogueScope): C
 }
 
 export function sqlCatalogueJournal(
-  connection: JournalConnection,
+  connection: ConnectionSource,
   scope: CatalogueScope,
 ): CatalogueJournalStore {
   return createSqlJournal("catalogue_journals", connection, scope, parseCatalogueJournal);

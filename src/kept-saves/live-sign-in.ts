@@ -2,12 +2,12 @@ import { AccessError } from "../app-api/access-error";
 import type { Fetcher } from "../app-api/http-request";
 import { requireTeam } from "../app-api/team-error";
 import { createGeneration } from "../basics/generation";
+import type { JournalStore } from "../basics/journal-row";
 import { parseCompanies } from "../session/access";
 import { createHttpAccessGateway } from "../session/access-gateway";
 import type { SessionController } from "../session/session-controller";
 import { sessionFromToken } from "../session/session-records";
 import type { CompanyRole } from "../team/team-records";
-import type { SaveJournalStore } from "./save-journal";
 
 export interface LiveSignInOptions {
   /** Where the app API is. */
@@ -34,7 +34,7 @@ export interface LiveSignIn {
   /** Asks the app API again whether the user may keep the company's records. */
   authorize(): Promise<void>;
   /** Neither reads nor writes the journal for anybody else. */
-  guard<Journal>(store: SaveJournalStore<Journal>): SaveJournalStore<Journal>;
+  guard<Journal>(store: JournalStore<Journal>): JournalStore<Journal>;
   /** Passes on what the call comes to, and stops the work when the sign-in did not outlast it. */
   ask<Result>(call: () => Promise<Result>): Promise<Result>;
   /** Authorises a reading and makes it. When any of it fails, the work stops. */

@@ -1,12 +1,13 @@
 import type { ApiClientOptions } from "../app-api/api-client";
+import type { JournalStore } from "../basics/journal-row";
 import { deepFreeze } from "../basics/records";
 import { createLiveSignIn, type LiveSignInOptions } from "./live-sign-in";
-import type { SaveJournalStore, SaveScope } from "./save-journal";
+import type { SaveScope } from "./save-journal";
 import type { SavePort } from "./save-workflow";
 
 export interface SaveBindingOptions<Journal> extends LiveSignInOptions {
   /** Where the journal of a scope is stored. */
-  store(scope: SaveScope): SaveJournalStore<Journal>;
+  store(scope: SaveScope): JournalStore<Journal>;
 }
 
 export interface SaveBinding<Workflow, Asked extends unknown[], Page> {
@@ -25,7 +26,7 @@ export interface SaveParts<Request, Journal, Workflow, Asked extends unknown[], 
     receipt(companyId: string, request: Request): Promise<unknown>;
     list(companyId: string, ...asked: Asked): Promise<Page>;
   };
-  createWorkflow(scope: SaveScope, store: SaveJournalStore<Journal>, port: SavePort<Request>): Workflow;
+  createWorkflow(scope: SaveScope, store: JournalStore<Journal>, port: SavePort<Request>): Workflow;
 }
 
 /** Office work on a company's records, for as long as one sign-in lasts. Any change of it locks the workflow. */

@@ -1,6 +1,5 @@
 import { parseRecord, parseUuid } from "../app-api/api-checks";
 import { requireTeam } from "../app-api/team-error";
-import type { JournalStore } from "../basics/journal-row";
 import type { UnknownRecord } from "../basics/records";
 import { isWhole } from "../basics/whole-numbers";
 
@@ -27,8 +26,6 @@ export interface SaveJournal<Result> {
   readonly scope: SaveScope;
   readonly entry: SaveEntry<Result> | null;
 }
-
-export type SaveJournalStore<Journal> = JournalStore<Journal>;
 
 /** The scope with its ids in lower case. */
 export function parseSaveScope(value: unknown): SaveScope {

@@ -1,8 +1,9 @@
 import { createGeneration } from "../basics/generation";
+import type { JournalStore } from "../basics/journal-row";
 import { createObservable } from "../basics/observable";
 import { deepFreeze } from "../basics/records";
 import { createSingleFlight } from "../basics/single-flight";
-import type { SaveEntry, SaveJournal, SaveJournalStore } from "./save-journal";
+import type { SaveEntry, SaveJournal } from "./save-journal";
 
 export interface SavePort<Request> {
   /** Fails when the user may not save for the company now. */
@@ -87,7 +88,7 @@ export interface SaveWorkflow<Request, Result> {
  */
 export function createSaveWorkflow<Request, Result, Journal extends SaveJournal<Result>>(
   { parseJournal, prepare, messages, ...questions }: SaveRules<Request, Result, Journal>,
-  store: SaveJournalStore<Journal>,
+  store: JournalStore<Journal>,
   port: SavePort<Request>,
 ): SaveWorkflow<Request, Result> {
   const flight = createSingleFlight();

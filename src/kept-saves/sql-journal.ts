@@ -1,8 +1,5 @@
-import { createJournalRow, type JournalConnection as Connection } from "../basics/journal-row";
-import { saveScopeKey, type SaveJournal, type SaveJournalStore, type SaveScope } from "./save-journal";
-
-/** The lab database's connection, opened when it is first needed. */
-export type JournalConnection = () => Promise<Connection>;
+import { createJournalRow, type ConnectionSource, type JournalStore } from "../basics/journal-row";
+import { saveScopeKey, type SaveJournal, type SaveScope } from "./save-journal";
 
 /** What is wrong with a row whose column and text name two revisions. */
 const MISMATCHES = {
@@ -13,10 +10,10 @@ const MISMATCHES = {
 /** The journal of one scope in the lab database. */
 export function createSqlJournal<Journal extends SaveJournal<unknown>>(
   table: keyof typeof MISMATCHES,
-  connection: JournalConnection,
+  connection: ConnectionSource,
   scope: SaveScope,
   parseJournal: (stored: unknown, scope: SaveScope) => Journal,
-): SaveJournalStore<Journal> {
+): JournalStore<Journal> {
   return createJournalRow(connection, {
     table,
     key: saveScopeKey(scope),

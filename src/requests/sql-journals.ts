@@ -1,4 +1,4 @@
-import { createJournalRow, type JournalConnection, type JournalStore } from "../basics/journal-row";
+import { createJournalRow, type ConnectionSource, type JournalStore } from "../basics/journal-row";
 import { parseFinancialJournal, type FinancialJournal } from "./financial-journal";
 import { parseOperationJournal, type OperationJournal } from "./operation-journal";
 import {
@@ -18,12 +18,6 @@ const schemaOf = (table: JournalTable) => `CREATE TABLE ${table} (
 
 export const OPERATION_JOURNAL_SCHEMA = schemaOf(OPERATION_TABLE);
 export const FINANCIAL_JOURNAL_SCHEMA = schemaOf(FINANCIAL_TABLE);
-
-/**
- * Gives the connection for one call: a database's own, or that of a transaction in progress, whose other
- * checks then hold for the write too.
- */
-export type ConnectionSource = () => Promise<JournalConnection>;
 
 /** The journal of one member as a row of its protocol's table. A member without a row has the empty one. */
 export function sqlRetainedJournal<Receipt>(

@@ -1,3 +1,4 @@
+import { hexOf } from "../basics/bytes";
 import type { Crypto, SecureStore, SqlConnection, SqlFiles } from "../platform/ports";
 
 /** What an encrypted database stands on. */
@@ -16,7 +17,7 @@ export interface KeyedFile {
 
 /** Makes the key of a new database and keeps it. It is never shown, logged or derived from anything. */
 export async function storeNewKey(item: string, { secureStore, crypto }: StoragePorts): Promise<string> {
-  const key = Array.from(crypto.randomBytes(32), (byte) => byte.toString(16).padStart(2, "0")).join("");
+  const key = hexOf(crypto.randomBytes(32));
   await secureStore.set(item, key);
   return key;
 }

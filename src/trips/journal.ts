@@ -1,4 +1,5 @@
 import { parseRecord, requireKnownKeys } from "../app-api/api-checks";
+import type { ConnectionSource, JournalStore } from "../basics/journal-row";
 import { deepFreeze } from "../basics/records";
 import {
   isAudience,
@@ -6,10 +7,9 @@ import {
   parseSaveScope,
   saveScopeKey,
   type SaveJournal,
-  type SaveJournalStore,
   type SaveScope,
 } from "../kept-saves/save-journal";
-import { createSqlJournal, type JournalConnection } from "../kept-saves/sql-journal";
+import { createSqlJournal } from "../kept-saves/sql-journal";
 import { LONGEST_BODY, tripReceiptCommand, tripSaved, type TripSaveResult } from "./wire";
 
 export type TripScope = SaveScope;
@@ -18,7 +18,7 @@ export type TripScope = SaveScope;
 export interface TripJournal extends SaveJournal<TripSaveResult> {
   readonly protocol: 1;
 }
-export type TripJournalStore = SaveJournalStore<TripJournal>;
+export type TripJournalStore = JournalStore<TripJournal>;
 
 export function tripScope(scope: TripScope): TripScope {
   if (!isAudience(scope.audience)) throw new Error("Invalid audience");
@@ -40,7 +40,7 @@ export function parseTripJournal(stored: unknown, scope: TripScope): TripJournal
   return deepFreeze({ protocol: 1, revision, scope: own, entry: parseEntry(journal["entry"], own) });
 }
 
-export function sqlTripJournal(connection: JournalConnection, scope: TripScope): TripJournalStore {
+export function sqlTripJournal(connection: ConnectionSource, scope: TripScope): TripJournalStore {
   return createSqlJournal("trip_journals", connection, tripScope(scope), parseTripJournal);
 }
 

@@ -1,8 +1,9 @@
+import type { ConnectionSource } from "../../basics/journal-row";
 import type { Digest } from "../../field-protocol/checks";
 import type { FieldOwner } from "../../field-protocol/download";
 import { requireFinancial } from "../../money-book/financial-error";
 import type { RetainedJournal, RetainedJournalStore } from "../../requests/retained-journal";
-import { sqlFinancialJournal, sqlOperationJournal, type ConnectionSource } from "../../requests/sql-journals";
+import { sqlFinancialJournal, sqlOperationJournal } from "../../requests/sql-journals";
 import type { EncryptedDatabase } from "../../storage/encrypted-database";
 import { requestIdOf, requireFieldWorkAdmission } from "./work-admission";
 

@@ -1,5 +1,5 @@
+import type { ConnectionSource } from "../../basics/journal-row";
 import type { SaveBindingOptions } from "../../kept-saves/save-binding";
-import type { JournalConnection } from "../../kept-saves/sql-journal";
 import { sessionController } from "../../session/app-session";
 import type { SessionController } from "../../session/session-controller";
 import { sessionFromToken } from "../../session/session-records";
@@ -13,13 +13,13 @@ export interface CompanySavesProps {
   /** None in a preview build. */
   api?: CompanyApi | undefined;
   /** Where saves are kept until their outcome is known. */
-  journals?: JournalConnection;
+  journals?: ConnectionSource;
 }
 
 export interface CompanySaves {
   /** For the bindings: who saves, and for which company. */
   signIn: Omit<SaveBindingOptions<never>, "store">;
-  journals: JournalConnection;
+  journals: ConnectionSource;
   newId(): string;
 }
 

@@ -5,12 +5,12 @@ import type { Account } from "../../../../backend/accounts";
 import { createConnectedWorld, type ConnectedWorld } from "../../../../test-support/backend";
 import { openCompanyScreen } from "../../../../test-support/company-screens";
 import { createLab } from "../../../../test-support/lab-trips";
+import type { ConnectionSource } from "../../../basics/journal-row";
 import type { CatalogueRecord } from "../../../catalogue/catalogue-records";
-import type { JournalConnection } from "../../../kept-saves/sql-journal";
 import { CompanyTripScreen } from "./company-trip-screen";
 
 let world: ConnectedWorld;
-let journals: JournalConnection;
+let journals: ConnectionSource;
 beforeEach(async () => {
   world = await createConnectedWorld();
   // Sign-ins end by the phone's clock.
