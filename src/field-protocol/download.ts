@@ -1,8 +1,9 @@
 import { deepFreeze, isRecord } from "../basics/records";
 import { isWhole } from "../basics/whole-numbers";
 import { canonicalCopy } from "../money-book/canonical-json";
-import type { ActorFacts, MaterialUnit } from "../money-book/model/snapshots";
-import { id, isMaterialUnit, isQuantityMilli } from "../trips/checks";
+import { type MaterialUnit, isMaterialUnit, isQuantityMilli } from "../money-book/model/materials";
+import type { ActorFacts } from "../money-book/model/snapshots";
+import { id } from "../trips/checks";
 import { MOST_LINES } from "../trips/rules";
 import type { Trip } from "../trips/trip";
 import { authorize, exact, iso, nameText, protocolIn } from "./checks";

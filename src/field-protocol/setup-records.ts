@@ -1,7 +1,7 @@
 import { deepFreeze } from "../basics/records";
 import { canonicalCopy } from "../money-book/canonical-json";
-import type { MaterialUnit } from "../money-book/model/snapshots";
-import { id, isMaterialUnit } from "../trips/checks";
+import { type MaterialUnit, isMaterialUnit } from "../money-book/model/materials";
+import { id } from "../trips/checks";
 import type { Trip } from "../trips/trip";
 import { exact, json } from "./checks";
 import { dispatchText, version } from "./dispatch/checks";

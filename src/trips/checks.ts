@@ -1,13 +1,12 @@
 import { isIdentifier } from "../basics/identifiers";
-import { isWhole } from "../basics/whole-numbers";
-import type { ActorFacts, MaterialUnit } from "../money-book/model/snapshots";
+import { isMaterialUnit } from "../money-book/model/materials";
+import type { ActorFacts } from "../money-book/model/snapshots";
 
 /** A refusal of the trip rules. Its message is the sentence the user reads. */
 export class TripError extends Error {
   override readonly name = "TripError";
 }
 
-const UNITS: readonly unknown[] = ["load", "m3", "tonne", "piece"] satisfies MaterialUnit[];
 const QUANTITY = /^(0|[1-9][0-9]{0,5})(?:\.([0-9]{1,3}))?$/;
 
 export function ensure(condition: unknown, message: string): asserts condition {
@@ -23,10 +22,6 @@ export function text(value: unknown, limit = 160): string {
   const trimmed = typeof value === "string" && value.length <= limit ? value.trim() : "";
   ensure(trimmed !== "", "Invalid text");
   return trimmed;
-}
-
-export function isMaterialUnit(value: unknown): value is MaterialUnit {
-  return UNITS.includes(value);
 }
 
 /** The form of a quantity alone; whether it suits its unit is for `quantity`. */
@@ -46,11 +41,6 @@ export function quantity(value: unknown, unit: unknown, allowZero = false): numb
     "Invalid quantity for unit",
   );
   return thousandths;
-}
-
-/** A planned quantity as records carry it, in thousandths of its unit. */
-export function isQuantityMilli(value: unknown, unit: MaterialUnit): value is number {
-  return isWhole(value, 1) && value <= 999_999_999 && (unit !== "piece" || value % 1000 === 0);
 }
 
 /** Owners always need their authenticator; office staff and drivers may also act without it. */

@@ -2,8 +2,8 @@ import { HIGHEST_VERSION, parseOneOf, parseRecord, parseUuid } from "../app-api/
 import { parsePage, parsePageQuery, parseParameters, type Page, type PageQuery } from "../app-api/api-pages";
 import { requireTeam } from "../app-api/team-error";
 import { isWhole } from "../basics/whole-numbers";
-import type { MaterialUnit } from "../money-book/model/snapshots";
-import { isMaterialUnit, isQuantityMilli, text } from "./checks";
+import { type MaterialUnit, isMaterialUnit, isQuantityMilli } from "../money-book/model/materials";
+import { text } from "./checks";
 import { LONGEST_REASON, MOST_LINES } from "./rules";
 import type { TripSaveResult } from "./wire";
 

@@ -1,4 +1,4 @@
-import type { MaterialUnit } from "../money-book/model/snapshots";
+import type { MaterialUnit } from "../money-book/model/materials";
 
 export type TripState = "draft" | "assigned" | "reported" | "confirmed" | "failed" | "cancelled";
 

@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
 import { chargeSource, recordCharges } from "../../../test-support/money";
 import type { RecordCharges } from "../model/commands";
-import type { ChargeSource, ChargeSourceLine, MaterialUnit } from "../model/snapshots";
+import type { MaterialUnit } from "../model/materials";
+import type { ChargeSource, ChargeSourceLine } from "../model/snapshots";
 import { calculateTripCharges } from "./charge-calculation";
 import { isSameChargeSource } from "./charged-delivery";
 

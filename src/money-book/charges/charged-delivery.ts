@@ -2,11 +2,10 @@ import { isRecord } from "../../basics/records";
 import { expenseText } from "../checks";
 import { requireCost } from "../cost-error";
 import { expenseId } from "../identifier";
-import type { ChargeSource, MaterialUnit } from "../model/snapshots";
+import { isMaterialUnit, isQuantityMilli } from "../model/materials";
+import type { ChargeSource } from "../model/snapshots";
 
-const UNITS: readonly MaterialUnit[] = ["load", "m3", "tonne", "piece"];
 const MOST_LINES = 50;
-const LARGEST_QUANTITY_MILLI = 999_999_999;
 
 /** Checks the snapshot of a confirmed delivery, as it came from outside. */
 export function validateChargeSource(source: unknown, companyId: unknown): asserts source is ChargeSource {
@@ -48,13 +47,9 @@ export function validateChargeSource(source: unknown, companyId: unknown): asser
       "Duplicate or foreign charge source line",
     );
     seen.add(line["id"]);
-    const quantity = line["quantityMilli"] as number;
+    const { unit, quantityMilli } = line;
     requireCost(
-      UNITS.includes(line["unit"] as MaterialUnit) &&
-        Number.isSafeInteger(quantity) &&
-        quantity >= 0 &&
-        quantity <= LARGEST_QUANTITY_MILLI &&
-        (line["unit"] !== "piece" || quantity % 1000 === 0),
+      isMaterialUnit(unit) && isQuantityMilli(quantityMilli, unit, 0),
       "Invalid confirmed material quantity or unit",
     );
   }

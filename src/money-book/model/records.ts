@@ -13,7 +13,8 @@ import type {
   SubmitCollection,
 } from "./commands";
 import type { MoneyEvent } from "./events";
-import type { ChargeSource, CustomerFacts, MaterialUnit } from "./snapshots";
+import type { MaterialUnit } from "./materials";
+import type { ChargeSource, CustomerFacts } from "./snapshots";
 
 /** Every kind of value that a book holds, by its kind. The first six stand in the stored book; folds derive the rest. */
 export interface EntityValues {

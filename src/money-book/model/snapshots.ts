@@ -1,3 +1,5 @@
+import type { MaterialUnit } from "./materials";
+
 /**
  * The facts about members, trips, customers and drivers that an event carries: how they stood when
  * the command was admitted. The book judges a command against these, and keeps them with it.
@@ -41,8 +43,6 @@ export interface DriverFacts {
   active: boolean;
   role: "driver";
 }
-
-export type MaterialUnit = "load" | "m3" | "tonne" | "piece";
 
 export interface ChargeSourceLine {
   id: string;

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { Text } from "react-native";
 import type { SetupDefinition, SetupKind, SetupRecord } from "../../../field-protocol/setup-records";
-import type { MaterialUnit } from "../../../money-book/model/snapshots";
+import type { MaterialUnit } from "../../../money-book/model/materials";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TextField } from "../../../ui/frames/text-field";
