@@ -1,17 +1,19 @@
 import { deepFreeze, isRecord } from "../basics/records";
 import { canonicalCopy } from "../money-book/canonical-json";
 import type { ActorFacts } from "../money-book/model/snapshots";
-import { approveMissingProof, confirm, reportDelivery } from "../trips/rules";
+import { reportDelivery } from "../trips/rules";
 import type { Trip } from "../trips/trip";
-import { authorize, json, sendMode, type AccessMode, type Digest, type SendMode } from "./checks";
+import { sendMode, type Digest, type SendMode } from "./checks";
 import { LONGEST_WIRE, parseNewClaim, parseWire, type FieldClaim } from "./claim";
+import { createDeliveryApproval } from "./delivery-approval";
 import { downloadFromTrip, parseDownload, type FieldDownload } from "./download";
 import { ensure, FieldError } from "./field-error";
 import { createHostedProofReads, verifiedEvidence } from "./hosted-proof-reads";
 import { SAMPLE_FIELD_LIMITS, type FieldLimits } from "./limits";
+import { callerOf } from "./member-caller";
 import { createProofReads, type ProofLink, type ProofReads } from "./proof-reads";
 import { parseReceipt, type FieldReceipt, type IntakeReply } from "./receipt";
-import { parseReview, parseReviewResult, type DeliveryReview, type ReviewResult } from "./review-messages";
+import type { DeliveryReview, ReviewResult } from "./review-messages";
 import type {
   EvidenceCheck,
   FieldServer,
@@ -37,12 +39,6 @@ export interface FieldIntake {
   intake(companyId: string, token: string, body: unknown, mode: SendMode): Promise<IntakeReply>;
   inbox(companyId: string, token: string): Promise<readonly FieldInboxRow[]>;
   review(token: string, review: DeliveryReview, mode: SendMode): Promise<ReviewResult>;
-}
-
-/** The caller as first seen. They must still be the same user in the same role at every later look. */
-interface Caller {
-  actor: ActorFacts;
-  recheck(): Promise<void>;
 }
 
 /** With `hosted`, photos are in hosted storage; without it they are files that `verify` and `readProof` know. */
@@ -202,6 +198,8 @@ export function createFieldIntake(
       });
     },
 
+    review: createDeliveryApproval(server, requireProof),
+
     inbox: (companyId, token) =>
       server.transaction(companyId, token, async (transaction) => {
         const { state } = transaction;
@@ -219,79 +217,6 @@ export function createFieldIntake(
         await recheck();
         return deepFreeze(canonicalCopy(rows));
       }),
-
-    async review(token, wanted, mode) {
-      const review = parseReview(wanted);
-      const bytes = json(review);
-      sendMode(mode);
-      const { companyId, requestId, claimId } = review;
-      return server.transaction(companyId, token, async (transaction) => {
-        const { state } = transaction;
-        const { actor, recheck } = await callerOf(transaction, companyId, "field");
-        const earlier = state.reviews.find((row) => row.requestId === requestId);
-        if (earlier) {
-          ensure(earlier.actorId === actor.userId && earlier.bytes === bytes, "conflict");
-          await recheck();
-          return parseReviewResult({ status: "reviewed", receipt: earlier.receipt }, review, actor.userId);
-        }
-        if (mode === "result") {
-          await recheck();
-          return parseReviewResult({ status: "not_found" }, review, actor.userId);
-        }
-
-        const { row, trip } = awaitingReview(state, review);
-        const viewed = new Set(review.viewedPhotoIds);
-        const photos = row.claim.evidence;
-        ensure(viewed.size === photos.length && photos.every((photo) => viewed.has(photo.id)), "forbidden");
-        await requireProof(transaction, actor, row);
-        await recheck();
-
-        const reviewedAt = transaction.now();
-        const reviewVersion = row.receipt.reviewVersion + 1;
-        const receipt = {
-          protocol: 1,
-          companyId,
-          userId: actor.userId,
-          requestId,
-          claimId,
-          reviewVersion,
-          reviewedAt,
-        };
-        const result = parseReviewResult({ status: "reviewed", receipt }, review, actor.userId);
-        ensure(result.status === "reviewed");
-        const approved = { ...row, receipt: { ...row.receipt, review: "approved" as const, reviewVersion } };
-        await transaction.save({
-          ...state,
-          revision: state.revision + 1,
-          trips: withTrip(state, confirmed(trip, actor, review)),
-          claims: state.claims.map((other) => (other === row ? approved : other)),
-          reviews: [...state.reviews, { requestId, actorId: actor.userId, bytes, receipt: result.receipt }],
-          audit: [
-            ...state.audit,
-            { actorId: actor.userId, kind: "delivery-approved", sourceId: claimId, at: reviewedAt },
-          ],
-        });
-        await recheck();
-        return result;
-      });
-    },
-  };
-}
-
-async function callerOf(
-  transaction: FieldServerTransaction,
-  companyId: string,
-  mode: AccessMode,
-): Promise<Caller> {
-  const actor = await transaction.authorize();
-  authorize(actor, companyId, mode);
-  return {
-    actor,
-    async recheck() {
-      const now = await transaction.authorize();
-      authorize(now, companyId, mode);
-      ensure(now.userId === actor.userId && now.role === actor.role, "forbidden");
-    },
   };
 }
 
@@ -352,28 +277,4 @@ function reported(trip: Trip, actor: ActorFacts, claim: FieldClaim & { kind: "de
       verified: true,
     })),
   });
-}
-
-/** The delivery report that the review names, and its trip, both still waiting for this very review. */
-function awaitingReview(state: FieldState, { claimId, expectedVersion }: DeliveryReview) {
-  const row = state.claims.find(({ claim }) => claim.sourceId === claimId);
-  ensure(
-    row?.claim.kind === "delivery" &&
-      row.receipt.review === "needs_review" &&
-      row.receipt.reviewVersion === expectedVersion,
-    "conflict",
-  );
-  const download = state.downloads.find(({ receiptId }) => receiptId === row.claim.downloadId);
-  const trip = state.trips.find(({ id }) => id === download?.tripId);
-  ensure(
-    trip?.state === "reported" && trip.report?.id === claimId && trip.report.authorId === row.authorId,
-    "conflict",
-  );
-  return { row, trip };
-}
-
-function confirmed(trip: Trip, actor: ActorFacts, { claimId, exceptionReason }: DeliveryReview): Trip {
-  const accepted =
-    exceptionReason === "" ? trip : approveMissingProof(trip, actor, trip.version, claimId, exceptionReason);
-  return confirm(accepted, actor, accepted.version);
 }
