@@ -37,7 +37,7 @@ import {
   financialEvent,
   operationEvent,
   type AdmissionSources,
-  type EvidenceCheck,
+  type EvidenceQuestion,
 } from "./admission";
 import { applyExpenseCommand, emptyExpenseBook } from "./book/book";
 import type { MoneyBook } from "./book/money-book";
@@ -67,7 +67,7 @@ function sources({
 }: {
   trips?: TripFacts[];
   collectionTrip?: CollectionTripFacts;
-  evidence?: (check: EvidenceCheck) => Promise<unknown>;
+  evidence?: (question: EvidenceQuestion) => Promise<unknown>;
 } = {}): AdmissionSources {
   return {
     ...subjects(),
@@ -226,10 +226,10 @@ test("a collection that is admitted again is the same request", async () => {
 
 test("a photo is proven for its claim, and names its viewer only when they looked", async () => {
   const viewers = async (command: OperationCommand, book = submitted, member = office) => {
-    const checks: EvidenceCheck[] = [];
-    const evidence = async (check: EvidenceCheck) => checks.push(check) > 0;
+    const questions: EvidenceQuestion[] = [];
+    const evidence = async (question: EvidenceQuestion) => questions.push(question) > 0;
     await operationEvent(sources({ evidence }), book, member, command, at(9), 0);
-    expect(checks).toMatchObject(
+    expect(questions).toMatchObject(
       photos.map((attachment) => ({
         attachment,
         requestId: "expense-1",
@@ -237,7 +237,7 @@ test("a photo is proven for its claim, and names its viewer only when they looke
         authorId: "driver-1",
       })),
     );
-    return checks.map((check) => check.viewerId);
+    return questions.map((question) => question.viewerId);
   };
   expect(await viewers(reviewExpense())).toEqual(["office-1", "office-1"]);
   const looked = reviewExpense({ decision: "rejected", viewedAttachmentIds: [photos[1]!.id] });

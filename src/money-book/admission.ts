@@ -16,11 +16,11 @@ export interface AdmissionSources extends Pick<SubjectLookup, "customer" | "driv
     expenseTrip: Lookup<TripFacts>;
     collectionTrip: Lookup<CollectionTripFacts>;
     /** Exactly true when the photo may stand as this expense's evidence. */
-    evidence(check: EvidenceCheck): Promise<unknown>;
+    evidence(question: EvidenceQuestion): Promise<unknown>;
   };
 }
 
-export interface EvidenceCheck {
+export interface EvidenceQuestion {
   attachment: ExpenseAttachment;
   /** The claim that the photo came with. */
   requestId: string;

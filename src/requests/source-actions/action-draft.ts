@@ -4,15 +4,20 @@ import { MAX_FUEL_TARGETS } from "../../money-book/book/limits";
 import { requireFinancial } from "../../money-book/financial-error";
 import type { SourceAction } from "../../money-book/messages/source-actions";
 import type { ActionForm } from "./action-form";
-import { setCoverage, type CoverageFields } from "./cost-coverage";
-import { allocateFuel, reverseFuel, type FuelReversalFields, type FuelSplitFields } from "./fuel";
+import { coverageAction, type CoverageFields } from "./cost-coverage";
+import { fuelSplitAction, fuelReversalAction, type FuelReversalFields, type FuelSplitFields } from "./fuel";
 import {
-  recordDriverCash,
-  recordReimbursement,
+  driverCashAction,
+  reimbursementAction,
   type DriverCashFields,
   type ReimbursementFields,
 } from "./payments";
-import { reviewCollection, reviewExpense, type CollectionReviewFields, type ReviewFields } from "./reviews";
+import {
+  collectionReviewAction,
+  expenseReviewAction,
+  type CollectionReviewFields,
+  type ReviewFields,
+} from "./reviews";
 
 /** What is entered for each action, exactly as entered. */
 interface ActionFields {
@@ -33,13 +38,13 @@ export type ActionPatch = { [Action in SourceAction]: Partial<ActionFields[Actio
 
 /** Everything that can be done with a record of the company's money. */
 const FORMS: { readonly [Action in SourceAction]: ActionForm<Action, ActionFields[Action]> } = {
-  review: reviewExpense,
-  "allocate-fuel": allocateFuel,
-  "reverse-fuel": reverseFuel,
-  "set-coverage": setCoverage,
-  "review-collection": reviewCollection,
-  "record-driver-cash": recordDriverCash,
-  "record-reimbursement": recordReimbursement,
+  review: expenseReviewAction,
+  "allocate-fuel": fuelSplitAction,
+  "reverse-fuel": fuelReversalAction,
+  "set-coverage": coverageAction,
+  "review-collection": collectionReviewAction,
+  "record-driver-cash": driverCashAction,
+  "record-reimbursement": reimbursementAction,
 };
 
 const LONGEST_ID = 100;

@@ -9,7 +9,7 @@ export interface CoverageFields {
   reason: string;
 }
 
-export const setCoverage: ActionForm<"set-coverage", CoverageFields> = {
+export const coverageAction: ActionForm<"set-coverage", CoverageFields> = {
   empty: { category: null, state: "unknown", reason: "" },
 
   build({ category, state, reason }, facts) {

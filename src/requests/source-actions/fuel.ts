@@ -22,7 +22,7 @@ export interface FuelReversalFields {
   reason: string;
 }
 
-export const allocateFuel: ActionForm<"allocate-fuel", FuelSplitFields> = {
+export const fuelSplitAction: ActionForm<"allocate-fuel", FuelSplitFields> = {
   empty: { lines: [{ tripId: "", amountPesos: "" }], note: "" },
 
   related: ({ lines }, { context }) =>
@@ -60,7 +60,7 @@ export const allocateFuel: ActionForm<"allocate-fuel", FuelSplitFields> = {
   },
 };
 
-export const reverseFuel: ActionForm<"reverse-fuel", FuelReversalFields> = {
+export const fuelReversalAction: ActionForm<"reverse-fuel", FuelReversalFields> = {
   empty: { allocationRequestId: "", tripId: "", reason: "" },
 
   related(entered, bundle) {

@@ -29,7 +29,7 @@ export interface ReimbursementFields extends PaymentFields {
 
 const PAYMENT: PaymentFields = { date: "", reference: "", note: "", verified: false };
 
-export const recordDriverCash: ActionForm<"record-driver-cash", DriverCashFields> = {
+export const driverCashAction: ActionForm<"record-driver-cash", DriverCashFields> = {
   empty: { action: null, amount: "", ...PAYMENT, expenseId: "" },
 
   related({ action, expenseId }, { context }) {
@@ -74,7 +74,7 @@ export const recordDriverCash: ActionForm<"record-driver-cash", DriverCashFields
   },
 };
 
-export const recordReimbursement: ActionForm<"record-reimbursement", ReimbursementFields> = {
+export const reimbursementAction: ActionForm<"record-reimbursement", ReimbursementFields> = {
   empty: { total: "", method: null, ...PAYMENT },
 
   build(entered, facts) {

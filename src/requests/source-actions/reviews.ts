@@ -11,7 +11,7 @@ export interface CollectionReviewFields extends ReviewFields {
   verified: boolean;
 }
 
-export const reviewExpense: ActionForm<"review", ReviewFields> = {
+export const expenseReviewAction: ActionForm<"review", ReviewFields> = {
   empty: { decision: null, note: "" },
 
   build({ decision, note }, facts) {
@@ -33,7 +33,7 @@ export const reviewExpense: ActionForm<"review", ReviewFields> = {
   },
 };
 
-export const reviewCollection: ActionForm<"review-collection", CollectionReviewFields> = {
+export const collectionReviewAction: ActionForm<"review-collection", CollectionReviewFields> = {
   empty: { decision: null, note: "", verified: false },
 
   build({ decision, note, verified }, facts) {

@@ -3,7 +3,7 @@ import { Text, View } from "react-native";
 import type { CommandKind } from "../../money-book/model/commands";
 import type { ExpenseRecord } from "../../money-book/model/records";
 import { formatPesos, parsePesos, subtractCentavos, sumCentavos } from "../../money-book/money";
-import { allocateFuel, type FuelSplitFields } from "../../requests/source-actions/fuel";
+import { fuelSplitAction, type FuelSplitFields } from "../../requests/source-actions/fuel";
 import { officeStyles } from "../../ui/frames/office-styles";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { FormError } from "../../ui/kit/money/form-error";
@@ -22,7 +22,7 @@ import { FuelCommandSummary, FuelHistory, FuelSummary } from "./fuel-summaries";
 export function FuelWorkspace({ initialSourceId = "" }: { initialSourceId?: string | undefined }) {
   const [sourceId, selectSource] = useState(initialSourceId);
   const workspace = useSampleWorkspace({
-    emptyDraft: () => allocateFuel.empty,
+    emptyDraft: () => fuelSplitAction.empty,
     kinds: ["allocate-fuel"],
     reviewFailed: "Check the allocation details.",
     hasEntries: ({ lines, note }: FuelSplitFields) =>

@@ -2,7 +2,7 @@ import { Text } from "react-native";
 import { CASH_ACTIONS } from "../../../money-book/book/limits";
 import { formatPesos } from "../../../money-book/money";
 import type { UnverifiedExpense } from "../../../money-book/views/driver-cash";
-import { recordDriverCash, type DriverCashFields } from "../../../requests/source-actions/payments";
+import { driverCashAction, type DriverCashFields } from "../../../requests/source-actions/payments";
 import { officeStyles } from "../../frames/office-styles";
 import { ReceiptAction } from "../../frames/receipt-action";
 import { useScheme } from "../../theme/scheme";
@@ -20,7 +20,7 @@ import { FormError } from "./form-error";
 
 export type CashDraft = Readonly<DriverCashFields>;
 
-export const emptyCashDraft = (): CashDraft => ({ ...recordDriverCash.empty });
+export const emptyCashDraft = (): CashDraft => ({ ...driverCashAction.empty });
 
 export interface CashFormProps {
   entries: Entries<CashDraft>;

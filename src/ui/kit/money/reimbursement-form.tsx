@@ -1,5 +1,5 @@
 import { Text } from "react-native";
-import { recordReimbursement, type ReimbursementFields } from "../../../requests/source-actions/payments";
+import { reimbursementAction, type ReimbursementFields } from "../../../requests/source-actions/payments";
 import { officeStyles } from "../../frames/office-styles";
 import { ReceiptAction } from "../../frames/receipt-action";
 import { useScheme } from "../../theme/scheme";
@@ -14,7 +14,7 @@ import { AMOUNT, DATE, NOTE, REFERENCE } from "./entry-kinds";
 
 export type ReimbursementDraft = Readonly<ReimbursementFields>;
 
-export const emptyReimbursementDraft = (): ReimbursementDraft => ({ ...recordReimbursement.empty });
+export const emptyReimbursementDraft = (): ReimbursementDraft => ({ ...reimbursementAction.empty });
 
 export interface ReimbursementFormProps {
   entries: Entries<ReimbursementDraft>;
