@@ -6,6 +6,11 @@ export function isRecord(value: unknown): value is UnknownRecord {
   return typeof value === "object" && value !== null && !Array.isArray(value);
 }
 
+/** The names in a text such as "id version". */
+export type NamesIn<Names extends string> = Names extends `${infer Name} ${infer Others}`
+  ? Name | NamesIn<Others>
+  : Names;
+
 /** True when the record has each of these keys as its own, and no other. */
 export function hasExactKeys<Key extends string>(
   value: unknown,

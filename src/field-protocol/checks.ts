@@ -1,5 +1,5 @@
 import { isCanonicalTime } from "../basics/dates";
-import { hasExactKeys, isRecord } from "../basics/records";
+import { hasExactKeys, isRecord, type NamesIn } from "../basics/records";
 import { isWhole } from "../basics/whole-numbers";
 import type { ActorFacts } from "../money-book/model/snapshots";
 import { id } from "../trips/checks";
@@ -19,11 +19,6 @@ export type AccessMode = boolean | "field";
 
 /** "post" commits a request once; "result" only asks for the stored outcome of the same request. */
 export type SendMode = "post" | "result";
-
-/** The names in a list such as "id version". */
-type NamesIn<Keys extends string> = Keys extends `${infer Name} ${infer Others}`
-  ? Name | NamesIn<Others>
-  : Keys;
 
 /** Requires a record of these members and no others; their names stand in one text, with spaces between. */
 export function exact<Keys extends string>(

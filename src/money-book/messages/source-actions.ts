@@ -1,5 +1,5 @@
 import { isIdentifier } from "../../basics/identifiers";
-import { hasExactKeys } from "../../basics/records";
+import { hasExactKeys, type NamesIn } from "../../basics/records";
 import { requireFinancial } from "../financial-error";
 import {
   parseCostSourceRequest,
@@ -86,10 +86,6 @@ export function exactActionFields<Names extends string>(
 ): asserts value is Record<NamesIn<Names>, unknown> {
   requireFinancial(hasExactKeys(value, names.split(" ")), "invalid_request");
 }
-
-type NamesIn<Names extends string> = Names extends `${infer First} ${infer Rest}`
-  ? First | NamesIn<Rest>
-  : Names;
 
 /** An expense is reviewed while its trip goes on; approved fuel can be split at any time after. */
 function expenseActions(
