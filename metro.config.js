@@ -1,13 +1,27 @@
 const { readFileSync } = require("node:fs");
+const { basename } = require("node:path");
 const { getDefaultConfig } = require("expo/metro-config");
 
-const config = getDefaultConfig(__dirname);
-config.resolver.assetExts.push("wasm");
-// The database of the backend changes all the time, and holds nothing to bundle.
-config.resolver.blockList = [config.resolver.blockList, /\/backend\/data(\/|$)/].flat();
+module.exports = async () => {
+  const config = getDefaultConfig(__dirname);
+  config.resolver.assetExts.push("wasm");
+  // The database of the backend changes all the time, and holds nothing to bundle.
+  config.resolver.blockList = [config.resolver.blockList, /\/backend\/data(\/|$)/].flat();
 
-// The session settings are written into the bundle, so a connected build has a cache of its own.
-const session = process.env.PANTROVA_SESSION;
-if (session) config.cacheVersion += readFileSync(session, "utf8");
+  // The session settings are written into the bundle, so a connected build has a cache of its own.
+  const session = process.env.PANTROVA_SESSION;
+  if (session) config.cacheVersion += readFileSync(session, "utf8");
 
-module.exports = config;
+  const { usedIcons } = await import("./scripts/used-icons.mjs");
+  const icons = process.env.NODE_ENV === "production" && (await usedIcons());
+  config.resolver.resolveRequest = (context, name, platform) => {
+    let wanted = name;
+    // In a browser the first screen comes before the code of all others.
+    if (platform === "web" && name === "expo-router/_ctx")
+      wanted = `${__dirname}/src/ui/shell/browser-routes`;
+    if (icons && /\/MaterialCommunityIcons\.(ttf|json)$/.test(name))
+      wanted = `${__dirname}/${icons}/${basename(name)}`;
+    return context.resolveRequest(context, wanted, platform);
+  };
+  return config;
+};

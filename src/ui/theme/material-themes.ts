@@ -1,11 +1,22 @@
-import { MD3DarkTheme, MD3LightTheme, type MD3Theme } from "react-native-paper";
+import { configureFonts, type MD3Theme } from "react-native-paper";
 import { brand, fonts, roles, type ColourScheme } from "./tokens";
 
 type FontTable = MD3Theme["fonts"];
+type OwnColours = Pick<
+  MD3Theme["colors"],
+  | "primary"
+  | "onPrimary"
+  | "primaryContainer"
+  | "onPrimaryContainer"
+  | "secondary"
+  | "onError"
+  | "surfaceDisabled"
+  | "onSurfaceDisabled"
+>;
 
-/** The component kit's themes in our colours and fonts; what isn't named here stays as the kit has it. */
+/** What the component kit draws with, in our colours and fonts. */
 export const themes: Readonly<Record<ColourScheme, MD3Theme>> = {
-  dark: createTheme(MD3DarkTheme, "dark", {
+  dark: createTheme("dark", {
     primary: brand.yellow,
     onPrimary: brand.ground,
     primaryContainer: "#3A3017",
@@ -15,7 +26,7 @@ export const themes: Readonly<Record<ColourScheme, MD3Theme>> = {
     surfaceDisabled: "rgba(237,238,240,0.12)",
     onSurfaceDisabled: "rgba(237,238,240,0.45)",
   }),
-  light: createTheme(MD3LightTheme, "light", {
+  light: createTheme("light", {
     primary: "#6B4E00",
     onPrimary: "#FFFFFF",
     primaryContainer: roles.light.liveSoft,
@@ -30,15 +41,17 @@ export const themes: Readonly<Record<ColourScheme, MD3Theme>> = {
 /** What there is before a scheme is chosen. */
 export const theme = themes.dark;
 
-function createTheme(base: MD3Theme, scheme: ColourScheme, own: Partial<MD3Theme["colors"]>): MD3Theme {
+function createTheme(scheme: ColourScheme, own: OwnColours): MD3Theme {
   const role = roles[scheme];
   return {
-    ...base,
     dark: scheme === "dark",
+    mode: "adaptive",
+    version: 3,
+    isV3: true,
     roundness: 3,
-    fonts: inOurFonts(base.fonts),
+    animation: { scale: 1 },
+    fonts: inOurFonts(configureFonts()),
     colors: {
-      ...base.colors,
       onSecondary: brand.ground,
       secondaryContainer: role.surface2,
       onSecondaryContainer: role.ink,
@@ -68,6 +81,8 @@ function createTheme(base: MD3Theme, scheme: ColourScheme, own: Partial<MD3Theme
         level4: role.surface2,
         level5: role.surface2,
       },
+      shadow: "#000000",
+      scrim: "#000000",
       backdrop: "rgba(11,12,15,0.6)",
       ...own,
     },
