@@ -15,9 +15,11 @@ const server = await createViteServer({
   server: { middlewareMode: true, watch: null, ws: false },
 });
 const word = process.argv[2] ?? "";
-const files = readdirSync("src", { recursive: true, encoding: "utf8" });
+const files = ["src", "browser-tests"].flatMap((folder) =>
+  readdirSync(folder, { recursive: true, encoding: "utf8" }).map((file) => `/${folder}/${file}`),
+);
 for (const file of files.filter((name) => name.endsWith(".bench.ts") && name.includes(word))) {
-  const { benchmarks } = await server.ssrLoadModule(`/src/${file}`);
+  const { benchmarks } = await server.ssrLoadModule(file);
   for (const { work, mustHold, runs } of benchmarks) {
     console.log(`\n${work} (${mustHold})`);
     // The first measurement would include the engine's own: what it compiles on the way.

@@ -1,25 +1,11 @@
-import { createServer } from "node:http";
-import type { AddressInfo } from "node:net";
-import { readFile } from "node:fs/promises";
-import { extname, join, normalize } from "node:path";
-import { chromium, type Browser, type BrowserContext, type Page } from "playwright-core";
+import type { Browser, BrowserContext, Page } from "playwright-core";
 import { afterAll, afterEach } from "vitest";
 import type { Backend } from "../backend/backend";
 import session from "../backend/session.json";
+import { AS_A_PHONE, launchBrowser, serveBuild } from "./browser-build";
 
 /** Where the browser build lies. The setting names another one, exported while others use the first. */
 const BUILD = process.env["WEB_BUILD"] ?? "dist/web";
-const TYPES: Record<string, string> = {
-  ".html": "text/html; charset=utf-8",
-  ".js": "text/javascript",
-  ".json": "application/json",
-  ".css": "text/css",
-  ".png": "image/png",
-  ".jpg": "image/jpeg",
-  ".ico": "image/x-icon",
-  ".ttf": "font/ttf",
-  ".wasm": "application/wasm",
-};
 
 export interface OpenedApp {
   page: Page;
@@ -34,11 +20,8 @@ const contexts: BrowserContext[] = [];
 
 /** A phone-sized browser with storage of its own, which closes after the test. */
 export async function newContext(): Promise<BrowserContext> {
-  browser ??= chromium.launch({
-    executablePath: process.env["CHROMIUM"] ?? "/usr/bin/chromium",
-    args: ["--disable-background-networking", "--disable-component-update", "--disable-sync"],
-  });
-  const context = await (await browser).newContext({ viewport: { width: 412, height: 915 } });
+  browser ??= launchBrowser();
+  const context = await (await browser).newContext(AS_A_PHONE);
   contexts.push(context);
   return context;
 }
@@ -190,21 +173,3 @@ afterAll(async () => {
   browser = undefined;
   sites.clear();
 });
-
-/** The build's files; every other address is a route of the app, and gets its page. */
-async function serveBuild(build: string) {
-  const server = createServer((request, response) => {
-    const path = normalize(decodeURIComponent(new URL(request.url ?? "/", "http://localhost").pathname));
-    const file = extname(path) === "" ? "/index.html" : path;
-    readFile(join(build, file)).then(
-      (content) =>
-        response
-          .writeHead(200, { "content-type": TYPES[extname(file)] ?? "application/octet-stream" })
-          .end(content),
-      () => response.writeHead(404).end(),
-    );
-  });
-  await new Promise<void>((listening) => server.listen(0, "127.0.0.1", listening));
-  const { port } = server.address() as AddressInfo;
-  return { address: `http://127.0.0.1:${port}`, close: () => server.close() };
-}

@@ -61,6 +61,8 @@ const ROUTES: Readonly<Record<string, RouteFrame>> = {
   "your-reimbursements-preview": { title: "Your reimbursements", labBanner: true },
 };
 
+export const routeNames: readonly string[] = Object.keys(ROUTES);
+
 /** A route without a row has its name as title, so that nobody forgets the row. */
 export const frameOfRoute = (name: string): RouteFrame => ROUTES[name] ?? { title: name, labBanner: true };
 

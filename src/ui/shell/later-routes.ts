@@ -1,0 +1,3 @@
+const routes = require.context("../../../routes", false, /^\.\/[a-z-]+\.tsx$/);
+
+export const routeModule = (file: string) => routes(file);
