@@ -1,6 +1,7 @@
-import { useNavigation } from "expo-router";
+import { useIsFocused, useNavigation } from "expo-router";
 import { usePreventRemove } from "expo-router/react-navigation";
-import { useEffect, useRef } from "react";
+import { useEffect, useEffectEvent, useRef } from "react";
+import { holdBrowserBack } from "../platform/browser-back";
 import { dialogs } from "../platform/dialogs";
 
 export interface LeaveGuard {
@@ -19,13 +20,14 @@ export interface LeaveGuard {
 }
 
 /**
- * Holds every attempt to leave the screen while it has something to lose: the header's Back, the
- * phone's, and a move to another route. What it returns does the same for a button of the screen's own:
- * `leave(action)` runs the action at once, or when the user agrees.
+ * Holds every attempt to leave the screen while it has something to lose: the header's Back, the phone's and
+ * the browser's, and a move to another route. What it returns does the same for a button of the screen's
+ * own: `leave(action)` runs the action at once, or when the user agrees.
  */
 export function useLeaveGuard(guard: LeaveGuard): (action: () => void) => void {
   const { unsaved, busy = false } = guard;
   const navigation = useNavigation();
+  const isFocused = useIsFocused();
   const hasAgreed = useRef(false);
 
   // Whoever agreed to lose these entries hasn't agreed to lose the next ones.
@@ -40,7 +42,7 @@ export function useLeaveGuard(guard: LeaveGuard): (action: () => void) => void {
     else ask(guard, leave);
   });
 
-  return (action) => {
+  function leaveWith(action: () => void) {
     if (!unsaved && !busy) {
       action();
       return;
@@ -50,7 +52,13 @@ export function useLeaveGuard(guard: LeaveGuard): (action: () => void) => void {
       hasAgreed.current = true;
       action();
     });
-  };
+  }
+
+  const pressBack = useEffectEvent(leaveWith);
+  const isHeld = isFocused && (unsaved || busy);
+  useEffect(() => (isHeld ? holdBrowserBack((leave) => pressBack(leave)) : undefined), [isHeld]);
+
+  return leaveWith;
 }
 
 function ask(guard: LeaveGuard, leave: () => void) {

@@ -1,13 +1,14 @@
-import type { ReactNode } from "react";
+import { useEffect, useEffectEvent, type ReactNode } from "react";
 import { Modal, ScrollView, StyleSheet, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
+import { holdBrowserBack } from "../../platform/browser-back";
 import { pageStyles } from "../frames/scrolling-page";
 import { useRoles } from "../theme/scheme";
 
 export interface SlidingPageProps {
   /** What a screen reader calls the page. */
   title: string;
-  /** Called by the phone's back button. */
+  /** Called by the phone's back button, and the browser's. */
   onClose(): void;
   children: ReactNode;
 }
@@ -18,6 +19,8 @@ export const PAGE_PADDING = 20;
 export function SlidingPage({ title, onClose, children }: SlidingPageProps) {
   const { background } = useRoles();
   const { top, bottom } = useSafeAreaInsets();
+  const pressBack = useEffectEvent(onClose);
+  useEffect(() => holdBrowserBack(() => pressBack()), []);
   return (
     <Modal
       animationType="slide"

@@ -1,0 +1,2 @@
+/** A phone's back button goes through the router, which asks the screen by itself. */
+export const holdBrowserBack = (_onBack: (leave: () => void) => void) => () => {};
