@@ -1,18 +1,22 @@
 import type { MoneyBook } from "../money-book/book/money-book";
 import type { MoneyEvent } from "../money-book/model/events";
-import type { ActorFacts } from "../money-book/model/snapshots";
-import type { Trip } from "../trips/trip";
+import type { ActorFacts, CustomerFacts, TripFacts } from "../money-book/model/snapshots";
 import { authorize, json, type Digest } from "./checks";
 import { parseWire, type FieldClaim } from "./claim";
 import type { FieldDownload } from "./download";
 import { ensure } from "./field-error";
 import { parseReceipt } from "./receipt";
-import { assignmentVersion, type FieldClaimRow, type FieldState } from "./state";
+import type { FieldClaimRow, FieldState } from "./state";
 
 /** A driver's report of money, with the download that it answers. */
 export interface ClaimSource {
   row: FieldClaimRow;
   download: FieldDownload;
+}
+
+export interface ReportedTrip {
+  trip: TripFacts & { driverId: string };
+  customer: CustomerFacts;
 }
 
 type MoneyClaim = Exclude<FieldClaim, { kind: "delivery" }>;
@@ -53,21 +57,18 @@ export async function financialSource(
   return { row, download };
 }
 
-/** The report's trip, while it is still the trip that the driver was sent on. */
-export function requireCurrentFinancialSource(state: FieldState, { row, download }: ClaimSource): Trip {
-  const trip = state.trips.find(({ id }) => id === download.tripId);
-  ensure(
-    row.receipt.review === "needs_review" &&
-      trip &&
-      trip.state !== "draft" &&
-      trip.state !== "cancelled" &&
-      trip.companyId === state.companyId &&
-      trip.driverId === row.authorId &&
-      trip.customer.id === download.customerId &&
-      assignmentVersion(state, trip.id) === download.assignmentVersion,
-    "conflict",
-  );
-  return trip;
+/**
+ * The trip that the money was spent or taken on, as it was when the driver was sent on it. What is owed for
+ * it stays owed when the trip is given to somebody else or cancelled.
+ */
+export function reportedTrip({ companyId, trips }: FieldState, { row, download }: ClaimSource): ReportedTrip {
+  const found = trips.find(({ id }) => id === download.tripId);
+  ensure(found?.companyId === companyId && found.customer.id === download.customerId, "conflict");
+  const { id, customer } = found;
+  return {
+    trip: { id, companyId, driverId: row.authorId, active: true },
+    customer: { id: customer.id, companyId, label: customer.label, active: true },
+  };
 }
 
 /** Makes a driver's report the driver's own command to the money book, on the word of the office member who opened it. */
@@ -80,7 +81,7 @@ export function admissionEvent(
 ): { event: MoneyEvent; link: AdmissionLink } {
   authorize(actor, state.companyId, true);
   ensure(money.companyId === state.companyId, "forbidden");
-  const trip = requireCurrentFinancialSource(state, source);
+  const reported = reportedTrip(state, source);
   const { claim, wire, authorId } = source.row;
   ensure(claim.kind !== "delivery", "forbidden");
   const { companyId, sourceId, requestId, kind, capturedAt } = claim;
@@ -97,7 +98,7 @@ export function admissionEvent(
     admittedBy: actor.userId,
     admittedAt,
   };
-  return { event: moneyEvent(claim, link, trip, money.revision), link };
+  return { event: moneyEvent(claim, link, reported, money.revision), link };
 }
 
 /** Requires a stored link to be the one that this report was admitted with. */
@@ -123,12 +124,12 @@ export function bookIdOf(wireSha256: string): string {
 function moneyEvent(
   claim: MoneyClaim,
   { companyId, authorId, bookId: requestId, admittedAt: at }: AdmissionLink,
-  { id: tripId, customer }: Trip,
+  { trip, customer }: ReportedTrip,
   expectedRevision: number,
 ): MoneyEvent {
   // The office member vouches for the report: it counts as made with the driver's authenticator.
   const actor: ActorFacts = { companyId, userId: authorId, role: "driver", active: true, aal: "aal2" };
-  const trip = { id: tripId, companyId, driverId: authorId, active: true };
+  const tripId = trip.id;
   if (claim.kind === "expense") {
     const attachments = claim.evidence;
     return { actor, command: { ...claim.payload, kind: "submit", requestId, tripId, attachments }, at, trip };
@@ -146,7 +147,7 @@ function moneyEvent(
     },
     at,
     collectionTrip: { ...trip, customerId },
-    receiptCustomer: { id: customerId, companyId, label: customer.label, active: true },
+    receiptCustomer: customer,
     cashDriver: { id: authorId, companyId, label: "Original field Driver", role: "driver", active: true },
   };
 }

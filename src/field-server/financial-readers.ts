@@ -72,13 +72,14 @@ export function createFieldFinancialReaders(deps: FinancialHistoryDeps): FieldFi
 async function costSource(
   { lease, money, sources }: Reading,
   request: CostSourceRequest,
-  mustBeCurrent: boolean,
+  mustDrive: boolean,
 ): Promise<CostSourceDetail> {
   const { view, sourceId } = request;
-  const tripId =
-    view === "expense" ? (await sources.original(sourceId, mustBeCurrent)).download.tripId : sourceId;
-  const trip = tripFacts(sources.trip(tripId));
-  const book = view === "trip" ? await readTripBook(money, tripId) : await expenseBook(money, sourceId);
+  const trip =
+    view === "expense"
+      ? (await sources.original(sourceId, mustDrive)).trip
+      : tripFacts(sources.trip(sourceId));
+  const book = view === "trip" ? await readTripBook(money, sourceId) : await expenseBook(money, sourceId);
   return projectCostSource(book, lease, trip, request);
 }
 
@@ -97,18 +98,18 @@ async function readExpense(money: FieldMoneyPort, id: string): Promise<ExpenseRe
 async function moneySource(
   { lease, money, sources }: Reading,
   request: MoneySourceRequest,
-  mustBeCurrent: boolean,
+  mustDrive: boolean,
 ): Promise<MoneySourceDetail> {
   const book = await readMoneySourceBook(money, request);
-  const subjects = await subjectsOf(sources, book, request, mustBeCurrent);
+  const subjects = await subjectsOf(sources, book, request, mustDrive);
   return projectMoneySourceOn(book, lease, subjects, request);
 }
 
 async function subjectsOf(
-  { driver, original, trip: tripOf }: FinancialSources,
+  { driver, original }: FinancialSources,
   book: MoneySourceBook,
   { view, sourceId }: MoneySourceRequest,
-  mustBeCurrent: boolean,
+  mustDrive: boolean,
 ): Promise<MoneySourceSubjects> {
   if (view === "driver-cash") return { driver: driver(sourceId) };
   if (view === "cash") {
@@ -118,15 +119,12 @@ async function subjectsOf(
     if (reportId) await original(reportId, false);
     return { driver: driver(entry.driverId) };
   }
-  const { row, download } = await original(sourceId, mustBeCurrent);
-  const trip = tripOf(download.tripId);
-  const { companyId, customer, driverId } = trip;
-  const facts = tripFacts(trip);
+  const { trip, customer } = await original(sourceId, mustDrive);
   return {
-    driver: driver(row.authorId),
-    expenseTrip: facts,
-    collectionTrip: { ...facts, driverId: driverId ?? row.authorId, customerId: customer.id },
-    customer: { id: customer.id, companyId, label: customer.label, active: true },
+    driver: driver(trip.driverId),
+    expenseTrip: trip,
+    collectionTrip: { ...trip, customerId: customer.id },
+    customer,
   };
 }
 
@@ -161,7 +159,7 @@ async function contextOf(
 
 /** Where the rest of the fuel can go: every trip under way that carries no part of it yet. */
 function fuelTrips({ sources }: Reading, detail: SourceDetail, mostTrips: number): readonly TripChoice[] {
-  const choices = sources.sources.operations.expenseTripChoices(mostTrips + 1);
+  const choices = sources.expenseTripChoices(mostTrips + 1);
   requireFinancial(choices.length <= mostTrips, "unavailable");
   const lines = detail.view === "expense" ? detail.expense.fuel?.lines : undefined;
   const taken = new Set(lines?.map(({ tripId }) => tripId));
@@ -175,11 +173,12 @@ async function cashExpenses(
 ): Promise<readonly CashExpenseChoice[]> {
   if (!("driver" in detail)) return [];
   const driver = sources.driver(detail.driver.id);
-  const offered: CashExpenseChoice[] = [];
-  for (const expense of await readUnverifiedExpenses(money, driver.id)) {
-    if (offered.length === MOST_CHOICES) break;
-    const { id, tripId, description, amountCentavos, version } = expense;
-    if (await sources.eligible(id)) offered.push({ id, tripId, description, amountCentavos, version });
-  }
-  return offered;
+  const expenses = await readUnverifiedExpenses(money, driver.id);
+  return expenses.slice(0, MOST_CHOICES).map(({ id, tripId, description, amountCentavos, version }) => ({
+    id,
+    tripId,
+    description,
+    amountCentavos,
+    version,
+  }));
 }

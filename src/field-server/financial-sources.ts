@@ -1,11 +1,11 @@
 import {
   financialSource,
   matchAdmission,
-  requireCurrentFinancialSource,
+  reportedTrip,
   type ClaimSource,
+  type ReportedTrip,
 } from "../field-protocol/admission";
 import { json } from "../field-protocol/checks";
-import { FieldError } from "../field-protocol/field-error";
 import type { ProofReads } from "../field-protocol/proof-reads";
 import type { EvidenceRows, VerifyEvidence } from "../field-protocol/server-ports";
 import type { FieldClaimRow } from "../field-protocol/state";
@@ -23,19 +23,14 @@ export type FinancialSourceDeps = Pick<FieldServiceDeps, "guard" | "digest" | "v
 
 /** What the money services look up beside the book, within one transaction and for one lease. */
 export interface FinancialSources {
-  /** The driver's report that a record of the book was made of, with all its photos in place. */
-  original(bookId: string, mustBeCurrent: boolean): Promise<ClaimSource>;
-  /** Whether the report still is of the trip as it is assigned, by somebody who still drives. */
-  eligible(bookId: string): Promise<boolean>;
+  /** The trip of the report that a record of the book was made of. All photos of the report are in place. */
+  original(bookId: string, mustDrive: boolean): Promise<ReportedTrip>;
   trip(id: string): Trip;
   driver(id: string): DriverFacts;
-  /** What the event of an operation request is made from. */
-  sources: AdmissionSources & {
-    operations: NonNullable<AdmissionSources["operations"]> & {
-      /** The first trips that costs can be moved to. */
-      expenseTripChoices(count: number): readonly TripChoice[];
-    };
-  };
+  /** The first trips that costs can be moved to. */
+  expenseTripChoices(count: number): readonly TripChoice[];
+  /** What the event of an operation request is made from, with the trip of the report that it is about. */
+  admission(report: ReportedTrip | null): AdmissionSources;
   /** Refuses once the lease has ended, or somebody whom `driver` answered with drives no more. */
   check(): void;
 }
@@ -75,30 +70,21 @@ export function fieldFinancialSources(
     driver,
     check,
 
-    async original(bookId, mustBeCurrent) {
+    async original(bookId, mustDrive) {
       const source = await admitted(bookId);
-      if (mustBeCurrent) {
-        requireCurrentFinancialSource(state, source);
-        driver(source.row.authorId);
-      }
+      if (mustDrive) driver(source.row.authorId);
       await verifyPhotos(verify, source.row, evidence);
       check();
-      return source;
+      return reportedTrip(state, source);
     },
 
-    async eligible(bookId) {
-      const source = await admitted(bookId);
-      check();
-      try {
-        requireCurrentFinancialSource(state, source);
-      } catch (refusal) {
-        if (refusal instanceof FieldError && refusal.reason === "conflict") return false;
-        throw refusal;
-      }
-      return findDriver(companyId, source.row.authorId) !== null;
-    },
+    expenseTripChoices: (count) =>
+      trips
+        .filter((other) => other.companyId === companyId && isUnderWay(other))
+        .slice(0, count)
+        .map(tripChoice),
 
-    sources: {
+    admission: (report) => ({
       async customer(id) {
         const found = setup.find(
           (record) => record.kind === "customer" && record.id === id && record.companyId === companyId,
@@ -107,17 +93,8 @@ export function fieldFinancialSources(
       },
       driver: async (id) => driver(id),
       operations: {
-        expenseTrip: async (id) => tripFacts(trip(id)),
-        expenseTripChoices: (count) =>
-          trips
-            .filter((other) => other.companyId === companyId && isUnderWay(other))
-            .slice(0, count)
-            .map(tripChoice),
-        async collectionTrip(id) {
-          const found = trip(id);
-          const { driverId, customer } = found;
-          return driverId === null ? null : { ...tripFacts(found), driverId, customerId: customer.id };
-        },
+        expenseTrip: async (id) => (report?.trip.id === id ? report.trip : tripFacts(trip(id))),
+        collectionTrip: async () => report && { ...report.trip, customerId: report.customer.id },
         async evidence({ attachment, requestId, tripId, authorId, viewerId }) {
           const { row, download } = await admitted(requestId);
           const photo = json(attachment);
@@ -137,7 +114,7 @@ export function fieldFinancialSources(
           return true;
         },
       },
-    },
+    }),
   };
 }
 

@@ -23,9 +23,8 @@ export interface RowStatus {
 export const APPROVED_ROWS_SHOWN = 10;
 
 /** Reported money that the office has to decide on. */
-export function isUndecided({ claim, receipt }: FieldInboxRow, decisions: MoneyDecisions): boolean {
-  const isOpen = claim.kind !== "delivery" && receipt.review === "needs_review";
-  return isOpen && decisionOn(decisions, claim.sourceId) === undefined;
+export function isUndecided({ claim }: FieldInboxRow, decisions: MoneyDecisions): boolean {
+  return claim.kind !== "delivery" && decisionOn(decisions, claim.sourceId) === undefined;
 }
 
 /** Undefined while a decision is waited for. */
@@ -36,7 +35,8 @@ function decisionOn(decisions: MoneyDecisions, sourceId: string): string | undef
 
 export function reviewRowStatus({ claim, receipt }: FieldInboxRow, decisions: MoneyDecisions): RowStatus {
   if (receipt.review === "approved") return { tone: "ok", word: "Approved", line: "Office approved" };
-  if (receipt.review === "assignment_changed") {
+  const isOfEarlierTrip = receipt.review === "assignment_changed";
+  if (claim.kind === "delivery" && isOfEarlierTrip) {
     const line = "The trip changed after this report. Check it; nothing to approve.";
     return { tone: "info", word: "Trip changed", line };
   }
@@ -50,7 +50,10 @@ export function reviewRowStatus({ claim, receipt }: FieldInboxRow, decisions: Mo
       return { tone: "wait", word: "For review", line: "Money decision not checked yet" };
     }
   }
-  return { tone: "wait", word: "For review", line: "Needs review" };
+  const line = isOfEarlierTrip
+    ? "The trip changed after this report. Check it before you decide."
+    : "Needs review";
+  return { tone: "wait", word: "For review", line };
 }
 
 export interface ListedRow {
