@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { forSeeds, type Random } from "../../test-support/random";
 import { canonicalCopy, financialJson } from "./canonical-json";
 
 test("names are sorted by code units at every depth, and lists keep their order", () => {
@@ -26,6 +27,43 @@ test("what has no text fails the whole call", () => {
   const shared = { a: 1 };
   expect(financialJson([shared, shared])).toBe('[{"a":1},{"a":1}]');
 });
+
+test("the engine's own writer writes no other text than ours", async () => {
+  // Ours has all that lies deeper than records do.
+  const depth = 50;
+  await forSeeds(300, (random) => {
+    const value = anyValue(random, 4);
+    let deep = value;
+    for (let list = 0; list < depth; list += 1) deep = [deep];
+    expect(financialJson(value)).toBe(financialJson(deep).slice(depth, -depth));
+  });
+});
+
+const NAMES = [
+  "a",
+  "b",
+  "B",
+  "aa",
+  "10",
+  "9",
+  "01",
+  "",
+  "é",
+  "\ud83d",
+  "\uffff",
+  "🚚",
+  "__proto__",
+  "toJSON",
+];
+const SCALARS = [null, true, "", "\ude9a x", '"', "\u2028", 0, -0, 1.5, 1e21, Number.NaN, 2 ** 53];
+
+function anyValue(random: Random, depth: number): unknown {
+  if (depth === 0 || random.chance(0.3)) return random.pick(SCALARS);
+  const members = Array.from({ length: random.below(5) }, () => anyValue(random, depth - 1));
+  return random.chance(0.3)
+    ? members
+    : Object.fromEntries(members.map((member) => [random.pick(NAMES), member]));
+}
 
 test("depth is no limit", () => {
   let value: unknown = 1;

@@ -9,12 +9,70 @@ interface Open {
 
 const LONE_SURROGATE = /[\uD800-\uDBFF](?![\uDC00-\uDFFF])|(?<![\uD800-\uDBFF])[\uDC00-\uDFFF]/g;
 
+/** Few records go deeper. Those that do are written without recursion. */
+const MOST_DEPTH = 50;
+
+/** Engines may write half of a surrogate pair as it is, where the one text has its code. */
+const engineWritesHalves = JSON.stringify("\ud800") === String.raw`"\ud800"`;
+
 /**
  * The one text of a value: names sorted by code units at every depth, no spaces. Two requests are
  * the same exactly when these texts are equal, so phone and server must agree on every character.
- * Works without recursion, so that depth is no limit.
+ * The engine's own writer is many times faster: it gets every value whose names it would leave in their order.
  */
 export function financialJson(value: unknown): string {
+  const ordered = engineWritesHalves ? inOrder(value, MOST_DEPTH) : undefined;
+  return ordered === undefined ? writtenOut(value) : JSON.stringify(ordered);
+}
+
+/** The value with its names sorted, itself where they were; undefined when the engine would write another text. */
+function inOrder(value: unknown, depth: number): unknown {
+  if (typeof value !== "object" || value === null) return isScalar(value) ? value : undefined;
+  // A value that holds itself has no end.
+  if (depth === 0) return undefined;
+  const kind: unknown = Object.getPrototypeOf(value);
+  if (kind === Array.prototype) return listInOrder(value as unknown[], depth);
+  return kind === Object.prototype ? recordInOrder(value as Record<string, unknown>, depth) : undefined;
+}
+
+function listInOrder(list: readonly unknown[], depth: number): readonly unknown[] | undefined {
+  let copy: unknown[] | undefined;
+  for (let place = 0; place < list.length; place += 1) {
+    const item = inOrder(list[place], depth - 1);
+    if (item === undefined) return undefined;
+    if (item !== list[place]) (copy ??= [...list])[place] = item;
+  }
+  return copy ?? list;
+}
+
+function recordInOrder(record: Record<string, unknown>, depth: number): Record<string, unknown> | undefined {
+  const names = Object.keys(record);
+  let isSorted = true;
+  let copy: Record<string, unknown> | undefined;
+  for (let place = 0; place < names.length; place += 1) {
+    const name = names[place]!;
+    if (place > 0 && names[place - 1]! > name) isSorted = false;
+    const member = inOrder(record[name], depth - 1);
+    if (member === undefined) return undefined;
+    if (member !== record[name]) (copy ??= { ...record })[name] = member;
+  }
+  const ordered = copy ?? record;
+  return isSorted ? ordered : sorted(ordered, names.sort(byCodeUnits));
+}
+
+/** Undefined when no record can have these names in this order: whole numbers come before all others, by size. */
+function sorted(
+  record: Record<string, unknown>,
+  names: readonly string[],
+): Record<string, unknown> | undefined {
+  const copy: Record<string, unknown> = {};
+  for (const name of names) copy[name] = record[name];
+  const own = Object.keys(copy);
+  return names.every((name, place) => name === own[place]) ? copy : undefined;
+}
+
+/** Works without recursion, so that depth is no limit. */
+function writtenOut(value: unknown): string {
   const open: Open[] = [];
   const parents = new Set<unknown>();
   let text = "";
@@ -63,11 +121,15 @@ export function byCodeUnits(a: string, b: string): number {
   return a < b ? -1 : a > b ? 1 : 0;
 }
 
+function isScalar(value: unknown): boolean {
+  return (
+    typeof value === "string" || typeof value === "number" || typeof value === "boolean" || value === null
+  );
+}
+
 function scalarJson(value: unknown): string {
-  if (typeof value === "string") return textJson(value);
-  if (typeof value === "number" || typeof value === "boolean" || value === null) return JSON.stringify(value);
-  requireFinancial(false, "invalid_request");
-  return "";
+  requireFinancial(isScalar(value), "invalid_request");
+  return typeof value === "string" ? textJson(value) : JSON.stringify(value);
 }
 
 /** Half of a surrogate pair is written as its code, also by engines that would write it as it is. */
