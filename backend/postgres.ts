@@ -39,7 +39,8 @@ export function openPostgres(socketFolder: string, database: string): PostgresDa
         // Within a record, since a list is taken for one of queries to wait for.
         return {
           result: await body(async (text, parameters) => {
-            const rows = await transaction.unsafe(text, [...parameters]);
+            // What isn't prepared is described first, each time: one more way to the database and back.
+            const rows = await transaction.unsafe(text, [...parameters], { prepare: true });
             return { rows, affectedRows: rows.count };
           }),
         };

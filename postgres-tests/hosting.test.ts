@@ -67,7 +67,7 @@ test("a payment costs the same in a small book and in a large one", async () => 
     [100, 5000].map(async (size) => {
       const events = companyEvents(size, { customers: 2, drivers: 2 });
       const { database } = await createBookedCompany(events, { limits });
-      const cost = { statements: 0, rows: 0 };
+      const cost = { trips: 0, statements: 0, rows: 0 };
       const transaction = counted(database.transaction, cost);
       const { financial } = createServerStore(transaction, digest, undefined, limits, "rows");
       await post(financial, "receipt-1", size);
@@ -76,18 +76,30 @@ test("a payment costs the same in a small book and in a large one", async () => 
   );
   expect(costs[1]).toEqual(costs[0]);
   expect(costs[0]!.rows).toBeLessThan(20);
+  // What stands in the books, what the step needs, its figures, and what it writes.
+  expect(costs[0]!.trips).toBe(4);
 });
 
-/** Counts the statements, and the rows that they return. */
+/** Counts the statements, the rows that they return, and how often the database is waited for. */
 function counted(
   transaction: FieldTransactionRunner,
-  cost: { statements: number; rows: number },
+  cost: { trips: number; statements: number; rows: number },
 ): FieldTransactionRunner {
+  let underWay = 0;
+  async function ask<Answer>(answer: () => Promise<Answer>): Promise<Answer> {
+    if (underWay === 0) cost.trips += 1;
+    cost.statements += 1;
+    underWay += 1;
+    try {
+      return await answer();
+    } finally {
+      underWay -= 1;
+    }
+  }
   return (body) =>
     transaction((tx) => {
       const queryAll: typeof tx.queryAll = async (...query) => {
-        cost.statements += 1;
-        const rows = await tx.queryAll(...query);
+        const rows = await ask(() => tx.queryAll(...query));
         cost.rows += rows.length;
         return rows as never;
       };
@@ -95,10 +107,7 @@ function counted(
         dialect: "postgres",
         queryAll,
         queryFirst: async (...query) => ((await queryAll(...query))[0] as never) ?? null,
-        execute(...query) {
-          cost.statements += 1;
-          return tx.execute(...query);
-        },
+        execute: (...query) => ask(() => tx.execute(...query)),
       });
     });
 }

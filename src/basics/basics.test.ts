@@ -1,8 +1,10 @@
 import { expect, test } from "vitest";
+import { deferred } from "../../test-support/deferred";
 import { startExpiryTimer } from "./expiry-timer";
 import { createGeneration } from "./generation";
 import { createObservable } from "./observable";
 import { createSingleFlight } from "./single-flight";
+import { together } from "./together";
 
 test("an observable keeps one frozen snapshot and tells its listeners in order", () => {
   const state = createObservable({ phase: "idle" });
@@ -38,6 +40,20 @@ test("a single flight refuses what is asked meanwhile, and is free again after a
   expect(flight.run(async () => "second")).toBeUndefined();
   await expect(failing).rejects.toThrow("lost");
   await expect(flight.run(async () => "third")).resolves.toBe("third");
+});
+
+test("of works that were begun together, the first failure is heard when all have ended", async () => {
+  const [slow, failing] = [deferred(), deferred()];
+  const heard: string[] = [];
+  const works = together([slow.promise, failing.promise]).catch((error: Error) => heard.push(error.message));
+  failing.reject(new Error("lost"));
+  await failing.promise.catch(() => {});
+  await Promise.resolve();
+  expect(heard).toEqual([]);
+  slow.reject(new Error("lost too"));
+  await works;
+  expect(heard).toEqual(["lost"]);
+  expect(await together([1, Promise.resolve("two")])).toEqual([1, "two"]);
 });
 
 test("an expiry 30 days away is waited for in steps that the timer can take", () => {

@@ -1,5 +1,6 @@
 import { seal, type SealedRow } from "../field-protocol/sealed-row";
 import { deepFreeze, isRecord } from "../basics/records";
+import { together } from "../basics/together";
 import { isWhole } from "../basics/whole-numbers";
 import type { Digest } from "../field-protocol/checks";
 import { ensure } from "../field-protocol/field-error";
@@ -14,11 +15,13 @@ const LISTS = ["trips", "assignments", "downloads", "claims", "reviews", "audit"
  * the row, so that they run one after another.
  */
 export async function readFieldState(tx: FieldSql, companyId: string, digest: Digest): Promise<FieldState> {
-  await requireInitialized(tx, "field_initialization");
-  const row = await tx.queryFirst<SealedRow & { revision: number }>(
-    `SELECT revision,payload,sha256 FROM field_server WHERE company_id=?${lockOf(tx)}`,
-    [companyId],
-  );
+  const [, row] = await together([
+    requireInitialized(tx, "field_initialization"),
+    tx.queryFirst<SealedRow & { revision: number }>(
+      `SELECT revision,payload,sha256 FROM field_server WHERE company_id=?${lockOf(tx)}`,
+      [companyId],
+    ),
+  ]);
   ensure(row, "unavailable");
   const state = await unsealed(row, digest);
   ensure(

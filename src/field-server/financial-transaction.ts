@@ -1,3 +1,4 @@
+import { together } from "../basics/together";
 import { financialSource, matchAdmission, type AdmissionLink } from "../field-protocol/admission";
 import type { Digest } from "../field-protocol/checks";
 import { ensure } from "../field-protocol/field-error";
@@ -54,11 +55,9 @@ export function createFinancialTransaction(
       const { result, event, link } = await body(book.snapshot);
       await check();
       if (event) {
-        await requireFitting(tx, book, event, link);
-        const store = await book.post(event);
+        const [, store] = await together([requireFitting(tx, book, event, link), book.post(event)]);
         await check();
-        await store();
-        if (link) await insertAdmission(tx, link, digest);
+        await together([store(), link && insertAdmission(tx, link, digest)]);
       } else {
         ensure(!link, "conflict");
       }

@@ -1,5 +1,6 @@
 import { seal, type SealedRow } from "../field-protocol/sealed-row";
 import { isRecord } from "../basics/records";
+import { together } from "../basics/together";
 import { json, type Digest } from "../field-protocol/checks";
 import { ensure } from "../field-protocol/field-error";
 import { legacySetupRecords, parseSetupRecords, type SetupRecord } from "../field-protocol/setup-records";
@@ -12,15 +13,15 @@ export async function readFieldSetup(
   companyId: string,
   digest: Digest,
 ): Promise<readonly SetupRecord[]> {
-  const started = await tx.queryFirst("SELECT 1 FROM field_setup_initialization WHERE company_id=?", [
-    companyId,
+  const [started, rows] = await together([
+    tx.queryFirst("SELECT 1 FROM field_setup_initialization WHERE company_id=?", [companyId]),
+    // One more than a company may have, so that the list's own test finds it.
+    tx.queryAll<SealedRow & { id: string; version: number }>(
+      "SELECT id,version,payload,sha256 FROM field_setup_records WHERE company_id=? ORDER BY id LIMIT 51",
+      [companyId],
+    ),
   ]);
   ensure(started, "unavailable");
-  // One more than a company may have, so that the list's own test finds it.
-  const rows = await tx.queryAll<SealedRow & { id: string; version: number }>(
-    "SELECT id,version,payload,sha256 FROM field_setup_records WHERE company_id=? ORDER BY id LIMIT 51",
-    [companyId],
-  );
   const records: unknown[] = [];
   for (const row of rows) {
     const record = await unsealed(row, digest);
@@ -66,8 +67,10 @@ export function createFieldSetupStorage(
     async transaction(companyId, body, check) {
       const result = await transaction(async (tx) => {
         await check();
-        const state = await readFieldState(tx, companyId, digest);
-        const records = await readFieldSetup(tx, companyId, digest);
+        const [state, records] = await together([
+          readFieldState(tx, companyId, digest),
+          readFieldSetup(tx, companyId, digest),
+        ]);
         await check();
         const { result: answer, next } = await body(tx, state, records);
         await check();

@@ -2,6 +2,7 @@ import { isProjectAddress, isPublishableKey } from "../../app-api/hosted-service
 import { bearer, sendRequest, type Fetcher } from "../../app-api/http-request";
 import { isUuid } from "../../basics/identifiers";
 import { deepFreeze, isRecord } from "../../basics/records";
+import { together } from "../../basics/together";
 import { json } from "../../field-protocol/checks";
 import { ensure, FieldError } from "../../field-protocol/field-error";
 import type { CompanyRole, DriverFacts } from "../../money-book/model/snapshots";
@@ -127,10 +128,13 @@ export function createSupabaseAuthority({
       const companyId = anyCompanyId.toLowerCase();
       const identity = await identify(token);
       const { userId, sessionId, expiresAt } = identity;
-      const facts = async (tx: FieldSql) => ({
-        membership: await membershipOf(tx, companyId, identity),
-        drivers: await driversOf(tx, companyId),
-      });
+      const facts = async (tx: FieldSql) => {
+        const [membership, drivers] = await together([
+          membershipOf(tx, companyId, identity),
+          driversOf(tx, companyId),
+        ]);
+        return { membership, drivers };
+      };
       const { membership, drivers } = await transaction(facts);
       requireCurrent(identity);
 

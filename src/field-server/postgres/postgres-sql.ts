@@ -1,3 +1,4 @@
+import { together } from "../../basics/together";
 import { ensure } from "../../field-protocol/field-error";
 import type { SqlValue } from "../../platform/ports";
 import type { FieldSql, FieldTransactionRunner } from "../ports";
@@ -9,7 +10,10 @@ export interface PostgresResult {
   rowCount?: number | null;
 }
 
-/** Runs one statement of a transaction, with $1, $2 and so on for its parameters. */
+/**
+ * Runs one statement of a transaction, with $1, $2 and so on for its parameters. Several can be asked at
+ * once: they run in the order asked, and none after one that fails.
+ */
 export type PostgresQuery = (text: string, parameters: readonly SqlValue[]) => Promise<PostgresResult>;
 
 /** Runs the body in one transaction: committed when it ends, rolled back when it throws. */
@@ -19,10 +23,13 @@ export type PostgresBegin = <Result>(body: (query: PostgresQuery) => Promise<Res
 export function postgresFieldTransaction(begin: PostgresBegin): FieldTransactionRunner {
   return (body) =>
     begin(async (query) => {
-      // Both end with the transaction: whoever has the connection next is not affected.
-      await query("SET LOCAL ROLE field_server", []);
-      await query("SET LOCAL search_path TO field_private", []);
-      return body(postgresFieldSql(query));
+      const [, , result] = await together([
+        // Both end with the transaction: whoever has the connection next is not affected.
+        query("SET LOCAL ROLE field_server", []),
+        query("SET LOCAL search_path TO field_private", []),
+        body(postgresFieldSql(query)),
+      ]);
+      return result;
     });
 }
 

@@ -1,3 +1,4 @@
+import { together } from "../../basics/together";
 import type { Digest } from "../../field-protocol/checks";
 import { ensure } from "../../field-protocol/field-error";
 import { PILOT_FIELD_LIMITS, type FieldLimits } from "../../field-protocol/limits";
@@ -33,11 +34,13 @@ export function createFieldFinancialRows(
   const transaction = withUniqueRows(plainTransaction);
 
   async function open(tx: FieldSql, companyId: string): Promise<OpenBook> {
-    const state = await readFieldState(tx, companyId, digest);
-    await requireInitialized(tx, "field_financial_initialization");
-    const setup = await readFieldSetup(tx, companyId, digest);
     const reader = createRowReader(tx, companyId, digest);
-    const head = await readHead(tx, name, reader);
+    const [state, , setup, head] = await together([
+      readFieldState(tx, companyId, digest),
+      requireInitialized(tx, "field_financial_initialization"),
+      readFieldSetup(tx, companyId, digest),
+      readHead(tx, name, reader),
+    ]);
     return {
       head,
       snapshot: {

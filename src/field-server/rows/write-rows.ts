@@ -1,4 +1,5 @@
 import { groupedBy } from "../../basics/grouped";
+import { together } from "../../basics/together";
 import type { Digest } from "../../field-protocol/checks";
 import { ensure } from "../../field-protocol/field-error";
 import type { SqlValue } from "../../platform/ports";
@@ -14,12 +15,15 @@ export async function writeRows(
   digest: Digest,
 ): Promise<void> {
   const groups = groupedBy(rows, ({ table, write }) => `${table} ${write}`);
-  for (const group of groups.values()) {
-    const { table, write } = group[0]!;
-    const plain = group.map((row) => plainRow(companyId, row));
-    if (write !== "changed") await insertRows(tx, companyId, table, plain, digest, write);
-    else for (const row of plain) await changeRow(tx, companyId, table, row, digest);
-  }
+  await together(
+    [...groups.values()].flatMap((group) => {
+      const { table, write } = group[0]!;
+      const plain = group.map((row) => plainRow(companyId, row));
+      return write === "changed"
+        ? plain.map((row) => changeRow(tx, companyId, table, row, digest))
+        : [insertRows(tx, companyId, table, plain, digest, write)];
+    }),
+  );
 }
 
 export async function insertRows(
