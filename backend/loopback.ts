@@ -1,7 +1,7 @@
-import { createAdaptorServer, type HttpBindings } from "@hono/node-server";
-import type { Hono } from "hono";
 import { once } from "node:events";
 import type { AddressInfo } from "node:net";
+import { createAdaptorServer, type HttpBindings } from "@hono/node-server";
+import type { Hono } from "hono";
 import type { Fetcher } from "../src/app-api/http-request";
 
 /** Serves on this machine alone, at a free port unless one is given. */

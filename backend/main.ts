@@ -1,5 +1,5 @@
-import { Hono } from "hono";
 import { resolve } from "node:path";
+import { Hono } from "hono";
 import { startBackend } from "./backend";
 import { listen } from "./loopback";
 import { openHostedDatabase } from "./postgres";

@@ -1,7 +1,7 @@
 import { Hono, type Context } from "hono";
 import { jwtVerify, SignJWT } from "jose";
-import type { PostgresQuery } from "../src/field-server/postgres/postgres-sql";
 import { readCapped } from "../src/field-server/hosted/read-capped";
+import type { PostgresQuery } from "../src/field-server/postgres/postgres-sql";
 import type { Accounts } from "./accounts";
 import type { PostgresDatabase } from "./postgres";
 import { bodyOf, tokenOf } from "./requests";

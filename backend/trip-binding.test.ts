@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { createConnectedWorld, type ConnectedWorld } from "../test-support/backend";
-import { createMemoryJournal } from "../test-support/save-journal";
-import { assignment } from "../test-support/trip-requests";
 import type { SessionController } from "../src/session/session-controller";
 import type { TripJournal } from "../src/trips/journal";
 import { createSessionTripBinding } from "../src/trips/session-binding";
+import { createConnectedWorld, type ConnectedWorld } from "../test-support/backend";
+import { createMemoryJournal } from "../test-support/save-journal";
+import { assignment } from "../test-support/trip-requests";
 import { createCompany } from "./companies";
 import session from "./session.json";
 

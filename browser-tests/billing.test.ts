@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { openDelivered, press } from "../test-support/browser";
 import { manilaDate } from "../src/basics/dates";
+import { openDelivered, press } from "../test-support/browser";
 
 interface Billing {
   /** The button that it starts with. */

@@ -2,8 +2,8 @@ import { expect, test } from "vitest";
 import { openSetup } from "../backend/companies";
 import { postgresPrograms } from "../backend/postgres-server";
 import { SAMPLE_PASSWORD } from "../backend/sample-company";
-import { firstPlans } from "../test-support/first-plans";
 import { openConnected, openReport, press } from "../test-support/browser";
+import { firstPlans } from "../test-support/first-plans";
 import { enterOffice, fill, openCompany } from "./hosted-office";
 
 test.skipIf(!postgresPrograms())(

@@ -1,8 +1,8 @@
 import { readdirSync } from "node:fs";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { enlargeLetters, newContext, openApp, wordsCutOff } from "../test-support/browser";
 import { frameOfRoute } from "../src/ui/shell/route-frames";
+import { enlargeLetters, newContext, openApp, wordsCutOff } from "../test-support/browser";
 
 /** Every screen of the app: a new one joins by its file. */
 const ROUTES = readdirSync("routes")

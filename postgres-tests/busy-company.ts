@@ -8,9 +8,9 @@ import type { FieldClaim } from "../src/field-protocol/claim";
 import type { DispatchCommand } from "../src/field-protocol/dispatch/commands";
 import { parseDownload, type FieldDownload } from "../src/field-protocol/download";
 import type { FieldInboxRow } from "../src/field-protocol/intake";
-import { CUSTOMER, firstPlans, SAND, SITE, TRUCK } from "../test-support/first-plans";
 import { createTrip, dispatch } from "../test-support/dispatch";
 import { collectionClaim, deliveryClaim, expenseClaim, reviewOf, sealed, uuid } from "../test-support/field";
+import { CUSTOMER, firstPlans, SAND, SITE, TRUCK } from "../test-support/first-plans";
 import {
   recordCharges,
   recordDriverCash,

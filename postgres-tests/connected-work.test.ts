@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { FieldState } from "../src/field-protocol/state";
-import { firstPlans, TRIP } from "../test-support/first-plans";
 import { saveReport } from "../test-support/field-workspace";
+import { firstPlans, TRIP } from "../test-support/first-plans";
 import { until } from "../test-support/until";
 import { openConnectedPhone } from "./connected-phone";
 import { openHostedCompany } from "./hosted-company";

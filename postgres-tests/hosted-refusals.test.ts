@@ -1,11 +1,11 @@
 import { expect, test, vi } from "vitest";
 import session from "../backend/session.json";
-import { parseDownload } from "../src/field-protocol/download";
 import { json } from "../src/field-protocol/checks";
+import { parseDownload } from "../src/field-protocol/download";
 import type { PostgresBegin } from "../src/field-server/postgres/postgres-sql";
-import { firstPlans, TRIP } from "../test-support/first-plans";
 import { dispatch } from "../test-support/dispatch";
 import { deliveryClaim, expenseClaim, reviewOf, sealed, uuid } from "../test-support/field";
+import { firstPlans, TRIP } from "../test-support/first-plans";
 import { recordDriverCash, recordReceipt } from "../test-support/money";
 import { openHostedCompany, photoFile, type HostedPhone } from "./hosted-company";
 

@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
+import { json } from "../src/field-protocol/checks";
 import type { FieldClaim } from "../src/field-protocol/claim";
 import { parseDownload } from "../src/field-protocol/download";
-import { json } from "../src/field-protocol/checks";
 import { FIELD_OPERATIONS } from "../src/field-server/hosted/field-operations";
-import { CUSTOMER, firstPlans, TRIP } from "../test-support/first-plans";
 import { deliveryClaim, expenseClaim, reviewOf, sealed } from "../test-support/field";
+import { CUSTOMER, firstPlans, TRIP } from "../test-support/first-plans";
 import { recordCharges, reviewExpense } from "../test-support/money";
 import { openHostedCompany, photoFile } from "./hosted-company";
 

@@ -1,7 +1,7 @@
 import { onTestFinished } from "vitest";
 import type { PostgresDatabase } from "../backend/postgres";
-import { postgresFieldSql, postgresFieldTransaction } from "../src/field-server/postgres/postgres-sql";
 import type { FieldTransactionRunner } from "../src/field-server/ports";
+import { postgresFieldSql, postgresFieldTransaction } from "../src/field-server/postgres/postgres-sql";
 import { behindTheBack, fieldHost } from "../test-support/field-server";
 import { copyTemplate } from "./databases";
 

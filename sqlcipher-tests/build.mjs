@@ -1,6 +1,6 @@
+import { spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
 import { existsSync, mkdirSync, readFileSync } from "node:fs";
-import { spawnSync } from "node:child_process";
 import { installPrograms, stop } from "../scripts/install.mjs";
 
 const DRIVER = "sqlcipher-tests/sqlcipher.c";

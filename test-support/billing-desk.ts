@@ -1,4 +1,3 @@
-import { seal } from "../src/field-protocol/sealed-row";
 import type { BillingIntent } from "../src/field-protocol/billing-context";
 import {
   buildBillingRequest,
@@ -7,6 +6,7 @@ import {
   type BillingPatch,
 } from "../src/field-protocol/billing-draft";
 import { json, type SendMode } from "../src/field-protocol/checks";
+import { seal } from "../src/field-protocol/sealed-row";
 import type { SetupDefinition } from "../src/field-protocol/setup-records";
 import { createFieldBillingReads } from "../src/field-server/billing-reads";
 import { createFieldBillingService } from "../src/field-server/billing-service";

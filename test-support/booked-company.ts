@@ -1,9 +1,9 @@
-import { seal } from "../src/field-protocol/sealed-row";
 import { admissionEvent, type AdmissionLink } from "../src/field-protocol/admission";
 import type { FieldClaim } from "../src/field-protocol/claim";
 import { downloadFromTrip, type FieldDownload } from "../src/field-protocol/download";
 import { SAMPLE_FIELD_LIMITS, type FieldLimits } from "../src/field-protocol/limits";
 import type { FieldReceipt } from "../src/field-protocol/receipt";
+import { seal } from "../src/field-protocol/sealed-row";
 import type { FieldClaimRow, FieldState } from "../src/field-protocol/state";
 import type { MoneyMode } from "../src/field-server/server-store";
 import { MemoryBookState } from "../src/money-book/book/memory-book";

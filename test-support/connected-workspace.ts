@@ -1,11 +1,11 @@
 import session from "../backend/session.json";
 import type { Fetcher } from "../src/app-api/http-request";
 import { createErrorReporter } from "../src/error-reporting/error-reporter";
+import { FieldError } from "../src/field-protocol/field-error";
 import { createFieldEvidence } from "../src/field/create-field-evidence";
 import { createConnectedFieldWorkspace } from "../src/field/runtime/connected-field-workspace";
 import type { FieldRuntime } from "../src/field/runtime/field-runtime";
 import { createRuntimeOwner } from "../src/field/runtime/runtime-owner";
-import { FieldError } from "../src/field-protocol/field-error";
 import type { ActorFacts } from "../src/money-book/model/snapshots";
 import { SessionFailure } from "../src/session/session-records";
 import { openFieldPhone } from "./field-phone";

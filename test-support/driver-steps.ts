@@ -1,9 +1,9 @@
 import { expect } from "vitest";
+import type { FieldClaim } from "../src/field-protocol/claim";
+import type { FieldQueueRecord } from "../src/field-protocol/queue";
 import type { AcquirePhoto } from "../src/field/controller/capture-steps";
 import type { FieldController } from "../src/field/controller/field-controller";
 import type { FieldDraft } from "../src/field/draft";
-import type { FieldClaim } from "../src/field-protocol/claim";
-import type { FieldQueueRecord } from "../src/field-protocol/queue";
 import type { Random } from "./random";
 
 export const claimIn = ({ wire }: FieldQueueRecord) => JSON.parse(wire.bytes) as FieldClaim;

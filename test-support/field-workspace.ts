@@ -1,8 +1,8 @@
-import type { AcquirePhoto, DraftEntries } from "../src/field/controller/capture-steps";
 import type { FieldClaimKind } from "../src/field-protocol/claim";
 import type { DispatchCommand } from "../src/field-protocol/dispatch/commands";
 import type { FieldState } from "../src/field-protocol/state";
 import { createFieldDispatchService } from "../src/field-server/dispatch-service";
+import type { AcquirePhoto, DraftEntries } from "../src/field/controller/capture-steps";
 import { createFieldEvidence, type FieldEvidence } from "../src/field/create-field-evidence";
 import { createFieldStorage } from "../src/field/local-store/create-field-storage";
 import { FIELD_DATABASE } from "../src/field/local-store/schema";

@@ -1,6 +1,5 @@
 import { readFile } from "node:fs/promises";
 import { createRequire } from "node:module";
-import createModule from "@journeyapps/wa-sqlite/dist/mc-wa-sqlite.mjs";
 import {
   SQLITE_BUSY,
   SQLITE_LOCK_EXCLUSIVE,
@@ -9,6 +8,7 @@ import {
   SQLITE_LOCK_RESERVED,
   SQLITE_OK,
 } from "@journeyapps/wa-sqlite";
+import createModule from "@journeyapps/wa-sqlite/dist/mc-wa-sqlite.mjs";
 import type { TimerPorts } from "../src/basics/expiry-timer";
 import type { SqlFiles } from "../src/platform/ports";
 import { waitForLocks } from "../src/platform/sql-waiting";

@@ -1,5 +1,5 @@
-import type { LinkedMaterial, LinkedRecord, LinkedSite, Trip } from "../src/trips/trip";
 import { assign, draft, reportDelivery, type DraftInput, type ReportInput } from "../src/trips/rules";
+import type { LinkedMaterial, LinkedRecord, LinkedSite, Trip } from "../src/trips/trip";
 import { COMPANY, driver, office } from "./money";
 
 /** Small makers of trips in company "north": 10 m3 of sand and 5 pieces of pipe, for one driver. */

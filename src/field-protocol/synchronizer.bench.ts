@@ -10,8 +10,8 @@ import {
   memoryIntake,
 } from "../../test-support/field";
 import { at, COMPANY, driver } from "../../test-support/money";
-import type { IntakeReply } from "./receipt";
 import { createFieldQueue } from "./queue";
+import type { IntakeReply } from "./receipt";
 import { createFieldSynchronizer, type FieldTransport } from "./synchronizer";
 
 const now = () => Date.parse(at(60));

@@ -1,8 +1,8 @@
-import { seal, type SealedRow } from "../field-protocol/sealed-row";
 import { deepFreeze, isRecord } from "../basics/records";
 import type { AdmissionLink } from "../field-protocol/admission";
 import type { Digest } from "../field-protocol/checks";
 import { ensure } from "../field-protocol/field-error";
+import { seal, type SealedRow } from "../field-protocol/sealed-row";
 import type { MoneyEvent } from "../money-book/model/events";
 import type { SqlValue } from "../platform/ports";
 import type { FieldSql } from "./ports";

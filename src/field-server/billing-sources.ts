@@ -1,8 +1,8 @@
+import { validateChargeSource } from "../money-book/charges/charged-delivery";
 import { requireFinancial } from "../money-book/financial-error";
 import type { ChargeSource, CustomerFacts, DriverFacts } from "../money-book/model/snapshots";
 import type { SubjectLookup } from "../money-book/subject-lookup";
 import type { CompanySessionLease } from "../session/company-session";
-import { validateChargeSource } from "../money-book/charges/charged-delivery";
 import { createDriverLookup } from "./company-drivers";
 import { confirmedDelivery } from "./confirmed-delivery";
 import type { Rechecked } from "./financial-lease";

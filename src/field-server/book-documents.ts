@@ -1,6 +1,6 @@
-import { seal, type SealedRow } from "../field-protocol/sealed-row";
 import type { Digest } from "../field-protocol/checks";
 import { ensure } from "../field-protocol/field-error";
+import { seal, type SealedRow } from "../field-protocol/sealed-row";
 import { applyExpenseCommand, emptyExpenseBook, parseExpenseBook } from "../money-book/book/book";
 import type { BookLimits } from "../money-book/book/limits";
 import type { MoneyBook } from "../money-book/book/money-book";

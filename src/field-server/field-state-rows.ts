@@ -1,9 +1,9 @@
-import { seal, type SealedRow } from "../field-protocol/sealed-row";
 import { deepFreeze, isRecord } from "../basics/records";
 import { together } from "../basics/together";
 import { isWhole } from "../basics/whole-numbers";
 import type { Digest } from "../field-protocol/checks";
 import { ensure } from "../field-protocol/field-error";
+import { seal, type SealedRow } from "../field-protocol/sealed-row";
 import type { FieldState } from "../field-protocol/state";
 import type { FieldSql } from "./ports";
 import { lockOf, requireInitialized, unsealed } from "./stored-rows";

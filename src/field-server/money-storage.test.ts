@@ -25,11 +25,11 @@ import {
   trip,
 } from "../../test-support/money";
 import { admissionEvent, financialSource } from "../field-protocol/admission";
-import { FinancialError } from "../money-book/financial-error";
 import { SAMPLE_FIELD_LIMITS } from "../field-protocol/limits";
-import { createServerStore, type MoneyMode } from "./server-store";
+import { FinancialError } from "../money-book/financial-error";
 import { saveDispatchReceipt } from "./dispatch-receipts";
 import type { FieldFinancialSnapshot, FieldServerStore, FinancialReply, Recheck } from "./ports";
+import { createServerStore, type MoneyMode } from "./server-store";
 
 type Body = (snapshot: FieldFinancialSnapshot) => Promise<FinancialReply<string>> | FinancialReply<string>;
 const post = ({ financial }: FieldServerStore, body: Body, check: Recheck = () => {}) =>

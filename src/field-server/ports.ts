@@ -1,11 +1,3 @@
-import type { BookState, ChildKind, KeyKind, KeyRef } from "../money-book/book/book-state";
-import type { MoneyBook } from "../money-book/book/money-book";
-import type { FinancialSummaries } from "../money-book/messages/financial-read";
-import type { BookJournalEntry, MoneyEvent } from "../money-book/model/events";
-import type { EntityKind, EntityValues } from "../money-book/model/records";
-import type { ActorFacts, CompanyRole, DriverFacts } from "../money-book/model/snapshots";
-import type { ReadProjection } from "../money-book/projections/financial-read";
-import type { RequiredSubjects } from "../money-book/views/follow-up";
 import type { AdmissionLink } from "../field-protocol/admission";
 import type { Digest } from "../field-protocol/checks";
 import type { FieldLimits } from "../field-protocol/limits";
@@ -18,6 +10,14 @@ import type {
 } from "../field-protocol/server-ports";
 import type { SetupRecord } from "../field-protocol/setup-records";
 import type { FieldState } from "../field-protocol/state";
+import type { BookState, ChildKind, KeyKind, KeyRef } from "../money-book/book/book-state";
+import type { MoneyBook } from "../money-book/book/money-book";
+import type { FinancialSummaries } from "../money-book/messages/financial-read";
+import type { BookJournalEntry, MoneyEvent } from "../money-book/model/events";
+import type { EntityKind, EntityValues } from "../money-book/model/records";
+import type { ActorFacts, CompanyRole, DriverFacts } from "../money-book/model/snapshots";
+import type { ReadProjection } from "../money-book/projections/financial-read";
+import type { RequiredSubjects } from "../money-book/views/follow-up";
 import type { SqlRow, SqlValue } from "../platform/ports";
 import type { CompanySessionLease } from "../session/company-session";
 

@@ -1,8 +1,8 @@
-import { seal, type SealedRow } from "../field-protocol/sealed-row";
 import { isRecord } from "../basics/records";
 import { together } from "../basics/together";
 import { json, type Digest } from "../field-protocol/checks";
 import { ensure } from "../field-protocol/field-error";
+import { seal, type SealedRow } from "../field-protocol/sealed-row";
 import { legacySetupRecords, parseSetupRecords, type SetupRecord } from "../field-protocol/setup-records";
 import { readFieldState, saveFieldState } from "./field-state-rows";
 import type { FieldSetupStorage, FieldSql, FieldStoreHooks, FieldTransactionRunner } from "./ports";

@@ -1,7 +1,7 @@
 import { bytesOf } from "../basics/bytes";
-import { done, inBrowserTable } from "./browser-storage";
-import { hasBrowserLock } from "./browser-lock";
 import { browserCryptography } from "./browser-cryptography";
+import { hasBrowserLock } from "./browser-lock";
+import { done, inBrowserTable } from "./browser-storage";
 import type { SecureStore } from "./ports";
 
 const KEY_NAME = "secure-store";

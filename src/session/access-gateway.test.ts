@@ -3,8 +3,8 @@ import type { AddressInfo } from "node:net";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import { deferred } from "../../test-support/deferred";
 import { AccessError } from "../app-api/access-error";
-import { FinancialError } from "../money-book/financial-error";
 import { sendRequest, type Fetcher } from "../app-api/http-request";
+import { FinancialError } from "../money-book/financial-error";
 import { createHttpAccessGateway } from "./access-gateway";
 
 const ORIGIN = "https://api.pantrova.test";

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { createSessionController } from "./session-controller";
 import { previewSession, SAMPLE_BACKUP_CODES } from "./sample-sign-in";
+import { createSessionController } from "./session-controller";
 import type { StoredSessionRecord } from "./session-records";
 
 test("the sample account walks the whole road: codes, a lost authenticator, a new one, and out", async () => {

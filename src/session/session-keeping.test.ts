@@ -1,5 +1,6 @@
 import { inspect } from "node:util";
 import { expect, test, vi } from "vitest";
+import { USER } from "../../test-support/session";
 import {
   BACKUP_CODE,
   CODE,
@@ -11,7 +12,6 @@ import {
   type Operation,
   type SignInWorld,
 } from "../../test-support/sign-in";
-import { USER } from "../../test-support/session";
 import { until } from "../../test-support/until";
 import { AccessError } from "../app-api/access-error";
 import { SessionFailure } from "./session-records";

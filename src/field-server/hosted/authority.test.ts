@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { base64Url } from "../../basics/bytes";
 import { uuid } from "../../../test-support/field";
+import { base64Url } from "../../basics/bytes";
 import type { FieldSql } from "../ports";
 import { createSupabaseAuthority } from "./authority";
 

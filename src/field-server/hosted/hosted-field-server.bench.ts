@@ -1,4 +1,3 @@
-import { seal } from "../../field-protocol/sealed-row";
 import { randomUUID } from "node:crypto";
 import { Hono } from "hono";
 import type { Account } from "../../../backend/accounts";
@@ -14,6 +13,7 @@ import { at, recordReceipt } from "../../../test-support/money";
 import { json } from "../../field-protocol/checks";
 import type { FieldDownload } from "../../field-protocol/download";
 import { PILOT_FIELD_LIMITS as limits } from "../../field-protocol/limits";
+import { seal } from "../../field-protocol/sealed-row";
 import type { FieldState } from "../../field-protocol/state";
 import type { SqlValue } from "../../platform/ports";
 import type { PostgresBegin } from "../postgres/postgres-sql";

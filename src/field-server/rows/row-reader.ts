@@ -1,8 +1,8 @@
-import type { SealedRow } from "../../field-protocol/sealed-row";
 import { groupedBy } from "../../basics/grouped";
 import { deepFreeze, isRecord } from "../../basics/records";
 import type { Digest } from "../../field-protocol/checks";
 import { ensure } from "../../field-protocol/field-error";
+import type { SealedRow } from "../../field-protocol/sealed-row";
 import type { SqlValue } from "../../platform/ports";
 import type { FieldSql } from "../ports";
 import { unsealed } from "../stored-rows";

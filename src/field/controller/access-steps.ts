@@ -1,5 +1,5 @@
-import { isDriverOnline } from "../../field-protocol/driver-lease";
 import type { FieldOwner } from "../../field-protocol/download";
+import { isDriverOnline } from "../../field-protocol/driver-lease";
 import { ensure } from "../../field-protocol/field-error";
 import { createFieldSynchronizer } from "../../field-protocol/synchronizer";
 import { fieldCopy } from "../../session/wording";

@@ -1,7 +1,7 @@
 import type { Digest } from "../../field-protocol/checks";
 import type { FieldDownload } from "../../field-protocol/download";
-import type { SqlConnection } from "../../platform/ports";
 import { seal } from "../../field-protocol/sealed-row";
+import type { SqlConnection } from "../../platform/ports";
 
 const COLUMNS = "company_id, user_id, receipt_id, payload, sha256";
 

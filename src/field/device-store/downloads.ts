@@ -4,8 +4,8 @@ import { ensure } from "../../field-protocol/field-error";
 import type { SqlConnection } from "../../platform/ports";
 import type { DeviceStore } from "../device-store-port";
 import type { DeviceDatabase } from "./device-database";
-import { readDraftCheckpoint } from "./draft-checkpoints";
 import { addDownload, deleteDownloads } from "./download-rows";
+import { readDraftCheckpoint } from "./draft-checkpoints";
 import type { DriverRecords } from "./driver-records";
 import { saveGrant } from "./grants";
 

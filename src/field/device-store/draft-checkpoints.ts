@@ -2,6 +2,7 @@ import { json, type Digest } from "../../field-protocol/checks";
 import type { FieldOwner } from "../../field-protocol/download";
 import { ensure } from "../../field-protocol/field-error";
 import type { FieldGrant } from "../../field-protocol/queue";
+import { seal, unseal, type SealedRow } from "../../field-protocol/sealed-row";
 import type { SqlConnection } from "../../platform/ports";
 import type { EncryptedDatabase } from "../../storage/encrypted-database";
 import type { DraftCheckpoints, StoreCheck } from "../device-store-port";
@@ -10,7 +11,6 @@ import { parseDraftCheckpoint } from "../draft-checkpoint";
 import { createDeviceDatabase } from "./device-database";
 import { keepDownload } from "./download-rows";
 import { readGrant } from "./grants";
-import { seal, unseal, type SealedRow } from "../../field-protocol/sealed-row";
 
 export function createDraftCheckpoints(
   open: EncryptedDatabase["open"],

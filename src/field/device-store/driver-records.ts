@@ -2,8 +2,8 @@ import { deepFreeze } from "../../basics/records";
 import type { Digest } from "../../field-protocol/checks";
 import { parseDownload, type FieldDownload, type FieldOwner } from "../../field-protocol/download";
 import type { FieldQueueRecord } from "../../field-protocol/queue";
-import type { SqlConnection } from "../../platform/ports";
 import { unseal, type SealedRow } from "../../field-protocol/sealed-row";
+import type { SqlConnection } from "../../platform/ports";
 
 /** What a driver's phone gathers. */
 export interface DriverRecords {

@@ -4,9 +4,9 @@ import { downloaded, openFieldPhone } from "../../../test-support/field-phone";
 import { driver } from "../../../test-support/money";
 import type { FieldClaim } from "../../field-protocol/claim";
 import type { FieldQueueRecord } from "../../field-protocol/queue";
+import { seal } from "../../field-protocol/sealed-row";
 import { newFieldDraft } from "../draft";
 import { checkpointDraft } from "../draft-checkpoint";
-import { seal } from "../../field-protocol/sealed-row";
 
 const none = () => {};
 const refuse = () => {

@@ -3,13 +3,13 @@ import type { FieldClaim } from "../../field-protocol/claim";
 import type { FieldOwner } from "../../field-protocol/download";
 import { ensure } from "../../field-protocol/field-error";
 import { validateQueue, type FieldQueueRecord, type FieldQueueRows } from "../../field-protocol/queue";
+import { seal } from "../../field-protocol/sealed-row";
 import type { ExpenseAttachment } from "../../money-book/costs/photos";
 import type { SqlConnection } from "../../platform/ports";
 import type { DeviceDatabase } from "./device-database";
-import { readDraftCheckpoint } from "./draft-checkpoints";
 import { deleteDownloads } from "./download-rows";
+import { readDraftCheckpoint } from "./draft-checkpoints";
 import type { DriverRecords } from "./driver-records";
-import { seal } from "../../field-protocol/sealed-row";
 
 /** With more reports than these, a new one takes the place of the oldest that has arrived. */
 const MOST_KEPT = 900;

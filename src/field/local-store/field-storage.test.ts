@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { digest, driverLease, fieldState, grant } from "../../../test-support/field";
 import { createTrip, dispatch } from "../../../test-support/dispatch";
+import { digest, driverLease, fieldState, grant } from "../../../test-support/field";
 import { COMPANY, office } from "../../../test-support/money";
 import { createMemoryStorage } from "../../../test-support/storage";
 import { json } from "../../field-protocol/checks";

@@ -4,10 +4,10 @@ import { deferred } from "../../../test-support/deferred";
 import { saveReport } from "../../../test-support/field-workspace";
 import { USER } from "../../../test-support/session";
 import { membership } from "../../../test-support/sign-in";
-import type { FieldInboxRow } from "../../field-protocol/intake";
 import { until } from "../../../test-support/until";
-import type { CompanyMembershipRow } from "../../session/access";
 import { parseClaim } from "../../field-protocol/claim";
+import type { FieldInboxRow } from "../../field-protocol/intake";
+import type { CompanyMembershipRow } from "../../session/access";
 import type { FieldRuntime } from "./field-runtime";
 
 /** A driver who has downloaded their trips. */

@@ -10,10 +10,10 @@ import { useHomeBack } from "../../ui/home-back";
 import { AccountButton } from "../../ui/kit/account-button";
 import { useOwned } from "../../ui/use-owned";
 import type { CompanyWorkspaceRuntime } from "../../workspaces/company-workspace/company-workspace";
+import { LocalAction } from "../local-operations/local-action";
 import { financialViewTitles } from "../money/financial-metrics";
 import { FinancialReadWorkspace } from "../money/financial-read-workspace";
 import { rowActionsOf, sourceLinks } from "../money/row-links";
-import { LocalAction } from "../local-operations/local-action";
 import { CompanySource } from "./company-source";
 import { RecoveryControls } from "./recovery-controls";
 

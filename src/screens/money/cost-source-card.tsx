@@ -8,8 +8,8 @@ import type {
   CostSourceFuel,
 } from "../../money-book/messages/cost-source";
 import { formatPesos } from "../../money-book/money";
-import { AmountLine } from "../../ui/kit/money/amount-line";
 import { costCategoryLabels, coverageLabels } from "../../ui/kit/money-words";
+import { AmountLine } from "../../ui/kit/money/amount-line";
 import { tripNo } from "../../ui/kit/trip-words";
 import { space } from "../../ui/theme/tokens";
 import { paymentClaimLabels } from "./request-presentation";

@@ -8,8 +8,8 @@ import type {
   ReimbursementSource,
 } from "../../money-book/messages/money-source";
 import { formatPesos } from "../../money-book/money";
-import { AmountLine } from "../../ui/kit/money/amount-line";
 import { cashSourceLabels, paymentMethodLabels } from "../../ui/kit/money-words";
+import { AmountLine } from "../../ui/kit/money/amount-line";
 import { tripNo } from "../../ui/kit/trip-words";
 import { SourceAmount, SourceCard, SourceLine, SourceNote } from "./source-card";
 

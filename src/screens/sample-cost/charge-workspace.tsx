@@ -13,8 +13,8 @@ import { ClearAction, Confirmation, SampleScreen } from "../sample-workspace/sam
 import { tripOptions } from "../sample-workspace/trip-options";
 import { workedOut } from "../sample-workspace/use-sample-book";
 import { useSampleWorkspace } from "../sample-workspace/use-sample-workspace";
-import { hasChargeEntries } from "./charge-entries";
 import { ChargeCorrectionHistory } from "./charge-correction-history";
+import { hasChargeEntries } from "./charge-entries";
 import { SUMMARY_UNAVAILABLE } from "./summary-unavailable";
 
 /** The office charges a delivery once. What it earned takes the place of the form then. */

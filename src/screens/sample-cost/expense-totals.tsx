@@ -11,10 +11,10 @@ import {
 } from "../../money-book/views/trip-expenses";
 import { officeStyles } from "../../ui/frames/office-styles";
 import type { ChoiceRequest } from "../../ui/kit/expense-choices";
+import { costCategoryLabels } from "../../ui/kit/money-words";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { ChargeMarginPanel } from "../../ui/kit/money/charge-margin-panel";
 import { FormError } from "../../ui/kit/money/form-error";
-import { costCategoryLabels } from "../../ui/kit/money-words";
 import { readAsOne } from "../../ui/kit/read-as-one";
 import { SelectionField } from "../../ui/kit/selection-field";
 import { useRoles } from "../../ui/theme/scheme";

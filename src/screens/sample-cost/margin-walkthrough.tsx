@@ -12,10 +12,10 @@ import { previewTripMargin, type MarginFixture } from "../../money-book/views/ma
 import { LiveText } from "../../ui/frames/live-text";
 import { LocalNotice } from "../../ui/frames/local-notice";
 import { officeStyles } from "../../ui/frames/office-styles";
-import { sampleMargins, type SampleMarginScenario } from "../../ui/kit/money/sample-margins";
-import { AmountLine } from "../../ui/kit/money/amount-line";
 import { MoneyFigure } from "../../ui/kit/money-figure";
 import { costCategoryLabels } from "../../ui/kit/money-words";
+import { AmountLine } from "../../ui/kit/money/amount-line";
+import { sampleMargins, type SampleMarginScenario } from "../../ui/kit/money/sample-margins";
 import { OptionButtons } from "../../ui/kit/option-buttons";
 import type { Option } from "../../ui/kit/options";
 import { useRoles } from "../../ui/theme/scheme";

@@ -1,8 +1,8 @@
 import { View } from "react-native";
 import { Text } from "react-native-paper";
 import type { AccessSnapshot, CompanyMembership } from "../../session/access";
-import type { CompanyRole } from "../../team/team-records";
 import { ROLE_NAMES } from "../../team/team-names";
+import type { CompanyRole } from "../../team/team-records";
 import { Action } from "../frames/action";
 import { officeStyles } from "../frames/office-styles";
 import { Heading } from "./words";

@@ -3,8 +3,8 @@ import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test } from "vitest";
 import { createLab } from "../../../../test-support/lab-trips";
 import { createMemoryPhone } from "../../../../test-support/phone";
-import { createCatalogueRuntime } from "../../../workspaces/lab/sample-catalogue";
 import { renderRoutes } from "../../../../test-support/router";
+import { createCatalogueRuntime } from "../../../workspaces/lab/sample-catalogue";
 import { CatalogueScreen } from "./catalogue-screen";
 
 afterEach(cleanup);

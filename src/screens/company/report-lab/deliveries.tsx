@@ -2,7 +2,6 @@ import { useRouter } from "expo-router";
 import { useState } from "react";
 import { View } from "react-native";
 import { isSessionPreview } from "../../../session/settings";
-import { assignments, type SampleAssignment } from "../../../workspaces/lab/assignments";
 import { Heading, Words } from "../../../ui/account/words";
 import { Action } from "../../../ui/frames/action";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
@@ -13,9 +12,10 @@ import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { FilterChips } from "../../../ui/kit/filter-chips";
 import { FormError } from "../../../ui/kit/money/form-error";
 import { optionsOf } from "../../../ui/kit/options";
-import { useReports } from "../../../ui/lab-reports";
 import { SearchField } from "../../../ui/kit/search-field";
+import { useReports } from "../../../ui/lab-reports";
 import { useScheme } from "../../../ui/theme/scheme";
+import { assignments, type SampleAssignment } from "../../../workspaces/lab/assignments";
 import { DeliveryCard } from "./delivery-card";
 
 /** The sample driver's deliveries: those to report, and those whose report lies on this phone. */

@@ -1,10 +1,10 @@
 import { Text, View } from "react-native";
-import type { SampleAssignment } from "../../../workspaces/lab/assignments";
 import { Heading, Words } from "../../../ui/account/words";
 import { DetailItem } from "../../../ui/frames/detail-item";
 import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { type } from "../../../ui/theme/tokens";
+import type { SampleAssignment } from "../../../workspaces/lab/assignments";
 import { TripStatusBadge } from "../trip-lab/trip-status-badge";
 
 export interface DeliveryCardProps {

@@ -1,7 +1,5 @@
 import { StyleSheet, Text, View, type TextInput } from "react-native";
 import { Icon } from "react-native-paper";
-import type { SampleAssignment } from "../../../workspaces/lab/assignments";
-import type { LabReportEntry } from "../../../workspaces/lab/lab-report";
 import { Words } from "../../../ui/account/words";
 import { Action } from "../../../ui/frames/action";
 import { DetailItem } from "../../../ui/frames/detail-item";
@@ -13,6 +11,8 @@ import { TextField } from "../../../ui/frames/text-field";
 import { FormSection } from "../../../ui/kit/form-section";
 import { FormError } from "../../../ui/kit/money/form-error";
 import { radius, space, type } from "../../../ui/theme/tokens";
+import type { SampleAssignment } from "../../../workspaces/lab/assignments";
+import type { LabReportEntry } from "../../../workspaces/lab/lab-report";
 import { DeliveryPhoto } from "./delivery-photo";
 
 export interface DeliveryReportFormProps {

@@ -4,10 +4,6 @@ import { Keyboard, type TextInput } from "react-native";
 import { createSingleFlight } from "../../../basics/single-flight";
 import { links } from "../../../platform/links";
 import { pictures } from "../../../platform/pictures";
-import { saveLabReport } from "../../../workspaces/lab/app-lab";
-import { assignmentOf, type SampleAssignment } from "../../../workspaces/lab/assignments";
-import { validateReport, type LabReportEntry } from "../../../workspaces/lab/lab-report";
-import type { SaveLabReport } from "../../../workspaces/lab/report-saver";
 import { Words } from "../../../ui/account/words";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { LocalNotice } from "../../../ui/frames/local-notice";
@@ -15,6 +11,10 @@ import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { useReports } from "../../../ui/lab-reports";
 import { useScheme } from "../../../ui/theme/scheme";
 import { useLeaveGuard } from "../../../ui/use-leave-guard";
+import { saveLabReport } from "../../../workspaces/lab/app-lab";
+import { assignmentOf, type SampleAssignment } from "../../../workspaces/lab/assignments";
+import { validateReport, type LabReportEntry } from "../../../workspaces/lab/lab-report";
+import type { SaveLabReport } from "../../../workspaces/lab/report-saver";
 import { DeliveryReportForm } from "./delivery-report-form";
 
 export interface ReportProps {

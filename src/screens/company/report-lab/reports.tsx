@@ -2,7 +2,6 @@ import { useRouter } from "expo-router";
 import { useState } from "react";
 import { View } from "react-native";
 import { isSessionPreview } from "../../../session/settings";
-import { assignmentOf } from "../../../workspaces/lab/assignments";
 import { Heading, Words } from "../../../ui/account/words";
 import { Action } from "../../../ui/frames/action";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
@@ -11,9 +10,10 @@ import { LocalNotice } from "../../../ui/frames/local-notice";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { FormError } from "../../../ui/kit/money/form-error";
-import { useReports, type LabReportRow } from "../../../ui/lab-reports";
 import { SearchField } from "../../../ui/kit/search-field";
+import { useReports, type LabReportRow } from "../../../ui/lab-reports";
 import { useScheme } from "../../../ui/theme/scheme";
+import { assignmentOf } from "../../../workspaces/lab/assignments";
 import { SavedReportCard } from "./saved-report-card";
 
 /** The delivery reports that the lab has saved on this phone, newest first. */

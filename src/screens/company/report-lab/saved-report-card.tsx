@@ -1,8 +1,6 @@
 import { useState } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import { Icon } from "react-native-paper";
-import { assignmentOf } from "../../../workspaces/lab/assignments";
-import { savedReportDetails } from "../../../workspaces/lab/lab-report";
 import { Heading, Words } from "../../../ui/account/words";
 import { DetailItem } from "../../../ui/frames/detail-item";
 import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
@@ -10,6 +8,8 @@ import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { manilaTime } from "../../../ui/kit/manila-time";
 import type { LabReportRow } from "../../../ui/lab-reports";
 import { radius, space, type } from "../../../ui/theme/tokens";
+import { assignmentOf } from "../../../workspaces/lab/assignments";
+import { savedReportDetails } from "../../../workspaces/lab/lab-report";
 import { TripStatusBadge } from "../trip-lab/trip-status-badge";
 import { DeliveryPhoto } from "./delivery-photo";
 

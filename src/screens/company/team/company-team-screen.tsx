@@ -1,6 +1,6 @@
 import { useRouter } from "expo-router";
-import type { SessionController } from "../../../session/session-controller";
 import { sessionController } from "../../../session/app-session";
+import type { SessionController } from "../../../session/session-controller";
 import { Action } from "../../../ui/frames/action";
 import { LiveText } from "../../../ui/frames/live-text";
 import { Screen } from "../../../ui/frames/screen";

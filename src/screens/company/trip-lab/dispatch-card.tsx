@@ -4,7 +4,6 @@ import { text } from "../../../trips/checks";
 import type { TripListRecord } from "../../../trips/list";
 import { quantityLabel } from "../../../trips/quantity-label";
 import { LONGEST_REASON } from "../../../trips/rules";
-import { dispatchSamples } from "../../../workspaces/lab/dispatch-samples";
 import { Heading, Words } from "../../../ui/account/words";
 import { Action } from "../../../ui/frames/action";
 import { RadioRow } from "../../../ui/frames/check-row";
@@ -12,6 +11,7 @@ import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
 import { TextField } from "../../../ui/frames/text-field";
 import { FormError } from "../../../ui/kit/money/form-error";
 import { type } from "../../../ui/theme/tokens";
+import { dispatchSamples } from "../../../workspaces/lab/dispatch-samples";
 import { sampleDriverLabel } from "./trip-overview";
 
 export interface DispatchCardProps {

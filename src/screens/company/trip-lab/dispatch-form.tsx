@@ -1,6 +1,5 @@
 import { StyleSheet, Text, View } from "react-native";
 import { MOST_LINES } from "../../../trips/rules";
-import { dispatchSamples } from "../../../workspaces/lab/dispatch-samples";
 import { Heading, Words } from "../../../ui/account/words";
 import { Action } from "../../../ui/frames/action";
 import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
@@ -8,6 +7,7 @@ import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TextField } from "../../../ui/frames/text-field";
 import { FormError } from "../../../ui/kit/money/form-error";
 import { space, type } from "../../../ui/theme/tokens";
+import { dispatchSamples } from "../../../workspaces/lab/dispatch-samples";
 import { BLANK_LINE, materialOf, sitesOf, type DispatchDraft, type DraftLine } from "./dispatch-draft";
 
 export interface DispatchFormProps {

@@ -1,5 +1,5 @@
-import { quantityLabel } from "../../../trips/quantity-label";
 import type { TripListRecord } from "../../../trips/list";
+import { quantityLabel } from "../../../trips/quantity-label";
 import { Words } from "../../../ui/account/words";
 
 export const placeOf = ({ customer, site }: TripListRecord) => `${customer.label} · ${site.label}`;

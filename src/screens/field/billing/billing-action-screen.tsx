@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { Keyboard, Text } from "react-native";
-import { json } from "../../../field-protocol/checks";
 import type { BillingIntent } from "../../../field-protocol/billing-context";
 import { emptyBillingDraft, type BillingDraft } from "../../../field-protocol/billing-draft";
+import { json } from "../../../field-protocol/checks";
 import type { BillingActionSnapshot, FieldBillingAction } from "../../../field/office/billing-action";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { RetainedScope } from "../../../requests/retained-journal";

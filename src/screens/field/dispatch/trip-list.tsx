@@ -1,8 +1,8 @@
 import type { ReactElement } from "react";
 import { Text, View } from "react-native";
+import type { OfficeDirectory } from "../../../field/services/dispatch-service";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
-import type { OfficeDirectory } from "../../../field/services/dispatch-service";
 import { isOpen } from "../../../trips/rules";
 import type { Trip } from "../../../trips/trip";
 import { LocalNotice } from "../../../ui/frames/local-notice";

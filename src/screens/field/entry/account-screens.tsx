@@ -1,7 +1,7 @@
 import { useEffect } from "react";
 import { StyleSheet, View } from "react-native";
-import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { companyLabel } from "../../../field/runtime/company-label";
+import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { HelpPanel } from "../../../ui/account/help-panel";
 import { SchemeChoice } from "../../../ui/account/scheme-choice";
 import { SessionContent, type SessionContentProps } from "../../../ui/account/session-content";

@@ -1,10 +1,10 @@
 import { Text } from "react-native";
 import { previewSettings } from "../../../session/settings";
+import { TourAgain } from "../../../ui/account/help-panel";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { LocalNotice } from "../../../ui/frames/local-notice";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
-import { TourAgain } from "../../../ui/account/help-panel";
 import { useSnapshot, useSnapshotPart } from "../../../ui/use-snapshot";
 import { driversOf, sampleDriver, workspaceCompanies } from "../../../workspaces/sample-company/accounts";
 import { SampleSignIn } from "../../sample-sign-in";

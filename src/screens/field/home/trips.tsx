@@ -1,6 +1,5 @@
 import { useState } from "react";
 import { Text } from "react-native";
-
 import { Heading, Words } from "../../../ui/account/words";
 import { Action } from "../../../ui/frames/action";
 import { officeStyles } from "../../../ui/frames/office-styles";

@@ -1,9 +1,9 @@
+import { formatPesos } from "../../../money-book/money";
 import type {
   CustomerFollowUp,
   DriverFollowUp,
   HistoricalFollowUpRow,
 } from "../../../money-book/views/follow-up";
-import { formatPesos } from "../../../money-book/money";
 import type { LedgerRowProps } from "../../../ui/kit/ledger";
 
 export type LedgerSide = "customers" | "drivers";

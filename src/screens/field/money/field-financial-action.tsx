@@ -5,8 +5,8 @@ import type { SourceActionWorkflow } from "../../../requests/source-actions/sour
 import { useOwned } from "../../../ui/use-owned";
 import { useSnapshot, useSnapshotPart } from "../../../ui/use-snapshot";
 import { SourceActionWorkspace } from "../../money/source-action-workspace";
-import { FieldRecoveryEntry } from "./field-recovery-entry";
 import { FieldProofs } from "./field-proofs";
+import { FieldRecoveryEntry } from "./field-recovery-entry";
 import { useReportOf } from "./use-report-of";
 
 export interface FieldFinancialActionProps {

@@ -2,11 +2,11 @@ import type { ComponentType } from "react";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { ActionIntent } from "../../../money-book/messages/source-actions";
 import { FieldBillingWorkspace } from "../billing/field-billing-workspace";
+import { FieldCompanyTrips } from "../dispatch/field-company-trips";
 import {
   FieldDispatchWorkspace,
   type FieldDispatchWorkspaceProps,
 } from "../dispatch/field-dispatch-workspace";
-import { FieldCompanyTrips } from "../dispatch/field-company-trips";
 import { FieldFinancialAction } from "../money/field-financial-action";
 import { FieldFinancialRecords } from "../money/field-financial-records";
 import { FieldRecoveryEntry } from "../money/field-recovery-entry";

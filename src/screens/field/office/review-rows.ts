@@ -1,7 +1,7 @@
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import { formatPesos } from "../../../money-book/money";
-import { claimKind, decisionWord, expenseCategory, outcomeWord } from "../../../ui/kit/trip-words";
 import type { Tone } from "../../../ui/kit/tone";
+import { claimKind, decisionWord, expenseCategory, outcomeWord } from "../../../ui/kit/trip-words";
 
 /** What the company's book says of the money that drivers reported. */
 export interface MoneyDecisions {

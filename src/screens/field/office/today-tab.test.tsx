@@ -1,10 +1,10 @@
 import { cleanup, screen } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
-import { owner, type PreviewWorkspace } from "../../../../test-support/field-workspace";
 import { press } from "../../../../test-support/driver-screens";
+import { owner, type PreviewWorkspace } from "../../../../test-support/field-workspace";
 import { openOfficeWorkspace } from "../../../../test-support/office-screens";
-import { FinancialError } from "../../../money-book/financial-error";
 import { NOT_CONFIRMED } from "../../../field/office/review-controller";
+import { FinancialError } from "../../../money-book/financial-error";
 import { uiManilaToday } from "../../../ui/kit/work-dates";
 import { moneyPosition, type CompanyMoney } from "./company-money";
 
