@@ -96,7 +96,7 @@ test("a report is taken in once its photos are in storage, and approved by who o
   expect((await open(intake)).uri).toBe(`https://storage.test/${path}?signature=1`);
   await expect(approve(intake, colleague)).rejects.toThrow("forbidden");
   await approve(intake);
-  await expect(open(intake)).rejects.toThrow("forbidden");
+  await expect(open(intake)).rejects.toThrow("conflict");
 });
 
 test("a driver opens no photo, not even their own", async () => {
@@ -132,26 +132,30 @@ test.each<[string, (parts: Awaited<ReturnType<typeof received>>) => void, boolea
   else await expect(approve(parts.intake)).rejects.toThrow("forbidden");
 });
 
-test.each<[string, (parts: Awaited<ReturnType<typeof received>>) => unknown]>([
+test.each<[string, (parts: Awaited<ReturnType<typeof received>>) => unknown, reason?: string]>([
   [
     "the report is approved",
     async ({ intake }) => {
       await open(intake, colleague);
       await approve(intake, colleague);
     },
+    "conflict",
   ],
   ["the reviewer leaves", async ({ server }) => server.members.delete(reviewer.userId)],
   ["the token changes hands", async ({ server }) => server.members.set(reviewer.userId, colleague)],
-])("a photo is not seen when %s while its address is signed", async (_name, happens) => {
-  const parts = await received();
-  parts.storage.meanwhile = async () => {
-    parts.storage.meanwhile = async () => {};
-    await happens(parts);
-  };
-  await expect(open(parts.intake)).rejects.toThrow("forbidden");
-  const seenBy = parts.server.evidence?.proofReads.map(({ reviewerId }) => reviewerId);
-  expect(seenBy).not.toContain(reviewer.userId);
-});
+])(
+  "a photo is not seen when %s while its address is signed",
+  async (_name, happens, reason = "forbidden") => {
+    const parts = await received();
+    parts.storage.meanwhile = async () => {
+      parts.storage.meanwhile = async () => {};
+      await happens(parts);
+    };
+    await expect(open(parts.intake)).rejects.toThrow(reason);
+    const seenBy = parts.server.evidence?.proofReads.map(({ reviewerId }) => reviewerId);
+    expect(seenBy).not.toContain(reviewer.userId);
+  },
+);
 
 test.each<[string, Partial<MemoryEvidence["verified"][number]>]>([
   ["of another upload", { wireSha256: "0".repeat(64) }],

@@ -59,7 +59,8 @@ export function createHostedProofReads(server: FieldServer, hosted: StorageEvide
     const reviewer = await transaction.authorize();
     authorize(reviewer, companyId, "field");
     const { row, photo } = proofOf(transaction.state, reviewer, sourceId, photoId);
-    ensure(row.receipt.review === "needs_review", "forbidden");
+    // Phones take "forbidden" for a refusal of their sign-in, and here a colleague was merely faster.
+    ensure(row.receipt.review === "needs_review", "conflict");
     const { evidence: rows } = transaction;
     ensure(rows, "unavailable");
     const wireSha256 = row.wire.sha256;

@@ -45,6 +45,10 @@ test("a driver's photos arrive before their report, and the office approves what
   }
   await review.confirm(row!, lease, photoIds, "");
   expect(review.getSnapshot().rows[0]?.receipt.review).toBe("approved");
+  // A colleague whose list is older opens it next: that is no reason to lock their sign-in.
+  const late = service.openProof(lease.companyId, lease.token, sourceId, photoIds[0]!);
+  await expect(late).rejects.toThrow("conflict");
+  expect(session.getSnapshot()).toBe(lease);
   await runtime.account.signout();
   expect([review.getSnapshot().rows, session.getSnapshot()]).toEqual([[], null]);
 

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import { Text, View } from "react-native";
 import { createObservable } from "../../../basics/observable";
-import { ensure } from "../../../field-protocol/field-error";
+import { ensure, FieldError } from "../../../field-protocol/field-error";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import type { ProofLink } from "../../../field-protocol/proof-reads";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
@@ -14,7 +14,7 @@ import { useCurrentStep } from "../../../ui/use-current-step";
 import { useSnapshot } from "../../../ui/use-snapshot";
 
 export interface FieldProofsProps {
-  runtime: Pick<FieldRuntime, "session" | "service" | "finance">;
+  runtime: Pick<FieldRuntime, "session" | "service" | "finance" | "review">;
   row: FieldInboxRow;
   busy: boolean;
   /** Told of every change: all photos that this reviewer has opened so far. At first that is none. */
@@ -58,13 +58,21 @@ export function FieldProofs({ runtime, row, busy, onViewed, financial = false }:
       mark(photo.id, false);
       close();
     });
+    /** The report has been reviewed meanwhile. Nothing is wrong with its photo: the list shows what became of it. */
+    const tellOfColleague = (failure: unknown): never => {
+      if (failure instanceof FieldError && failure.reason === "conflict" && isLeased()) {
+        close();
+        void runtime.review.refresh();
+      }
+      throw failure;
+    };
     const viewer: PhotoViewerProps = {
       photo,
       close,
       async verify() {
         ensure(lease && isLeased(), "forbidden");
         const { openProof } = financial ? runtime.finance : runtime.service;
-        link = await openProof(lease.companyId, lease.token, sourceId, photo.id);
+        link = await openProof(lease.companyId, lease.token, sourceId, photo.id).catch(tellOfColleague);
         ensure(isLeased(), "forbidden");
         return link.uri;
       },

@@ -12,6 +12,7 @@ import {
 import { loseReceipt } from "../../../../test-support/money-office";
 import { drawPictures, openOfficeWorkspace } from "../../../../test-support/office-screens";
 import { renderRoutes } from "../../../../test-support/router";
+import { FieldError } from "../../../field-protocol/field-error";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import { DeliveryReview } from "./delivery-review";
 
@@ -124,17 +125,38 @@ test("an approval that a colleague was faster with is discarded", async () => {
   screen.getByLabelText("Status: Approved");
 });
 
+test("a report that a colleague approves while it is open is shown as approved, and no photo as broken", async () => {
+  const { runtime, tokenOf, lease } = await openOfficeWorkspace(office, { reports: [{}] });
+  await openTab("Review");
+  await press(REVIEW);
+  await approveElsewhere(runtime, lease.companyId, await tokenOf(secondOwner));
+  // As a hosted server answers then.
+  vi.spyOn(runtime.service, "openProof").mockRejectedValue(new FieldError("conflict"));
+  await press("Open delivery proof 1");
+  await screen.findByLabelText("Status: Approved");
+  expect([screen.queryByRole("alert"), screen.queryByRole("dialog")]).toEqual([null, null]);
+});
+
 async function approveElsewhere(
   { service, review }: PreviewWorkspace["runtime"],
   companyId: string,
   token: string,
 ) {
-  const { original } = review.getSnapshot();
-  const { claimId, viewedPhotoIds } = original!;
+  const [{ claim, receipt }] = review.getSnapshot().rows as [FieldInboxRow];
+  const viewedPhotoIds = claim.evidence.map(({ id }) => id);
   for (const photoId of viewedPhotoIds) {
-    await (await service.openProof(companyId, token, claimId, photoId)).loaded();
+    await (await service.openProof(companyId, token, claim.sourceId, photoId)).loaded();
   }
-  await service.review(token, { ...original!, requestId: "another-review" }, "post");
+  const approval = {
+    protocol: 1,
+    companyId,
+    requestId: "another-review",
+    claimId: claim.sourceId,
+    expectedVersion: receipt.reviewVersion,
+    viewedPhotoIds,
+    exceptionReason: "",
+  } as const;
+  await service.review(token, approval, "post");
 }
 
 test("an approval that can't be kept beside another open save was not sent, and says so", async () => {
