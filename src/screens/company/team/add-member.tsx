@@ -1,6 +1,7 @@
-import { EntryForm, useEntries, type Entry } from "../../../ui/account/entry-form";
+import { entriesIn, EntryForm, type Entry } from "../../../ui/account/entry-form";
 import { Heading, Words } from "../../../ui/account/words";
 import { useHomeFlag } from "../../../ui/home-back";
+import { useEntry } from "../../../ui/unfinished-work";
 import { SAMPLE_EMAIL, SAMPLE_MOBILE } from "./team-words";
 
 type Field = Omit<Entry, "value" | "onChangeText">;
@@ -61,7 +62,7 @@ export interface AddMemberProps {
 }
 
 export function AddMember({ kind, preview, isBusy, add }: AddMemberProps) {
-  const { texts, change, entry } = useEntries(NOTHING);
+  const { texts, change, entry } = entriesIn(useEntry(kind.title, NOTHING));
   useHomeFlag("unsaved", texts.name.trim() !== "" || texts.contact.trim() !== "");
 
   async function submit() {
