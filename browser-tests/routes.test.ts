@@ -54,16 +54,27 @@ test("every screen opens by its address, with a way back, and has room for large
   expect(faults).toEqual({});
 });
 
-test("every screen can be drawn in light colours", async () => {
-  const { page, consoleMessages } = await openApp("/account");
-  await page.getByRole("radio", { name: "Light" }).click();
+/** As the browser's own Forward goes there: the app stays, and with it the look. */
+async function walkThroughAll(page: Page) {
   for (const route of ROUTES) {
-    // As the browser's own Forward goes there: the app stays, and with it the look.
     await page.evaluate((address) => {
       history.pushState(null, "", address);
       dispatchEvent(new PopStateEvent("popstate"));
     }, addressOf(route));
     await opened(page, route);
   }
+}
+
+test("every screen can be drawn in light colours", async () => {
+  const { page, consoleMessages } = await openApp("/account");
+  await page.getByRole("radio", { name: "Light" }).click();
+  await walkThroughAll(page);
+  expect(consoleMessages).toEqual([]);
+});
+
+test("a connected build has every screen, too, before anybody has signed in", async () => {
+  const { page, consoleMessages } = await openApp("/account", undefined, "dist/connected");
+  await opened(page, "account");
+  await walkThroughAll(page);
   expect(consoleMessages).toEqual([]);
 });

@@ -10,6 +10,7 @@ import {
 } from "@journeyapps/wa-sqlite";
 import createModule from "@journeyapps/wa-sqlite/dist/mc-wa-sqlite.mjs";
 import type { TimerPorts } from "../src/basics/expiry-timer";
+import { createTurns } from "../src/basics/turns";
 import type { SqlFiles } from "../src/platform/ports";
 import { waitForLocks } from "../src/platform/sql-waiting";
 import { createWasmEngine, MemoryFiles, type WasmModule } from "../src/platform/sql-wasm";
@@ -28,6 +29,8 @@ export interface MemorySqlFiles extends SqlFiles {
 const FILE_SYSTEM = "memory";
 let engine: ReturnType<typeof startEngine> | undefined;
 let folders = 0;
+/** An app that was killed may still be opening its files. Two openings at once would give both the same connection. */
+const openInTurn = createTurns();
 
 /**
  * Encrypted databases in memory: the real SQLite engine of the browser build, with locks, behind the
@@ -40,7 +43,7 @@ export function createMemorySqlFiles(timers?: TimerPorts): MemorySqlFiles {
   const files = waitForLocks(
     {
       exists: async (name) => (await started()).files.has(folder + name),
-      open: async (name) => (await started()).open(folder + name, FILE_SYSTEM),
+      open: (name) => openInTurn(async () => (await started()).open(folder + name, FILE_SYSTEM)),
       async remove(name) {
         const { files: stored } = await started();
         stored.delete(`${folder}${name}-journal`);

@@ -1,6 +1,10 @@
 import { expect, test } from "vitest";
+import { startEndingAfter } from "../../../test-support/ended-run";
 import { createEvaluationDesk } from "../../../test-support/evaluation";
+import { createMemoryStorage } from "../../../test-support/storage";
 import type { ActionIntent } from "../../money-book/messages/source-actions";
+import { createEncryptedDatabase } from "../../storage/encrypted-database";
+import { EVALUATION_DATABASE } from "./evaluation-database";
 import type { EvaluationMode } from "./evaluation-session";
 import { evaluationRecords, initialEvaluationBook } from "./fixtures";
 
@@ -80,4 +84,14 @@ test.each([
   await (await database.open()).exec(`PRAGMA user_version=${version}`);
   const next = createEvaluationDesk({ storage: await storage.afterKill() });
   await expect(next.runtime.initialize()).rejects.toThrow(refusal);
+});
+
+test("a first start that was killed at any moment bars nobody from the next", async () => {
+  for (let calls = 0, hasEnded = true; hasEnded; calls += 1) {
+    const phone = createMemoryStorage();
+    hasEnded = await startEndingAfter(calls, phone, "killed", (storage) =>
+      createEncryptedDatabase(EVALUATION_DATABASE, storage).open(),
+    );
+    await createEvaluationDesk({ storage: await phone.afterKill() }).runtime.initialize();
+  }
 });
