@@ -1,3 +1,4 @@
+import { byLabel } from "../basics/by-label";
 import { frozenCopy } from "../basics/records";
 import { ensure } from "../field-protocol/field-error";
 import { requireFinancial } from "../money-book/financial-error";
@@ -23,7 +24,7 @@ export function requireDrivers(drivers: readonly DriverFacts[], companyId: strin
     ensure(isText(id) && isDriverOf(found, companyId, id), "unavailable");
     ensure(isText(label) && label.length <= LONGEST_LABEL, "unavailable");
   }
-  return frozenCopy(drivers);
+  return frozenCopy(byLabel(drivers));
 }
 
 /** The drivers whom one operation relies on. Each must be one until it ends. */

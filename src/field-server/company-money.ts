@@ -1,3 +1,4 @@
+import { byLabel } from "../basics/by-label";
 import { deepFreeze, frozenCopy } from "../basics/records";
 import { SAMPLE_FIELD_LIMITS } from "../field-protocol/limits";
 import type { FieldState } from "../field-protocol/state";
@@ -134,7 +135,7 @@ export function currentDrivers(
       new Set(ids).size === ids.length,
     "unavailable",
   );
-  return ids.map(driver);
+  return byLabel(ids.map(driver));
 }
 
 /**
