@@ -1,6 +1,6 @@
 import { cleanup, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
-import type { ComponentProps } from "react";
+import { useState, type ComponentProps } from "react";
 import { Text, View } from "react-native";
 import { afterEach, expect, test, vi } from "vitest";
 import { setSchemePreference } from "../theme/scheme";
@@ -10,6 +10,7 @@ import { officeColors, officeStyles } from "./office-styles";
 import { ReceiptAction } from "./receipt-action";
 import { Screen } from "./screen";
 import { SegmentedChoice } from "./segmented-choice";
+import { TextField } from "./text-field";
 
 afterEach(() => {
   cleanup();
@@ -54,6 +55,24 @@ test("a detail screen has the workspace's chrome, unless it brings its own", () 
   expect(show({})).toBe(`${head}accountcontenttabs`);
   expect(show({ action: null, footer: <Text>save</Text> })).toBe(`${head}accountcontentsave`);
   expect(show({ subtitle: "Trip 7" }, false)).toBe("LOCAL PREVIEW · SAMPLE DATATrip 7Trip detailscontent");
+});
+
+test("a field for a number drops spaces, and says which text it can't read as one", async () => {
+  function Amount() {
+    const [amount, setAmount] = useState("");
+    return <TextField label="Amount" keyboardType="decimal-pad" value={amount} onChangeText={setAmount} />;
+  }
+  render(<Amount />);
+  const field = screen.getByRole<HTMLInputElement>("textbox", { name: "Amount" });
+  for (const [typed, kept, isRead] of [
+    ["1 250.50 ", "1250.50", true],
+    ["1,250", "1,250", false],
+    ["₱500", "₱500", false],
+  ] as const) {
+    await userEvent.clear(field);
+    await userEvent.type(field, typed);
+    expect([field.value, screen.queryByText(/^Use only digits/) === null]).toEqual([kept, isRead]);
+  }
 });
 
 test("of a list that has grown for months, only the rows near the screen are drawn", () => {
