@@ -6,6 +6,7 @@ import { createFieldFinancialStatus } from "../../../field/financial-status";
 import { replayTour } from "../../../ui/guide/guide";
 import { currentScheme } from "../../../ui/theme/scheme";
 import { CashTab } from "./cash-tab";
+import { ReportTab } from "./report-tab";
 
 afterEach(cleanup);
 
@@ -97,6 +98,18 @@ test("cash that the driver is short of has its minus before the peso sign", asyn
   render(<CashTab {...tab} runtime={{ ...runtime, financialStatus }} openHistory={undefined} />);
   screen.getByText("-₱1,234.56");
   screen.getByText("Personal expenses still payable: ₱450.00");
+});
+
+test("trips are offered for a report in the order of their days, like the trips themselves", async () => {
+  const { runtime } = await openDriverWorkspace();
+  const work = runtime.field.getSnapshot();
+  const days = ["2999-01-01", "2001-01-01", "2998-01-01"];
+  const downloads = work.downloads.map((download, n) => ({ ...download, workDate: days[n]! }));
+  const tab = { title: "Report", grant: work.grant!, isOnline: true, isReported: () => false };
+  cleanup();
+  render(<ReportTab {...tab} work={{ ...work, downloads }} runtime={runtime} openHistory={undefined} />);
+  const offered = screen.getAllByRole("button", { name: /^Report delivery/ }).map((each) => each.textContent);
+  expect(offered).toEqual([1, 2, 0].map((n) => `Report delivery · ${downloads[n]!.tripId}`));
 });
 
 test("the driver's money records open from My cash, with signal, and Back leads there again", async () => {

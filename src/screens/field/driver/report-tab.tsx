@@ -6,8 +6,10 @@ import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { SectionLabel } from "../../../ui/kit/section-label";
 import { Stamp } from "../../../ui/kit/stamp";
 import { tripNo } from "../../../ui/kit/trip-words";
+import { groupWork } from "../../../ui/kit/work-dates";
 import { useRoles } from "../../../ui/theme/scheme";
 import { type } from "../../../ui/theme/tokens";
+import { useManilaToday } from "../../../ui/use-manila-today";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { DriverTabScreen, type DriverTabProps } from "./driver-tab";
 import { claimOf, moneyOf, queueLabel, queueStamp } from "./saved-reports";
@@ -18,7 +20,13 @@ export function ReportTab(tab: DriverTabProps) {
   const { field, financialStatus } = runtime;
   const { downloads, queue, busy } = work;
   const { value: outcomes } = useSnapshot(financialStatus);
-  const open = downloads.filter((download) => !isReported(download));
+  // As "My trips" has them: what is to be driven today stands before next week's work.
+  const open = groupWork(
+    downloads.filter((download) => !isReported(download)),
+    ({ workDate }) => workDate,
+    () => true,
+    useManilaToday(),
+  ).flatMap(({ rows }) => rows);
   const reports = queue.map((record) => (
     <SavedReport key={record.wire.sha256} record={record} outcomes={outcomes} />
   ));
