@@ -58,7 +58,8 @@ const HEADER: NativeStackNavigationOptions = {
 
 function headerOf(routeName: string): NativeStackNavigationOptions {
   const { title } = frameOfRoute(routeName);
-  return title === null ? { headerShown: false } : { title };
+  // Read out by the way back to such a screen, which would else name the route.
+  return title === null ? { headerShown: false, title: "Pantrova" } : { title };
 }
 
 const styles = StyleSheet.create({ frame: { flex: 1 } });

@@ -6,6 +6,7 @@ import { fieldCopy } from "../../../session/wording";
 import { quantityLabel } from "../../../trips/quantity-label";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { AmountLine } from "../../../ui/kit/money/amount-line";
+import { tripNo } from "../../../ui/kit/trip-words";
 import { useScheme } from "../../../ui/theme/scheme";
 import { SourceCard, SourceLine } from "../../money/source-card";
 
@@ -17,7 +18,7 @@ export function BillingSource({ context }: { context: BillingContext }) {
   return (
     <>
       {source && (
-        <SourceCard title={`Confirmed delivery · ${source.id}`}>
+        <SourceCard title={`Confirmed delivery · ${tripNo(source.id)}`}>
           {source.lines.map(({ id, label, quantityMilli, unit }) => (
             <SourceLine key={id}>{`${label} · Actual ${quantityLabel(quantityMilli)} ${unit}`}</SourceLine>
           ))}

@@ -12,6 +12,7 @@ import { EntryCheck, EntryText } from "../entry-fields";
 import type { ChoiceRequest } from "../expense-choices";
 import { FormCard } from "../form-card";
 import { SelectionField } from "../selection-field";
+import { tripNo } from "../trip-words";
 import { AmountLine } from "./amount-line";
 import { AMOUNT, NOTE } from "./entry-kinds";
 import { FormError } from "./form-error";
@@ -110,4 +111,4 @@ const byId = <Item extends { id: string }>(items: readonly Item[], wanted: strin
 
 /** What a charge is known by. */
 export const chargeName = ({ opening, tripId }: Pick<ChargeState, "opening" | "tripId">) =>
-  opening ? "Opening debt" : tripId;
+  opening ? "Opening debt" : tripNo(tripId);
