@@ -8,7 +8,6 @@ import type { FieldServiceDeps } from "../src/field-server/ports";
 import type { MoneyMode } from "../src/field-server/server-store";
 import type { MoneyCommand } from "../src/money-book/model/commands";
 import type { MoneyEvent } from "../src/money-book/model/events";
-import type { Trip } from "../src/trips/trip";
 import { createCompanyGuard } from "../src/workspaces/sample-company/company-guard";
 import { createBookedCompany } from "./booked-company";
 import { memoryIntake, sealed } from "./field";
@@ -91,19 +90,12 @@ export async function createMoneyDesk({
       const { userId, token } = desk.lease!;
       return service.send(await request(command), userId, token, "post");
     },
-    /** Gives the first trip to another driver, or cancels it: reports from before answer another assignment. */
-    changeTrip: (change: "given away" | "cancelled") =>
+    /** Gives the first trip to its driver once more: reports from before answer another assignment. */
+    reassign: () =>
       server.transaction(COMPANY, office.userId, ({ state, save }) => {
-        const [assignment, ...assignments] = state.assignments;
-        const [first, ...trips] = state.trips;
-        const changed: Trip =
-          change === "cancelled" ? { ...first!, state: "cancelled" } : { ...first!, driverId: "driver-9" };
-        return save({
-          ...state,
-          revision: state.revision + 1,
-          trips: [changed, ...trips],
-          assignments: [{ ...assignment!, version: assignment!.version + 1 }, ...assignments],
-        });
+        const [first, ...others] = state.assignments;
+        const assignments = [{ ...first!, version: first!.version + 1 }, ...others];
+        return save({ ...state, revision: state.revision + 1, assignments });
       }),
     /** Looks at a photo of a report. */
     async look(sourceId: string, photoId: string) {

@@ -119,10 +119,24 @@ const withClaims = (state: FieldState, change: (row: FieldState["claims"][number
 });
 
 test.each<[string, (state: FieldState) => FieldState, string]>([
+  ["whose trip was cancelled", (state) => withTripOf(state, { state: "cancelled" }), "conflict"],
+  ["whose trip is only planned", (state) => withTripOf(state, { state: "draft" }), "conflict"],
   ["whose trip is gone", (state) => ({ ...state, trips: [] }), "conflict"],
+  ["whose trip has another driver", (state) => withTripOf(state, { driverId: "driver-2" }), "conflict"],
+  [
+    "whose trip was assigned again",
+    (state) => ({ ...state, assignments: [{ tripId: "trip-1", version: 2 }] }),
+    "conflict",
+  ],
   [
     "whose trip has another customer",
     (state) => withTripOf(state, { customer: { ...state.trips[0]!.customer, id: "customer-2" } }),
+    "conflict",
+  ],
+  [
+    "that came too late",
+    (state) =>
+      withClaims(state, ({ receipt }) => ({ receipt: { ...receipt, review: "assignment_changed" } })),
     "conflict",
   ],
   [

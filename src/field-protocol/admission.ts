@@ -1,22 +1,18 @@
 import type { MoneyBook } from "../money-book/book/money-book";
 import type { MoneyEvent } from "../money-book/model/events";
-import type { ActorFacts, CustomerFacts, TripFacts } from "../money-book/model/snapshots";
+import type { ActorFacts } from "../money-book/model/snapshots";
+import type { Trip } from "../trips/trip";
 import { authorize, json, type Digest } from "./checks";
 import { parseWire, type FieldClaim } from "./claim";
 import type { FieldDownload } from "./download";
 import { ensure } from "./field-error";
 import { parseReceipt } from "./receipt";
-import type { FieldClaimRow, FieldState } from "./state";
+import { assignmentVersion, type FieldClaimRow, type FieldState } from "./state";
 
 /** A driver's report of money, with the download that it answers. */
 export interface ClaimSource {
   row: FieldClaimRow;
   download: FieldDownload;
-}
-
-export interface ReportedTrip {
-  trip: TripFacts & { driverId: string };
-  customer: CustomerFacts;
 }
 
 type MoneyClaim = Exclude<FieldClaim, { kind: "delivery" }>;
@@ -57,18 +53,21 @@ export async function financialSource(
   return { row, download };
 }
 
-/**
- * The trip that the money was spent or taken on, as it was when the driver was sent on it. What is owed for
- * it stays owed when the trip is given to somebody else or cancelled.
- */
-export function reportedTrip({ companyId, trips }: FieldState, { row, download }: ClaimSource): ReportedTrip {
-  const found = trips.find(({ id }) => id === download.tripId);
-  ensure(found?.companyId === companyId && found.customer.id === download.customerId, "conflict");
-  const { id, customer } = found;
-  return {
-    trip: { id, companyId, driverId: row.authorId, active: true },
-    customer: { id: customer.id, companyId, label: customer.label, active: true },
-  };
+/** The report's trip, while it is still the trip that the driver was sent on. */
+export function requireCurrentFinancialSource(state: FieldState, { row, download }: ClaimSource): Trip {
+  const trip = state.trips.find(({ id }) => id === download.tripId);
+  ensure(
+    row.receipt.review === "needs_review" &&
+      trip &&
+      trip.state !== "draft" &&
+      trip.state !== "cancelled" &&
+      trip.companyId === state.companyId &&
+      trip.driverId === row.authorId &&
+      trip.customer.id === download.customerId &&
+      assignmentVersion(state, trip.id) === download.assignmentVersion,
+    "conflict",
+  );
+  return trip;
 }
 
 /** Makes a driver's report the driver's own command to the money book, on the word of the office member who opened it. */
@@ -81,7 +80,7 @@ export function admissionEvent(
 ): { event: MoneyEvent; link: AdmissionLink } {
   authorize(actor, state.companyId, true);
   ensure(money.companyId === state.companyId, "forbidden");
-  const reported = reportedTrip(state, source);
+  const trip = requireCurrentFinancialSource(state, source);
   const { claim, wire, authorId } = source.row;
   ensure(claim.kind !== "delivery", "forbidden");
   const { companyId, sourceId, requestId, kind, capturedAt } = claim;
@@ -98,7 +97,7 @@ export function admissionEvent(
     admittedBy: actor.userId,
     admittedAt,
   };
-  return { event: moneyEvent(claim, link, reported, money.revision), link };
+  return { event: moneyEvent(claim, link, trip, money.revision), link };
 }
 
 /** Requires a stored link to be the one that this report was admitted with. */
@@ -124,12 +123,12 @@ export function bookIdOf(wireSha256: string): string {
 function moneyEvent(
   claim: MoneyClaim,
   { companyId, authorId, bookId: requestId, admittedAt: at }: AdmissionLink,
-  { trip, customer }: ReportedTrip,
+  { id: tripId, customer }: Trip,
   expectedRevision: number,
 ): MoneyEvent {
   // The office member vouches for the report: it counts as made with the driver's authenticator.
   const actor: ActorFacts = { companyId, userId: authorId, role: "driver", active: true, aal: "aal2" };
-  const tripId = trip.id;
+  const trip = { id: tripId, companyId, driverId: authorId, active: true };
   if (claim.kind === "expense") {
     const attachments = claim.evidence;
     return { actor, command: { ...claim.payload, kind: "submit", requestId, tripId, attachments }, at, trip };
@@ -147,7 +146,7 @@ function moneyEvent(
     },
     at,
     collectionTrip: { ...trip, customerId },
-    receiptCustomer: customer,
+    receiptCustomer: { id: customerId, companyId, label: customer.label, active: true },
     cashDriver: { id: authorId, companyId, label: "Original field Driver", role: "driver", active: true },
   };
 }

@@ -148,16 +148,14 @@ test("each action begins with what its form needs, and with nothing else", async
   expect(await begin("expense", "fuel", "reverse-fuel", owner)).toMatchObject(nothing);
 });
 
-test.each(["given away", "cancelled"] as const)(
-  "what a driver reported is acted on as before once the trip was %s",
-  async (change) => {
-    const { begin, changeTrip } = await readersDesk();
-    await changeTrip(change);
-    expect(await begin("expense", "new", "review")).toMatchObject({ attachments: [photo(2)] });
-    expect(await begin("reimbursement", "own", "record-reimbursement")).toMatchObject({ attachments: [] });
-    expect((await begin("driver-cash", driver.userId, "record-driver-cash")).cashExpenses).toHaveLength(1);
-  },
-);
+test("no action begins on a report whose trip was assigned anew", async () => {
+  const { begin, open, reassign } = await readersDesk();
+  expect((await begin("driver-cash", driver.userId, "record-driver-cash")).cashExpenses).toHaveLength(1);
+  await reassign();
+  await expect(begin("expense", "new", "review")).rejects.toThrow("conflict");
+  expect((await begin("driver-cash", driver.userId, "record-driver-cash")).cashExpenses).toEqual([]);
+  expect(await open({ view: "expense", sourceId: "new" })).toMatchObject({ expense: { status: "pending" } });
+});
 
 test("of more unaccounted expenses than a form offers, the oldest come first", async () => {
   const many = Array.from({ length: 52 }, (_, n) => [

@@ -72,14 +72,13 @@ export function createFieldFinancialReaders(deps: FinancialHistoryDeps): FieldFi
 async function costSource(
   { lease, money, sources }: Reading,
   request: CostSourceRequest,
-  mustDrive: boolean,
+  mustBeCurrent: boolean,
 ): Promise<CostSourceDetail> {
   const { view, sourceId } = request;
-  const trip =
-    view === "expense"
-      ? (await sources.original(sourceId, mustDrive)).trip
-      : tripFacts(sources.trip(sourceId));
-  const book = view === "trip" ? await readTripBook(money, sourceId) : await expenseBook(money, sourceId);
+  const tripId =
+    view === "expense" ? (await sources.original(sourceId, mustBeCurrent)).download.tripId : sourceId;
+  const trip = tripFacts(sources.trip(tripId));
+  const book = view === "trip" ? await readTripBook(money, tripId) : await expenseBook(money, sourceId);
   return projectCostSource(book, lease, trip, request);
 }
 
@@ -98,18 +97,18 @@ async function readExpense(money: FieldMoneyPort, id: string): Promise<ExpenseRe
 async function moneySource(
   { lease, money, sources }: Reading,
   request: MoneySourceRequest,
-  mustDrive: boolean,
+  mustBeCurrent: boolean,
 ): Promise<MoneySourceDetail> {
   const book = await readMoneySourceBook(money, request);
-  const subjects = await subjectsOf(sources, book, request, mustDrive);
+  const subjects = await subjectsOf(sources, book, request, mustBeCurrent);
   return projectMoneySourceOn(book, lease, subjects, request);
 }
 
 async function subjectsOf(
-  { driver, original }: FinancialSources,
+  { driver, original, trip: tripOf }: FinancialSources,
   book: MoneySourceBook,
   { view, sourceId }: MoneySourceRequest,
-  mustDrive: boolean,
+  mustBeCurrent: boolean,
 ): Promise<MoneySourceSubjects> {
   if (view === "driver-cash") return { driver: driver(sourceId) };
   if (view === "cash") {
@@ -119,12 +118,15 @@ async function subjectsOf(
     if (reportId) await original(reportId, false);
     return { driver: driver(entry.driverId) };
   }
-  const { trip, customer } = await original(sourceId, mustDrive);
+  const { row, download } = await original(sourceId, mustBeCurrent);
+  const trip = tripOf(download.tripId);
+  const { companyId, customer, driverId } = trip;
+  const facts = tripFacts(trip);
   return {
-    driver: driver(trip.driverId),
-    expenseTrip: trip,
-    collectionTrip: { ...trip, customerId: customer.id },
-    customer,
+    driver: driver(row.authorId),
+    expenseTrip: facts,
+    collectionTrip: { ...facts, driverId: driverId ?? row.authorId, customerId: customer.id },
+    customer: { id: customer.id, companyId, label: customer.label, active: true },
   };
 }
 
@@ -159,7 +161,7 @@ async function contextOf(
 
 /** Where the rest of the fuel can go: every trip under way that carries no part of it yet. */
 function fuelTrips({ sources }: Reading, detail: SourceDetail, mostTrips: number): readonly TripChoice[] {
-  const choices = sources.expenseTripChoices(mostTrips + 1);
+  const choices = sources.sources.operations.expenseTripChoices(mostTrips + 1);
   requireFinancial(choices.length <= mostTrips, "unavailable");
   const lines = detail.view === "expense" ? detail.expense.fuel?.lines : undefined;
   const taken = new Set(lines?.map(({ tripId }) => tripId));
@@ -173,12 +175,11 @@ async function cashExpenses(
 ): Promise<readonly CashExpenseChoice[]> {
   if (!("driver" in detail)) return [];
   const driver = sources.driver(detail.driver.id);
-  const expenses = await readUnverifiedExpenses(money, driver.id);
-  return expenses.slice(0, MOST_CHOICES).map(({ id, tripId, description, amountCentavos, version }) => ({
-    id,
-    tripId,
-    description,
-    amountCentavos,
-    version,
-  }));
+  const offered: CashExpenseChoice[] = [];
+  for (const expense of await readUnverifiedExpenses(money, driver.id)) {
+    if (offered.length === MOST_CHOICES) break;
+    const { id, tripId, description, amountCentavos, version } = expense;
+    if (await sources.eligible(id)) offered.push({ id, tripId, description, amountCentavos, version });
+  }
+  return offered;
 }

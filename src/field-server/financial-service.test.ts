@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest";
-import { collectionClaim, expenseClaim, memoryIntake, photo, sealed } from "../../test-support/field";
+import { collectionClaim, expenseClaim, photo } from "../../test-support/field";
 import { leaseOf } from "../../test-support/field-server";
 import {
   actor,
@@ -18,13 +18,13 @@ import {
   reverseFuel,
   reviewCollection,
   reviewExpense,
+  setCoverage,
   submitCollection,
   submitExpense,
   trip,
 } from "../../test-support/money";
 import { createMoneyDesk } from "../../test-support/money-desk";
 import type { SendMode } from "../field-protocol/checks";
-import type { FieldClaim } from "../field-protocol/claim";
 import { verifiedEvidence } from "../field-protocol/hosted-proof-reads";
 import type { MoneyCommand } from "../money-book/model/commands";
 import { createFieldFinancialService } from "./financial-service";
@@ -208,38 +208,27 @@ test.each<[string, (bookId: (id: string) => string) => MoneyCommand]>([
         expectedExpenseVersion: 3,
       }),
   ],
-])("a report is %s whatever became of its trip", async (_done, commandOf) => {
-  for (const change of [null, "given away", "cancelled"] as const) {
-    const { bookIds, changeTrip, seat, post } = await createMoneyDesk({ events: waiting });
+])("a report is not %s once its trip was assigned anew", async (_done, commandOf) => {
+  for (const isChanged of [true, false]) {
+    const { bookIds, database, reassign, seat, post } = await createMoneyDesk({ events: waiting });
     seat(owner);
-    if (change) await changeTrip(change);
-    expect((await post(commandOf((id) => bookIds.get(id)!))).status).toBe("committed");
+    const command = commandOf((id) => bookIds.get(id)!);
+    if (!isChanged) {
+      expect((await post(command)).status).toBe("committed");
+      continue;
+    }
+    await reassign();
+    const rows = await database.rows();
+    await expect(post(command)).rejects.toThrow("conflict");
+    expect(await database.rows()).toEqual(rows);
   }
 });
 
-test("what a driver reports after the trip went to somebody else is decided and settled as theirs", async () => {
-  const { changeTrip, post, seat, server, service } = await createMoneyDesk();
-  const intake = memoryIntake(server);
-  const [download] = await intake.download(COMPANY, driver.userId);
-  await changeTrip("given away");
-  const fuel = expenseClaim(download!, 1);
-  const payload = { ...fuel.payload, paymentClaim: "personal_funds" };
-  for (const claim of [{ ...fuel, payload, evidence: [] } as FieldClaim, collectionClaim(download!, 2)]) {
-    const reply = await intake.intake(COMPANY, driver.userId, sealed(claim), "post");
-    expect(reply).toMatchObject({ receipt: { review: "assignment_changed" } });
-  }
-
-  const { sourceId: expenseId } = await service.prepare("report-1");
-  const { sourceId: collectionId } = await service.prepare("report-2");
-  await post(reviewExpense({ expenseId }));
-  await post(reviewCollection({ collectionId }));
-  await post(recordReimbursement({ expenseId, totalReimbursedPesos: "1" }));
-  seat(driver);
-  expect((await service.outcomes()).totals).toEqual({
-    custodyCentavos: 200,
-    personalPayableCentavos: 0,
-    reimbursedCentavos: 100,
-  });
+test("a report is not taken in once its trip was assigned anew, and the trip's costs are checked off even so", async () => {
+  const { service, reassign, post } = await reportedDesk();
+  await reassign();
+  await expect(service.prepare("report-1")).rejects.toThrow("conflict");
+  expect((await post(setCoverage({ category: "toll", state: "not_applicable" }))).status).toBe("committed");
 });
 
 test("a sign-in that ends at any moment stops the change, or leaves it to be asked for", async () => {

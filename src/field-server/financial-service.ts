@@ -3,6 +3,7 @@ import {
   admissionEvent,
   financialSource,
   matchAdmission,
+  requireCurrentFinancialSource,
   type AdmissionLink,
 } from "../field-protocol/admission";
 import { isDriverOnline } from "../field-protocol/driver-lease";
@@ -60,9 +61,9 @@ export function createFieldFinancialService(deps: FinancialServiceDeps): FieldFi
       const { money } = snapshot;
       const sources = relyOn(fieldFinancialSources(snapshot, lease, deps, proofReads));
       const reportId = reportOf(command);
-      const report = reportId ? await sources.original(reportId, true) : null;
+      if (reportId) await sources.original(reportId, true);
       const book = await eventBook(money, command);
-      return operationEvent(sources.admission(report), book, lease, command, time(), money.revision);
+      return operationEvent(sources.sources, book, lease, command, time(), money.revision);
     },
     faults: createSyntheticFaults({
       "before-post": "Synthetic interruption before field financial decision",
@@ -109,6 +110,7 @@ export function createFieldFinancialService(deps: FinancialServiceDeps): FieldFi
         lease.companyId,
         async ({ state, money, evidence }) => {
           const source = await financialSource(state, sourceId, digest);
+          requireCurrentFinancialSource(state, source);
           authorId = source.row.authorId;
           check();
           await verifyPhotos(verify, source.row, evidence);

@@ -1,11 +1,11 @@
 import {
   financialSource,
   matchAdmission,
-  reportedTrip,
+  requireCurrentFinancialSource,
   type ClaimSource,
-  type ReportedTrip,
 } from "../field-protocol/admission";
 import { json } from "../field-protocol/checks";
+import { FieldError } from "../field-protocol/field-error";
 import type { ProofReads } from "../field-protocol/proof-reads";
 import type { EvidenceRows, VerifyEvidence } from "../field-protocol/server-ports";
 import type { FieldClaimRow } from "../field-protocol/state";
@@ -23,14 +23,19 @@ export type FinancialSourceDeps = Pick<FieldServiceDeps, "guard" | "digest" | "v
 
 /** What the money services look up beside the book, within one transaction and for one lease. */
 export interface FinancialSources {
-  /** The trip of the report that a record of the book was made of. All photos of the report are in place. */
-  original(bookId: string, mustDrive: boolean): Promise<ReportedTrip>;
+  /** The driver's report that a record of the book was made of, with all its photos in place. */
+  original(bookId: string, mustBeCurrent: boolean): Promise<ClaimSource>;
+  /** Whether the report still is of the trip as it is assigned, by somebody who still drives. */
+  eligible(bookId: string): Promise<boolean>;
   trip(id: string): Trip;
   driver(id: string): DriverFacts;
-  /** The first trips that costs can be moved to. */
-  expenseTripChoices(count: number): readonly TripChoice[];
-  /** What the event of an operation request is made from, with the trip of the report that it is about. */
-  admission(report: ReportedTrip | null): AdmissionSources;
+  /** What the event of an operation request is made from. */
+  sources: AdmissionSources & {
+    operations: NonNullable<AdmissionSources["operations"]> & {
+      /** The first trips that costs can be moved to. */
+      expenseTripChoices(count: number): readonly TripChoice[];
+    };
+  };
   /** Refuses once the lease has ended, or somebody whom `driver` answered with drives no more. */
   check(): void;
 }
@@ -70,21 +75,30 @@ export function fieldFinancialSources(
     driver,
     check,
 
-    async original(bookId, mustDrive) {
+    async original(bookId, mustBeCurrent) {
       const source = await admitted(bookId);
-      if (mustDrive) driver(source.row.authorId);
+      if (mustBeCurrent) {
+        requireCurrentFinancialSource(state, source);
+        driver(source.row.authorId);
+      }
       await verifyPhotos(verify, source.row, evidence);
       check();
-      return reportedTrip(state, source);
+      return source;
     },
 
-    expenseTripChoices: (count) =>
-      trips
-        .filter((other) => other.companyId === companyId && isUnderWay(other))
-        .slice(0, count)
-        .map(tripChoice),
+    async eligible(bookId) {
+      const source = await admitted(bookId);
+      check();
+      try {
+        requireCurrentFinancialSource(state, source);
+      } catch (refusal) {
+        if (refusal instanceof FieldError && refusal.reason === "conflict") return false;
+        throw refusal;
+      }
+      return findDriver(companyId, source.row.authorId) !== null;
+    },
 
-    admission: (report) => ({
+    sources: {
       async customer(id) {
         const found = setup.find(
           (record) => record.kind === "customer" && record.id === id && record.companyId === companyId,
@@ -93,8 +107,17 @@ export function fieldFinancialSources(
       },
       driver: async (id) => driver(id),
       operations: {
-        expenseTrip: async (id) => (report?.trip.id === id ? report.trip : tripFacts(trip(id))),
-        collectionTrip: async () => report && { ...report.trip, customerId: report.customer.id },
+        expenseTrip: async (id) => tripFacts(trip(id)),
+        expenseTripChoices: (count) =>
+          trips
+            .filter((other) => other.companyId === companyId && isUnderWay(other))
+            .slice(0, count)
+            .map(tripChoice),
+        async collectionTrip(id) {
+          const found = trip(id);
+          const { driverId, customer } = found;
+          return driverId === null ? null : { ...tripFacts(found), driverId, customerId: customer.id };
+        },
         async evidence({ attachment, requestId, tripId, authorId, viewerId }) {
           const { row, download } = await admitted(requestId);
           const photo = json(attachment);
@@ -114,7 +137,7 @@ export function fieldFinancialSources(
           return true;
         },
       },
-    }),
+    },
   };
 }
 

@@ -70,11 +70,10 @@ test("what a company can plan with is what it has now, and any request that is k
   expect(summarizeToday(directory({}, { pending }), COMPANY, TODAY).retained).toBe(true);
 });
 
-test("deliveries wait for a review, or answer an earlier assignment", () => {
+test("deliveries wait for a review, and reports of any kind can answer an earlier assignment", () => {
   const rows = [
     ["delivery", "needs_review"],
     ["delivery", "approved"],
-    ["delivery", "assignment_changed"],
     ["expense", "needs_review"],
     ["expense", "assignment_changed"],
   ].map(([kind, review]) => ({ claim: { kind }, receipt: { review } }) as FieldInboxRow);

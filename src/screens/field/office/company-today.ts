@@ -34,7 +34,7 @@ export interface CompanyToday {
   drivers: number;
 }
 
-/** How many delivery reports wait, and how many answer an assignment that has changed since. */
+/** How many of the drivers' reports wait, and how many answer an assignment that has changed since. */
 export interface ReportCounts {
   review: number;
   changed: number;
@@ -97,8 +97,6 @@ export function countReports(rows: readonly FieldInboxRow[]): ReportCounts {
   const countOf = (isCounted: (row: FieldInboxRow) => boolean) => rows.filter(isCounted).length;
   return {
     review: countOf(({ claim, receipt }) => claim.kind === "delivery" && receipt.review === "needs_review"),
-    changed: countOf(
-      ({ claim, receipt }) => claim.kind === "delivery" && receipt.review === "assignment_changed",
-    ),
+    changed: countOf(({ receipt }) => receipt.review === "assignment_changed"),
   };
 }

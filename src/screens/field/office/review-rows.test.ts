@@ -31,22 +31,10 @@ const expense = expenseClaim(download, 2);
 test.each<[string, FieldInboxRow, MoneyDecisions, [string, string, string]]>([
   ["an approved delivery", row(delivery, "approved"), UNREAD, ["ok", "Approved", "Office approved"]],
   [
-    "a delivery for a trip that changed",
-    row(delivery, "assignment_changed"),
-    UNREAD,
-    ["info", "Trip changed", "The trip changed after this report. Check it; nothing to approve."],
-  ],
-  [
-    "money of a trip that changed",
-    row(expense, "assignment_changed"),
-    decided(),
-    ["wait", "For review", "The trip changed after this report. Check it before you decide."],
-  ],
-  [
-    "decided money of a trip that changed",
+    "money of a trip that changed, whatever was decided",
     row(expense, "assignment_changed"),
     decided(["report-2", "approved"]),
-    ["ok", "Approved", "Money decision: Approved"],
+    ["info", "Trip changed", "The trip changed after this report. Check it; nothing to approve."],
   ],
   ["a delivery", row(delivery), UNREAD, ["wait", "For review", "Needs review"]],
   [

@@ -23,8 +23,9 @@ export interface RowStatus {
 export const APPROVED_ROWS_SHOWN = 10;
 
 /** Reported money that the office has to decide on. */
-export function isUndecided({ claim }: FieldInboxRow, decisions: MoneyDecisions): boolean {
-  return claim.kind !== "delivery" && decisionOn(decisions, claim.sourceId) === undefined;
+export function isUndecided({ claim, receipt }: FieldInboxRow, decisions: MoneyDecisions): boolean {
+  const isOpen = claim.kind !== "delivery" && receipt.review === "needs_review";
+  return isOpen && decisionOn(decisions, claim.sourceId) === undefined;
 }
 
 /** Undefined while a decision is waited for. */
@@ -35,8 +36,7 @@ function decisionOn(decisions: MoneyDecisions, sourceId: string): string | undef
 
 export function reviewRowStatus({ claim, receipt }: FieldInboxRow, decisions: MoneyDecisions): RowStatus {
   if (receipt.review === "approved") return { tone: "ok", word: "Approved", line: "Office approved" };
-  const isOfEarlierTrip = receipt.review === "assignment_changed";
-  if (claim.kind === "delivery" && isOfEarlierTrip) {
+  if (receipt.review === "assignment_changed") {
     const line = "The trip changed after this report. Check it; nothing to approve.";
     return { tone: "info", word: "Trip changed", line };
   }
@@ -50,10 +50,7 @@ export function reviewRowStatus({ claim, receipt }: FieldInboxRow, decisions: Mo
       return { tone: "wait", word: "For review", line: "Money decision not checked yet" };
     }
   }
-  const line = isOfEarlierTrip
-    ? "The trip changed after this report. Check it before you decide."
-    : "Needs review";
-  return { tone: "wait", word: "For review", line };
+  return { tone: "wait", word: "For review", line: "Needs review" };
 }
 
 export interface ListedRow {
