@@ -24,6 +24,8 @@ export interface ReviewSnapshot {
   /** The server will never take the original, and has no result of it: it may be given up with `discard`. */
   readonly refused: boolean;
   readonly busy: boolean;
+  /** It only reads the reports anew, which is no reason to hold its user up. */
+  readonly isReading: boolean;
   /** The sentence that the screen shows; empty for none. */
   readonly message: string;
 }
@@ -62,6 +64,7 @@ const NOTHING: ReviewSnapshot = {
   notFound: false,
   refused: false,
   busy: false,
+  isReading: false,
   message: "",
 };
 /** Said after every failure, also where no approval was kept. */
@@ -110,11 +113,11 @@ export function createFieldReviewController(
     return value;
   }
 
-  async function run(step: (lease: CompanySessionLease) => Promise<void>): Promise<void> {
+  async function run(step: (lease: CompanySessionLease) => Promise<void>, isReading = false): Promise<void> {
     if (flight.busy()) return;
     isOpenSince = opened.next();
     await flight.run(async () => {
-      publish({ busy: true, message: "" });
+      publish({ busy: true, isReading, message: "" });
       try {
         await step(reviewerLease());
       } catch (failure) {
@@ -123,7 +126,7 @@ export function createFieldReviewController(
       }
     });
     if (isReadingDue) await refresh();
-    else publish({ busy: flight.busy() });
+    else publish({ busy: flight.busy(), isReading: false });
   }
 
   /** What the lease before has left at work ends first. Without the reading after it, the list would seem empty. */
@@ -135,7 +138,7 @@ export function createFieldReviewController(
       ensure(original === null || original.companyId === lease.companyId, "unavailable");
       const rows = await readRows(lease);
       publish({ rows, original, notFound: false });
-    });
+    }, true);
   }
 
   /** The same for all that is done with a kept original: it must be the one that the screen shows. */
@@ -199,7 +202,8 @@ export function createFieldReviewController(
     clear() {
       opened.next();
       isReadingDue = false;
-      state.set({ ...NOTHING, busy: flight.busy() });
+      const { isReading } = state.get();
+      state.set({ ...NOTHING, busy: flight.busy(), isReading });
     },
 
     refresh,
