@@ -27,6 +27,10 @@ export interface SampleDispatch {
   isReplyLossArmed(): boolean;
   /** All trips, by their id. */
   list(): Promise<TripListRecord[]>;
+  /**
+   * What was stored of this very request. One that never was, for the disk was full or the app was closed, is
+   * stored now: nobody else could, and no other trip is saved before it.
+   */
   receipt(request: TripRequest): Promise<TripReceipt | null>;
   save(request: TripRequest): Promise<TripSaveResult>;
 }
@@ -62,7 +66,12 @@ export function createSampleDispatch(
 
     async receipt(request) {
       const { command } = tripInput(companyId, request);
-      return storedReceipt(await connection(), command);
+      const earlier = await storedReceipt(await connection(), command);
+      if (earlier) return earlier;
+      return transaction(async (own) => {
+        await saveOnce(own, command, newId);
+        return storedReceipt(own, command);
+      });
     },
 
     async save(request) {
