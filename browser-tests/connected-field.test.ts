@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { openSetup } from "../backend/companies";
 import { postgresPrograms } from "../backend/postgres-server";
 import { SAMPLE_PASSWORD } from "../backend/sample-company";
-import { openConnected, press } from "../test-support/browser";
+import { openConnected, openReport, press } from "../test-support/browser";
 import { firstPlans } from "../test-support/first-plans";
 import { enterOffice, fill, openCompany } from "./hosted-office";
 
@@ -46,8 +46,7 @@ test.skipIf(!postgresPrograms())(
 
     const owner = await openConnected(backend);
     await enterOffice(owner.page, company, "owner");
-    await press(owner.page, "1 delivery to review. Open");
-    await owner.page.getByRole("button", { name: /^Review delivery/ }).click();
+    await openReport(owner.page, "1 delivery to review", /^Review delivery/);
     await press(owner.page, "Open delivery proof 1");
     await owner.page.getByText("Photo opened · File integrity checked").waitFor();
     await press(owner.page, "Close photo");

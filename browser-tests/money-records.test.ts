@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { changeToOwner, openMyTrips, openWorkOf, press } from "../test-support/browser";
+import { changeToOwner, openMyTrips, openReport, openWorkOf, press } from "../test-support/browser";
 
 /** Has the driver report money, and wait until the company has it. */
 async function report(page: Page, kind: "expense" | "collection", fill: Readonly<Record<string, string>>) {
@@ -33,8 +33,7 @@ test("what a driver paid and collected is approved once, and both find it in the
     "Collection reference": "CR 7",
   });
   await changeToOwner(page);
-  await press(page, "2 expenses and collections to decide. Open");
-  await press(page, "Review expense · FIELD-001");
+  await openReport(page, "2 expenses and collections to decide", "Review expense · FIELD-001");
   await press(page, "Open expense proof 1");
   await page.getByText("Photo opened · File integrity checked").waitFor();
   await press(page, "Close photo");
@@ -47,8 +46,7 @@ test("what a driver paid and collected is approved once, and both find it in the
   await press(page, "Money records");
   await press(page, "Interrupt next financial save before posting");
   await page.getByRole("tab", { name: "Today" }).click();
-  await press(page, "1 expense or collection to decide. Open");
-  await press(page, "Review collection · FIELD-001");
+  await openReport(page, "1 expense or collection to decide", "Review collection · FIELD-001");
   await approve(page, "collection");
   await page.getByText(/^Save outcome needs checking/).waitFor();
   await page.getByRole("tab", { name: "Money" }).click();

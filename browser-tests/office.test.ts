@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { changeToOwner, openMyTrips, press } from "../test-support/browser";
+import { changeToOwner, openMyTrips, openReport, press } from "../test-support/browser";
 
 test("the owner approves a delivery photo by photo, and one without its proof by an exception", async () => {
   const { page, consoleMessages } = await openMyTrips();
@@ -18,8 +18,7 @@ test("the owner approves a delivery photo by photo, and one without its proof by
   }
   await page.getByText("All reports uploaded").waitFor();
   await changeToOwner(page);
-  await press(page, "2 deliveries to review. Open");
-  await press(page, "Review delivery · FIELD-001");
+  await openReport(page, "2 deliveries to review", "Review delivery · FIELD-001");
   const approve = page.getByRole("button", { name: "Approve delivery" });
   for (const number of [1, 2]) {
     expect(await approve.isDisabled()).toBe(true);

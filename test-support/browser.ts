@@ -100,6 +100,21 @@ export async function openWorkOf(page: Page, account: "Sample Driver" | "Sample 
 
 export const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
 
+/**
+ * Goes from the office's first page to a report. That page opens nothing while it reads its records anew,
+ * which can begin between the look for a button and its press: so a press is repeated, as people do.
+ */
+export async function openReport(page: Page, task: string, report: string | RegExp) {
+  const way = page.getByRole("button", { name: `${task}. Open`, exact: true });
+  const target = page.getByRole("button", { name: report, exact: true });
+  await way.waitFor();
+  while (!(await target.isVisible())) {
+    await way.click({ timeout: 1000 }).catch(() => {});
+    await target.waitFor({ timeout: 1000 }).catch(() => {});
+  }
+  await target.click();
+}
+
 /** Puts another page before this one, or takes it away: a page that is driven is never hidden by itself. */
 export async function show(page: Page, state: DocumentVisibilityState) {
   await page.evaluate((visibilityState) => {

@@ -15,15 +15,7 @@ const CONFIRMED = "Office delivery review confirmed. Driver can sync to refresh 
 const REFUSED =
   "The server refused this request and has no saved result for it. You may discard it, or retry this exact request.";
 const DISCARDED = "Refused request discarded. Nothing was saved. New work can continue.";
-const NOTHING = {
-  rows: [],
-  original: null,
-  notFound: false,
-  refused: false,
-  busy: false,
-  isReading: false,
-  message: "",
-};
+const NOTHING = { rows: [], original: null, notFound: false, refused: false, busy: false, message: "" };
 
 /** A company with one delivery report, whose photo both of its reviewers have seen, and the phone of one of them. */
 async function openOffice() {

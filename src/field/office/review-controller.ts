@@ -24,8 +24,6 @@ export interface ReviewSnapshot {
   /** The server will never take the original, and has no result of it: it may be given up with `discard`. */
   readonly refused: boolean;
   readonly busy: boolean;
-  /** It only reads the reports anew, which is no reason to hold its user up. */
-  readonly isReading: boolean;
   /** The sentence that the screen shows; empty for none. */
   readonly message: string;
 }
@@ -64,7 +62,6 @@ const NOTHING: ReviewSnapshot = {
   notFound: false,
   refused: false,
   busy: false,
-  isReading: false,
   message: "",
 };
 /** Said after every failure, also where no approval was kept. */
@@ -113,11 +110,11 @@ export function createFieldReviewController(
     return value;
   }
 
-  async function run(step: (lease: CompanySessionLease) => Promise<void>, isReading = false): Promise<void> {
+  async function run(step: (lease: CompanySessionLease) => Promise<void>): Promise<void> {
     if (flight.busy()) return;
     isOpenSince = opened.next();
     await flight.run(async () => {
-      publish({ busy: true, isReading, message: "" });
+      publish({ busy: true, message: "" });
       try {
         await step(reviewerLease());
       } catch (failure) {
@@ -126,7 +123,7 @@ export function createFieldReviewController(
       }
     });
     if (isReadingDue) await refresh();
-    else publish({ busy: flight.busy(), isReading: false });
+    else publish({ busy: flight.busy() });
   }
 
   /** What the lease before has left at work ends first. Without the reading after it, the list would seem empty. */
@@ -138,7 +135,7 @@ export function createFieldReviewController(
       ensure(original === null || original.companyId === lease.companyId, "unavailable");
       const rows = await readRows(lease);
       publish({ rows, original, notFound: false });
-    }, true);
+    });
   }
 
   /** The same for all that is done with a kept original: it must be the one that the screen shows. */
@@ -202,8 +199,7 @@ export function createFieldReviewController(
     clear() {
       opened.next();
       isReadingDue = false;
-      const { isReading } = state.get();
-      state.set({ ...NOTHING, busy: flight.busy(), isReading });
+      state.set({ ...NOTHING, busy: flight.busy() });
     },
 
     refresh,

@@ -2,12 +2,10 @@ import { act, cleanup, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test } from "vitest";
 import { createConnectedWorkspace } from "../../../../test-support/connected-workspace";
-import { deferred } from "../../../../test-support/deferred";
 import { createPreviewWorkspace } from "../../../../test-support/field-workspace";
 import { renderRoutes } from "../../../../test-support/router";
 import { USER } from "../../../../test-support/session";
 import { COMPANY, membership, PASSWORD } from "../../../../test-support/sign-in";
-import { until } from "../../../../test-support/until";
 import type { FieldRuntimeOwner } from "../../../field/runtime/runtime-owner";
 import { resetGuide } from "../../../ui/guide/guide";
 import { OwnedFieldWorkspace } from "./field-workspace";
@@ -87,23 +85,6 @@ test("a driver without signal leaves the saved work for the account, and finds t
   await screen.findByText("Unable to check the saved session. Your field reports remain on this phone.");
   await press("Open field work");
   await button("Account and connection");
-});
-
-test("the owner gets on while the reports of the drivers are still being read", async () => {
-  const workspace = await createConnectedWorkspace();
-  const owner = workspace.startField();
-  const { review } = owner.runtime;
-  const arrived = deferred();
-  workspace.onWay = (operation) => (operation === "inbox" ? arrived.promise : undefined);
-  show(owner, true);
-  await button("Sign in");
-  await act(() => workspace.signIn(owner.runtime, "owner"));
-  await press("0 trips today. View");
-  await screen.findByRole("heading", { name: "Trips" });
-  await press("Create draft trip");
-  expect(review.getSnapshot()).toMatchObject({ busy: true, isReading: true });
-  arrived.resolve();
-  await until(review, () => !review.getSnapshot().busy);
 });
 
 test("an office member finds their entries again under the next lease, and nobody else does", async () => {

@@ -37,8 +37,7 @@ const UNSENT =
 export function DeliveryReview({ runtime, row, onBack }: DeliveryReviewProps) {
   const { review, session } = runtime;
   const { claim, download } = row;
-  const { busy, isReading, message, original } = useSnapshot(review);
-  const isSaving = busy && !isReading;
+  const { busy, message, original } = useSnapshot(review);
   const lease = useSnapshot(session);
   const { ink, muted, due } = useRoles();
   const [viewedIds, setViewedIds] = useState<readonly string[]>([]);
@@ -47,11 +46,11 @@ export function DeliveryReview({ runtime, row, onBack }: DeliveryReviewProps) {
   // What was said of another report's approval would be read as being about this one.
   const [isAsked, setAsked] = useState(false);
   const isUnsaved = isConfirming || exception !== "";
-  useHomeFlag("busy", isSaving);
+  useHomeFlag("busy", busy);
   useHomeFlag("unsaved", isUnsaved);
   const leave = useLeaveGuard({
     unsaved: isUnsaved,
-    busy: isSaving,
+    busy,
     title: "Leave delivery review?",
     text: "Unsaved review entries will be discarded. Uploaded Driver originals remain intact.",
     keepLabel: "Keep reviewing",
@@ -87,7 +86,7 @@ export function DeliveryReview({ runtime, row, onBack }: DeliveryReviewProps) {
       <Text style={[type.small, { color: muted }]}>
         Open each photo before you approve. Approving confirms the trip outcome only; no money is recorded.
       </Text>
-      <FieldProofs runtime={runtime} row={row} busy={isSaving} onViewed={setViewedIds} />
+      <FieldProofs runtime={runtime} row={row} busy={busy} onViewed={setViewedIds} />
       {lacksProof && (
         <Text role="alert" style={[type.bodyStrong, { color: due }]}>
           Receiver or supporting photo is missing. Only an Owner may record an explicit proof exception.
@@ -98,7 +97,7 @@ export function DeliveryReview({ runtime, row, onBack }: DeliveryReviewProps) {
           label="Owner proof exception reason"
           multiline
           maxLength={LONGEST_REASON}
-          editable={!isConfirming && !isSaving}
+          editable={!isConfirming && !busy}
           value={exception}
           onChangeText={setException}
         />
@@ -112,16 +111,16 @@ export function DeliveryReview({ runtime, row, onBack }: DeliveryReviewProps) {
           <ReceiptAction primary disabled={busy || !mayApprove} onPress={approve}>
             Confirm approval
           </ReceiptAction>
-          <ReceiptAction disabled={isSaving} onPress={() => setConfirming(false)}>
+          <ReceiptAction disabled={busy} onPress={() => setConfirming(false)}>
             Back to delivery evidence
           </ReceiptAction>
         </>
       ) : (
-        <ReceiptAction primary disabled={isSaving || !mayApprove} onPress={() => setConfirming(true)}>
+        <ReceiptAction primary disabled={busy || !mayApprove} onPress={() => setConfirming(true)}>
           Approve delivery
         </ReceiptAction>
       )}
-      <ReceiptAction disabled={isSaving} onPress={() => leave(onBack)}>
+      <ReceiptAction disabled={busy} onPress={() => leave(onBack)}>
         Back to Review
       </ReceiptAction>
     </DetailScreen>

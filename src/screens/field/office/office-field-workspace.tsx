@@ -13,7 +13,7 @@ import { AccountButton } from "../../../ui/kit/account-button";
 import { NavBar } from "../../../ui/kit/nav-bar";
 import { setSchemeRole } from "../../../ui/theme/scheme";
 import { useCurrentStep } from "../../../ui/use-current-step";
-import { useSettledSnapshot, useSnapshot, useSnapshotPart } from "../../../ui/use-snapshot";
+import { useSettledSnapshot, useSnapshot } from "../../../ui/use-snapshot";
 import { DeliveryReview } from "./delivery-review";
 import { OfficeHead, OfficePage } from "./office-page";
 import { officeScreens, type OfficeScreens, type OfficeTarget } from "./office-screens";
@@ -54,9 +54,7 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
   const [isPreparing, setPreparing] = useState(false);
   const whileCurrent = useCurrentStep({ session: runtime.session, lease });
 
-  // Reading the reports anew holds nobody up: whoever opens the app wants to get on.
-  const isReading = useSnapshotPart(runtime.review, (review) => review.isReading);
-  const isBusy = (reviews.busy && !isReading) || isPreparing;
+  const isBusy = reviews.busy || isPreparing;
   const isHomeBusy = useHomeBusy();
   const guardEntries = useHomeGuard();
   const isDisabled = isBusy || isHomeBusy;
@@ -91,7 +89,7 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
   if (opened?.kind === "delivery" && !delivery) place.open(null);
 
   async function openDecision(row: FieldInboxRow) {
-    if (reviews.busy || isPreparing) return;
+    if (isBusy) return;
     setPreparing(true);
     setFailure("");
     const open = whileCurrent((intent: ActionIntent) => place.open({ kind: "decision", intent }));
@@ -129,7 +127,6 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
             {...{ runtime, rows, decisions }}
             hasOriginal={original !== null}
             isUnread={isUnread(reviews)}
-            isReading={reviews.busy}
             busy={isBusy}
             open={{
               review: () => goTo("Review"),

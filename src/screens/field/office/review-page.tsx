@@ -69,7 +69,7 @@ export function ReviewPage(props: ReviewPageProps) {
       status={status}
       driver={driverNames.get(row.authorId) ?? "Driver"}
       onReview={reviewOf(row)}
-      disabled={isBusy || (row.claim.kind !== "delivery" && (busy || !decisions.isCurrent))}
+      disabled={isBusy || (row.claim.kind !== "delivery" && !decisions.isCurrent)}
     />
   ));
   const { arm, finance } = runtime;
@@ -80,7 +80,7 @@ export function ReviewPage(props: ReviewPageProps) {
           {`Show ${heldBack} older approved deliveries`}
         </ReceiptAction>
       )}
-      <ReceiptAction disabled={busy || isBusy} onPress={props.refresh}>
+      <ReceiptAction disabled={isBusy} onPress={props.refresh}>
         Refresh reviews
       </ReceiptAction>
       {props.toToday && (

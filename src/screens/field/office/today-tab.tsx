@@ -25,8 +25,6 @@ export interface TodayTabProps {
   hasOriginal: boolean;
   /** The last reading of the reports failed: there may be more of them. */
   isUnread: boolean;
-  /** The reports are being read. */
-  isReading: boolean;
   busy: boolean;
   /** The ways to where things are dealt with. What has no screen yet is only told of. */
   open: { review(): void } & Readonly<
@@ -40,7 +38,7 @@ export function TodayTab(props: TodayTabProps) {
   const today = useFieldToday(runtime);
   const money = useFieldMoney(runtime);
   const tasks = tasksOf({ ...props, money });
-  const isReading = props.isReading || !decisions.isCurrent || money?.kind === "loading";
+  const isReading = busy || !decisions.isCurrent || money?.kind === "loading";
   const lease = useSnapshot(runtime.session);
   const isUrgent = hasOriginal || money?.kind === "pending" || (today?.kind === "ready" && today.retained);
   return (
