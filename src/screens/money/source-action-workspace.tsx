@@ -14,7 +14,6 @@ import { ExpenseChoices, type ChoiceRequest } from "../../ui/kit/expense-choices
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { MoneyScreen } from "../../ui/kit/money/money-screen";
 import { useScheme } from "../../ui/theme/scheme";
-import { useDraftEntries } from "../../ui/unfinished-work";
 import { useForegroundController } from "../../ui/use-foreground-controller";
 import { useLeaveGuard } from "../../ui/use-leave-guard";
 import { useSnapshotPart } from "../../ui/use-snapshot";
@@ -35,7 +34,7 @@ export type SourceActionWorkspaceProps = ActionPhotos & {
 /** One decision of the office about one record: entered, confirmed beside that record, and sent once. */
 export function SourceActionWorkspace(props: SourceActionWorkspaceProps) {
   const { controller, onBack, recoveryWorkspace, ...photos } = props;
-  const { action, sourceId } = controller.intent;
+  const { action } = controller.intent;
   // Only what changes with a step: each field draws its own entry.
   const phase = useSnapshotPart(controller, (snapshot) => snapshot.phase);
   const message = useSnapshotPart(controller, (snapshot) => snapshot.message);
@@ -46,8 +45,7 @@ export function SourceActionWorkspace(props: SourceActionWorkspaceProps) {
   const isChoosing = useSnapshotPart(controller, (snapshot) => snapshot === choice?.snapshot);
   const busy = phase === "loading" || phase === "reviewing" || phase === "saving";
 
-  const enterAgain = useDraftEntries(`${action} ${sourceId}`, controller);
-  useForegroundController(controller, { read: () => void controller.open().then(enterAgain) });
+  useForegroundController(controller, { read: () => void controller.open() });
   useHomeFlag("busy", busy);
   useHomeFlag("unsaved", hasEntries);
   const leave = useLeaveGuard({

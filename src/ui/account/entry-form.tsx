@@ -1,4 +1,4 @@
-import { useRef, useState, type Dispatch, type SetStateAction } from "react";
+import { useRef, useState } from "react";
 import { StyleSheet, View, type TextInput as NativeTextInput } from "react-native";
 import { Action } from "../frames/action";
 import { TextField, type TextFieldProps } from "../frames/text-field";
@@ -68,16 +68,9 @@ function isFilled({ value, isPassword }: Entry) {
   return isPassword ? value !== "" : value.trim() !== "";
 }
 
-type Texts<Name extends string> = Readonly<Record<Name, string>>;
-type TextState<Name extends string> = readonly [Texts<Name>, Dispatch<SetStateAction<Texts<Name>>>];
-
 /** The texts of a form, by name. */
-export function useEntries<Name extends string>(initial: Texts<Name>) {
-  return entriesIn(useState(initial));
-}
-
-/** The same, in a state that the form keeps in its own way. */
-export function entriesIn<Name extends string>([texts, setTexts]: TextState<Name>) {
+export function useEntries<Name extends string>(initial: Readonly<Record<Name, string>>) {
+  const [texts, setTexts] = useState(initial);
   // From the latest texts, not from those on screen: a password manager fills several fields at once.
   const change = (changed: Partial<Record<Name, string>>) =>
     setTexts((latest) => ({ ...latest, ...changed }));

@@ -1,7 +1,6 @@
-import { entriesIn, EntryForm, type Entry } from "../../../ui/account/entry-form";
+import { EntryForm, useEntries, type Entry } from "../../../ui/account/entry-form";
 import { Heading, Words } from "../../../ui/account/words";
 import { useHomeFlag } from "../../../ui/home-back";
-import { useEntry } from "../../../ui/unfinished-work";
 import { SAMPLE_EMAIL, SAMPLE_MOBILE } from "./team-words";
 
 type Field = Omit<Entry, "value" | "onChangeText">;
@@ -62,7 +61,7 @@ export interface AddMemberProps {
 }
 
 export function AddMember({ kind, preview, isBusy, add }: AddMemberProps) {
-  const { texts, change, entry } = entriesIn(useEntry(kind.title, NOTHING));
+  const { texts, change, entry } = useEntries(NOTHING);
   useHomeFlag("unsaved", texts.name.trim() !== "" || texts.contact.trim() !== "");
 
   async function submit() {

@@ -15,7 +15,6 @@ import { DISCARD_TEXT, DISCARD_TITLE, useHomeFlag } from "../../../ui/home-back"
 import { ExpenseChoices, type ChoiceRequest } from "../../../ui/kit/expense-choices";
 import { MoneyScreen } from "../../../ui/kit/money/money-screen";
 import { useScheme } from "../../../ui/theme/scheme";
-import { useDraftEntries } from "../../../ui/unfinished-work";
 import { useForegroundController } from "../../../ui/use-foreground-controller";
 import { useLeaveGuard } from "../../../ui/use-leave-guard";
 import { useOwned } from "../../../ui/use-owned";
@@ -52,9 +51,8 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
   const isChoosing = useSnapshotPart(controller, (snapshot) => snapshot === choice?.snapshot);
   const busy = phase === "loading" || phase === "reviewing" || phase === "saving";
 
-  const enterAgain = useDraftEntries(`${intent.kind} ${intent.sourceId}`, controller);
   useForegroundController(controller, {
-    read: () => void controller.open().then(enterAgain),
+    read: () => void controller.open(),
     onChange: () => setChoice(undefined),
   });
   useHomeFlag("busy", busy);

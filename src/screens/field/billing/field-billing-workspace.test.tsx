@@ -2,7 +2,7 @@ import { act, cleanup, screen, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test, vi } from "vitest";
 import { ENTRIES } from "../../../../test-support/billing-desk";
-import { openTab, press } from "../../../../test-support/driver-screens";
+import { press } from "../../../../test-support/driver-screens";
 import { driver, office } from "../../../../test-support/field-workspace";
 import { enter, entered, pick, tick } from "../../../../test-support/forms";
 import { showInHome } from "../../../../test-support/home-screen";
@@ -11,7 +11,6 @@ import { manilaDate } from "../../../basics/dates";
 import type { BillingIntent } from "../../../field-protocol/billing-context";
 import type { BillingPatch } from "../../../field-protocol/billing-draft";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
-import { FieldAccount } from "../entry/field-account";
 import { FieldBillingWorkspace } from "./field-billing-workspace";
 
 afterEach(cleanup);
@@ -60,29 +59,6 @@ test("the owner charges a delivered trip, and sees on the way what it changes", 
   await press("Correct charges · Trip FIELD-003");
   await screen.findByText("Current recorded charge:");
   screen.getByLabelText("Correction reason");
-});
-
-test("charges that are being entered outlast their lease, and are reviewed again under the next", async () => {
-  const { runtime } = await openBilling(1);
-  showInHome(() => <FieldAccount runtime={runtime} home isPreview={false} />);
-  await openTab("Money");
-  await press("Customer billing");
-  await press("Record charges · Trip FIELD-003");
-  await enterCharges();
-  await screen.findByRole("button", { name: "Confirm billing action" });
-
-  await act(runtime.session.refresh);
-  await screen.findByLabelText("Charge review note");
-  await vi.waitFor(() => expect(entered("Charge review note")).toBe("Agreed"));
-  expect(screen.queryByRole("button", { name: "Confirm billing action" })).toBeNull();
-  await tick();
-  await press("Review trip charges");
-  await press("Confirm billing action");
-  await screen.findByText(/^Confirmed original: /);
-
-  // What was sent is found by nobody again.
-  await act(runtime.session.refresh);
-  await heading("Today");
 });
 
 test("a save whose answer was lost blocks all billing until its result was asked for", async () => {

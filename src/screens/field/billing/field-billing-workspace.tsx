@@ -1,3 +1,4 @@
+import { useState } from "react";
 import { Text } from "react-native";
 import type { BillingIntent } from "../../../field-protocol/billing-context";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
@@ -7,7 +8,6 @@ import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { useHomeBack } from "../../../ui/home-back";
 import { useScheme } from "../../../ui/theme/scheme";
-import { usePlace } from "../../../ui/unfinished-work";
 import { useCurrentStep } from "../../../ui/use-current-step";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { FieldRecoveryEntry } from "../money/field-recovery-entry";
@@ -50,8 +50,8 @@ interface ScopedBillingProps {
 }
 
 function ScopedBilling({ runtime, lease, back }: ScopedBillingProps) {
-  const [customerId, setCustomerId] = usePlace<string | null>("billing customer", null);
-  const [opened, setOpened] = usePlace<Opened | null>("billing", null);
+  const [customerId, setCustomerId] = useState<string | null>(null);
+  const [opened, setOpened] = useState<Opened | null>(null);
   const whileCurrent = useCurrentStep({ session: runtime.session, lease });
 
   const close = whileCurrent(() => setOpened(null));

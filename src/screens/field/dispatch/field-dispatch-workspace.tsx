@@ -12,7 +12,6 @@ import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { pageStyles, useScrollToTop } from "../../../ui/frames/scrolling-page";
 import { DISCARD_TITLE, useHomeBack, useHomeFlag } from "../../../ui/home-back";
 import { useScheme } from "../../../ui/theme/scheme";
-import { usePlace } from "../../../ui/unfinished-work";
 import { UpdateBanner } from "../../../ui/updates/update-banner";
 import { useCurrentStep } from "../../../ui/use-current-step";
 import { useLeaveGuard } from "../../../ui/use-leave-guard";
@@ -44,7 +43,7 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
   useScheme();
   const { directory, preview, original, receipt, notFound, refused, message, busy } =
     useSettledSnapshot(dispatch);
-  const [view, setView] = usePlace<DispatchView>("dispatch", { kind: initial });
+  const [view, setView] = useState<DispatchView>({ kind: initial });
   const [heard, setHeard] = useState("");
   const [date, setDate] = useState("");
   const whileCurrent = useCurrentStep({ session, lease });

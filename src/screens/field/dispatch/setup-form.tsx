@@ -1,3 +1,4 @@
+import { useState } from "react";
 import { Text } from "react-native";
 import type { SetupDefinition, SetupKind, SetupRecord } from "../../../field-protocol/setup-records";
 import type { MaterialUnit } from "../../../money-book/model/materials";
@@ -5,7 +6,6 @@ import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TextField } from "../../../ui/frames/text-field";
 import { optionsOf } from "../../../ui/kit/options";
-import { useEntry } from "../../../ui/unfinished-work";
 import { usableRecords, type DispatchFormProps } from "./dispatch-form";
 import { FormChoice } from "./form-choice";
 
@@ -23,14 +23,13 @@ const STATUSES = optionsOf<SetupDefinition["status"]>({ active: "active", archiv
 /** A customer, site, truck or material, new or changed. What other records rely on stays as it is. */
 export function SetupForm(props: SetupFormProps) {
   const { kind, record, records, busy, id, onPreview, onBack } = props;
-  const subject = record ? `${record.id}/${record.version}` : kind;
   // Once: what is previewed again is still the same new record.
-  const [recordId] = useEntry(subject, () => record?.id ?? id());
-  const [name, setName] = useEntry(`${subject} name`, record?.label ?? "");
-  const [parentId, setParentId] = useEntry(`${subject} customer`, record?.parentId ?? null);
-  const [ownership, setOwnership] = useEntry(`${subject} ownership`, record?.ownership ?? "owned");
-  const [unit, setUnit] = useEntry(`${subject} unit`, record?.unit ?? "m3");
-  const [status, setStatus] = useEntry(`${subject} status`, record?.status ?? "active");
+  const [recordId] = useState(() => record?.id ?? id());
+  const [name, setName] = useState(record?.label ?? "");
+  const [parentId, setParentId] = useState(record?.parentId ?? null);
+  const [ownership, setOwnership] = useState(record?.ownership ?? "owned");
+  const [unit, setUnit] = useState(record?.unit ?? "m3");
+  const [status, setStatus] = useState(record?.status ?? "active");
   const customers = usableRecords(records, "customer");
   const hasCustomer =
     kind !== "site" || record !== undefined || customers.some(({ id: of }) => of === parentId);

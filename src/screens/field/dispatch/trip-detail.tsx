@@ -1,3 +1,4 @@
+import { useState } from "react";
 import { Text, View } from "react-native";
 import { MAX_SCHEDULE_VERSION, type ScheduleEntry } from "../../../field-protocol/work-dates";
 import type { DriverFacts } from "../../../money-book/model/snapshots";
@@ -8,7 +9,6 @@ import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TextField } from "../../../ui/frames/text-field";
 import { uiManilaToday } from "../../../ui/kit/work-dates";
-import { useEntry } from "../../../ui/unfinished-work";
 import type { DispatchFormProps } from "./dispatch-form";
 import { TripSummary } from "./trip-summary";
 import { WORK_DATE_FORMAT, WorkDateInput } from "./work-date-input";
@@ -46,10 +46,7 @@ export function TripDetail(props: TripDetailProps) {
 }
 
 function WorkDateChange({ trip, schedule, busy, onPreview }: TripDetailProps) {
-  const [entry, setEntry] = useEntry(
-    `${trip.id}/${schedule.version} date`,
-    () => schedule.workDate ?? uiManilaToday(Date.now()),
-  );
+  const [entry, setEntry] = useState(() => schedule.workDate ?? uiManilaToday(Date.now()));
   const date = entry.trim();
   const isSpent = schedule.version >= MAX_SCHEDULE_VERSION;
   const plan = (workDate: string | null) =>
@@ -112,7 +109,7 @@ function DriverChange({ trip, drivers, busy, onPreview }: TripDetailProps) {
 }
 
 function Cancellation({ trip, busy, onPreview }: TripDetailProps) {
-  const [entry, setEntry] = useEntry(`${trip.id}/${trip.version} reason`, "");
+  const [entry, setEntry] = useState("");
   const reason = entry.trim();
   return (
     <View style={officeStyles.card}>

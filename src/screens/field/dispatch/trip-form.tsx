@@ -1,4 +1,4 @@
-import { memo, useCallback, useMemo } from "react";
+import { memo, useCallback, useMemo, useState } from "react";
 import { Text, View } from "react-native";
 import type { SetupRecord } from "../../../field-protocol/setup-records";
 import { MOST_LINES } from "../../../trips/rules";
@@ -7,7 +7,6 @@ import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TextField } from "../../../ui/frames/text-field";
 import { uiManilaToday } from "../../../ui/kit/work-dates";
 import { useScheme } from "../../../ui/theme/scheme";
-import { useEntry } from "../../../ui/unfinished-work";
 import { usableRecords, type DispatchFormProps } from "./dispatch-form";
 import { FormChoice } from "./form-choice";
 import { WORK_DATE_FORMAT, WorkDateInput } from "./work-date-input";
@@ -28,30 +27,24 @@ const reference = ({ id, version }: SetupRecord) => ({ id, version });
 /** A new trip: for whom, where to, with which truck, what and when. */
 export function TripForm({ records, busy, id, onPreview, onBack }: TripFormProps) {
   // Once: what is previewed again is still the same new trip.
-  const [tripId] = useEntry("trip", id);
-  const [customerId, setCustomerId] = useEntry<string | null>("trip customer", null);
-  const [siteId, setSiteId] = useEntry<string | null>("trip site", null);
-  const [truckId, setTruckId] = useEntry<string | null>("trip truck", null);
-  const [lines, setLines] = useEntry<readonly MaterialEntry[]>("trip lines", () => [emptyLine(id())]);
-  const [workDate, setWorkDate] = useEntry("trip date", () => uiManilaToday(Date.now()));
+  const [tripId] = useState(id);
+  const [customerId, setCustomerId] = useState<string | null>(null);
+  const [siteId, setSiteId] = useState<string | null>(null);
+  const [truckId, setTruckId] = useState<string | null>(null);
+  const [lines, setLines] = useState<readonly MaterialEntry[]>(() => [emptyLine(id())]);
+  const [workDate, setWorkDate] = useState(() => uiManilaToday(Date.now()));
 
   const customers = usableRecords(records, "customer");
   const sites = usableRecords(records, "site").filter(({ parentId }) => parentId === customerId);
   const trucks = usableRecords(records, "truck");
   const materials = useMemo(() => usableRecords(records, "material"), [records]);
 
-  const changeLine = useCallback(
-    (lineId: string, changes: Partial<MaterialEntry>) => {
-      setLines((now) => now.map((line) => (line.id === lineId ? { ...line, ...changes } : line)));
-    },
-    [setLines],
-  );
-  const removeLine = useCallback(
-    (lineId: string) => {
-      setLines((now) => now.filter((line) => line.id !== lineId));
-    },
-    [setLines],
-  );
+  const changeLine = useCallback((lineId: string, changes: Partial<MaterialEntry>) => {
+    setLines((now) => now.map((line) => (line.id === lineId ? { ...line, ...changes } : line)));
+  }, []);
+  const removeLine = useCallback((lineId: string) => {
+    setLines((now) => now.filter((line) => line.id !== lineId));
+  }, []);
 
   /** What is chosen, as the company has it now. Nothing while something is missing. */
   function plan() {

@@ -1,9 +1,7 @@
 import { useFocusEffect } from "expo-router";
-import { useState } from "react";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { isSessionPreview } from "../../../session/settings";
 import { useHomeBack } from "../../../ui/home-back";
-import { createUnfinishedWork, WorkOfLease, type UnfinishedWork } from "../../../ui/unfinished-work";
 import { useOwned } from "../../../ui/use-owned";
 import { useSnapshot, useSnapshotPart } from "../../../ui/use-snapshot";
 import { DriverFieldWorkspace } from "../driver/driver-field-workspace";
@@ -23,7 +21,6 @@ export interface FieldAccountProps {
 export function FieldAccount({ runtime, home = false, isPreview = isSessionPreview }: FieldAccountProps) {
   const entry = useOwned(() => createFieldEntry(runtime, { home, isPreview }), runtime);
   const screen = useSnapshotPart(entry, (snapshot) => snapshot.screen);
-  const [unfinished] = useState(createUnfinishedWork);
   useHomeBack(0, entry.back);
   useFocusEffect(entry.comeBack);
 
@@ -33,7 +30,7 @@ export function FieldAccount({ runtime, home = false, isPreview = isSessionPrevi
         <DriverFieldWorkspace runtime={runtime} onAccount={entry.leave} history={FieldFinancialRecords} />
       );
     case "office":
-      return <OpenedOffice runtime={runtime} entry={entry} unfinished={unfinished} />;
+      return <OpenedOffice runtime={runtime} entry={entry} />;
     case "sample_account":
       return <SampleAccount runtime={runtime} entry={entry} />;
     case "sign_in":
@@ -43,21 +40,16 @@ export function FieldAccount({ runtime, home = false, isPreview = isSessionPrevi
   }
 }
 
-function OpenedOffice(props: AccountScreenProps & { unfinished: UnfinishedWork }) {
-  const { runtime, entry, unfinished } = props;
-  const { session } = runtime;
-  const lease = useSnapshot(session);
+function OpenedOffice({ runtime, entry }: AccountScreenProps) {
+  const lease = useSnapshot(runtime.session);
   const { target } = useSnapshot(entry);
   return (
-    lease && (
-      <WorkOfLease key={lease.leaseId} {...{ unfinished, session, lease }} startsElsewhere={target !== null}>
-        <OfficeFieldWorkspace
-          runtime={runtime}
-          initial={target}
-          onStepUp={entry.stepUp}
-          onAccount={entry.leave}
-        />
-      </WorkOfLease>
-    )
+    <OfficeFieldWorkspace
+      key={lease?.leaseId}
+      runtime={runtime}
+      initial={target}
+      onStepUp={entry.stepUp}
+      onAccount={entry.leave}
+    />
   );
 }

@@ -1,18 +1,14 @@
-import { act, cleanup, screen, waitFor } from "@testing-library/react";
+import { act, cleanup, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test } from "vitest";
 import { createConnectedWorkspace } from "../../../../test-support/connected-workspace";
 import { createPreviewWorkspace } from "../../../../test-support/field-workspace";
 import { renderRoutes } from "../../../../test-support/router";
-import { USER } from "../../../../test-support/session";
-import { COMPANY, membership, PASSWORD } from "../../../../test-support/sign-in";
+import { membership, PASSWORD } from "../../../../test-support/sign-in";
 import type { FieldRuntimeOwner } from "../../../field/runtime/runtime-owner";
-import { resetGuide } from "../../../ui/guide/guide";
 import { OwnedFieldWorkspace } from "./field-workspace";
 
 afterEach(cleanup);
-
-const HOUR_MS = 3_600_000;
 
 const show = (owner: FieldRuntimeOwner, home: boolean) =>
   renderRoutes({ index: () => <OwnedFieldWorkspace owner={owner} home={home} isPreview={!home} /> });
@@ -85,40 +81,4 @@ test("a driver without signal leaves the saved work for the account, and finds t
   await screen.findByText("Unable to check the saved session. Your field reports remain on this phone.");
   await press("Open field work");
   await button("Account and connection");
-});
-
-test("an office member finds their entries again under the next lease, and nobody else does", async () => {
-  const workspace = await createConnectedWorkspace();
-  const { phone, service } = workspace;
-  const owner = workspace.startField();
-  const { session, account } = owner.runtime;
-  resetGuide(USER, COMPANY);
-  show(owner, true);
-  await button("Sign in");
-  await act(() => workspace.signIn(owner.runtime, "office"));
-  await press("Skip");
-  await press("Create draft trip");
-  const quantity = () => screen.findByLabelText<HTMLInputElement>("Line 1 planned quantity");
-  await userEvent.type(await quantity(), "12");
-
-  async function underNextLease(happens: () => Promise<void>) {
-    const lease = session.getSnapshot();
-    await act(happens);
-    await waitFor(() => expect([null, lease]).not.toContain(session.getSnapshot()));
-  }
-  async function comeBack() {
-    phone.moveTo("background");
-    phone.moveTo("foreground");
-    await account.unlock();
-  }
-  await underNextLease(async () => phone.clock.advance(HOUR_MS));
-  expect((await quantity()).value).toBe("12");
-  await underNextLease(comeBack);
-  expect((await quantity()).value).toBe("12");
-
-  service.memberships = [membership("owner")];
-  await underNextLease(comeBack);
-  await userEvent.click(await screen.findByRole("tab", { name: "Trips" }));
-  await press("Create draft trip");
-  expect((await quantity()).value).toBe("");
 });

@@ -1,3 +1,4 @@
+import { useState } from "react";
 import { Text } from "react-native";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { ActionIntent, SourceSelection } from "../../../money-book/messages/source-actions";
@@ -8,7 +9,6 @@ import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { WayBack } from "../../../ui/frames/way-back";
 import { useHomeBack } from "../../../ui/home-back";
 import { useScheme } from "../../../ui/theme/scheme";
-import { usePlace } from "../../../ui/unfinished-work";
 import { useCurrentStep } from "../../../ui/use-current-step";
 import { useOwned } from "../../../ui/use-owned";
 import { useSnapshot, useSnapshotPart } from "../../../ui/use-snapshot";
@@ -54,7 +54,7 @@ interface ScopedProps extends FieldFinancialRecordsProps {
 
 function ScopedRecords({ runtime, scope, onBack }: ScopedProps) {
   const { session, review } = runtime;
-  const [places, setPlaces] = usePlace<readonly Place[]>("records", []);
+  const [places, setPlaces] = useState<readonly Place[]>([]);
   const place = places.at(-1);
   const whileCurrent = useCurrentStep({ session, lease: scope });
   const open = whileCurrent((next: Place) => setPlaces([...places, next]));

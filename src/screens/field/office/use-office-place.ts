@@ -1,6 +1,6 @@
+import { useState } from "react";
 import type { ActionIntent } from "../../../money-book/messages/source-actions";
 import { useHomeBack, useHomeGuard } from "../../../ui/home-back";
-import { usePlace } from "../../../ui/unfinished-work";
 import type { DispatchStart } from "../dispatch/dispatch-view";
 import type { OfficeTarget } from "./office-screens";
 
@@ -22,10 +22,9 @@ export interface OfficePlacePorts {
 
 /** Where the user is in the office's workspace, and every way to somewhere else. */
 export function useOfficePlace({ firstPage, initial, isDisabled, refresh }: OfficePlacePorts) {
-  const [page, setPage] = usePlace("page", initial === "money" ? "Money" : firstPage);
-  const [dispatchStart, setDispatchStart] = usePlace<DispatchStart | undefined>("dispatch start", undefined);
-  const [opened, setOpened] = usePlace<Opened | null>(
-    "opened",
+  const [page, setPage] = useState(initial === "money" ? "Money" : firstPage);
+  const [dispatchStart, setDispatchStart] = useState<DispatchStart>();
+  const [opened, setOpened] = useState<Opened | null>(
     initial === null || initial === "money" ? null : { kind: initial },
   );
   const guard = useHomeGuard();
