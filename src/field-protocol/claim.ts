@@ -1,7 +1,7 @@
 import { manilaDate } from "../basics/dates";
 import { deepFreeze } from "../basics/records";
 import { canonicalCopy } from "../money-book/canonical-json";
-import { validateExpenseDraft } from "../money-book/checks";
+import { expenseText, validateExpenseDraft } from "../money-book/checks";
 import { requireCost } from "../money-book/cost-error";
 import {
   MAX_EXPENSE_PHOTOS,
@@ -92,7 +92,11 @@ export const LONGEST_WIRE = 64_000;
 export function parseNewClaim(claim: FieldClaim, download: FieldDownload, now: number): FieldClaim {
   // A report may be begun before midnight and saved after it, or on a phone whose clock is ahead.
   const today = manilaDate(Math.max(now, Date.parse(claim.capturedAt)));
-  if (claim.kind === "collection") validateReceivedMoney(claim.payload, today);
+  if (claim.kind === "collection") {
+    // The book knows this text by the name that the office's form gives it.
+    expenseText(claim.payload.note, "Collection note");
+    validateReceivedMoney(claim.payload, today);
+  }
   if (claim.kind === "expense") {
     const { payload, evidence: attachments } = claim;
     validateExpenseDraft({ ...payload, tripId: download.tripId, attachments });

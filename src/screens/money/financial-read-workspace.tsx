@@ -1,5 +1,7 @@
 import { useState } from "react";
+import { Text } from "react-native";
 import type { FinancialReadController, FinancialSelection } from "../../requests/financial-read-controller";
+import { officeStyles } from "../../ui/frames/office-styles";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { MoneyScreen } from "../../ui/kit/money/money-screen";
 import { useScheme } from "../../ui/theme/scheme";
@@ -9,9 +11,14 @@ import { financialViewTitles } from "./financial-metrics";
 import { FinancialReadContent, type RowActions } from "./financial-read-content";
 import { StatementFilters, useStatementFilter, type StatementDates } from "./statement-filters";
 
+export interface ReadSelection extends Pick<FinancialSelection, "view" | "subjectId"> {
+  /** Whose money it is, or which trip's, where the screen was opened from a list of several. */
+  subject?: string | undefined;
+}
+
 export interface FinancialReadWorkspaceProps {
   controller: FinancialReadController;
-  selection: Pick<FinancialSelection, "view" | "subjectId">;
+  selection: ReadSelection;
   rowActions?: RowActions | undefined;
 }
 
@@ -26,7 +33,7 @@ export function FinancialReadWorkspace(props: FinancialReadWorkspaceProps) {
 }
 
 function ScopedFinancialRead({ controller, selection, rowActions }: FinancialReadWorkspaceProps) {
-  const { view, subjectId } = selection;
+  const { view, subjectId, subject } = selection;
   useScheme();
   const { phase, message, data } = useSnapshot(controller);
   const { applied, isApplied, card } = useStatementFilter(read);
@@ -51,6 +58,11 @@ function ScopedFinancialRead({ controller, selection, rowActions }: FinancialRea
       isQuiet={phase === "ready"}
       busy={phase === "loading" ? "Reading financial records" : undefined}
     >
+      {subject !== undefined && (
+        <Text role="heading" style={officeStyles.section}>
+          {subject}
+        </Text>
+      )}
       <ReceiptAction primary disabled={phase === "loading" || !isApplied} onPress={() => read(applied)}>
         Refresh financial records
       </ReceiptAction>

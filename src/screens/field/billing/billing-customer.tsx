@@ -31,7 +31,8 @@ export interface BillingCustomerProps {
   /** Of a customer who is active. */
   id: string;
   action(intent: BillingIntent): void;
-  statement(): void;
+  /** The customer's name comes with their account. */
+  statement(name: string | undefined): void;
   recover(protocol: PendingProtocol): void;
   back(): void;
 }
@@ -72,7 +73,7 @@ export function BillingCustomer(props: BillingCustomerProps) {
         none transfers money from this app.
       </LocalNotice>
       <ReceiptAction onPress={back}>Back to customer billing</ReceiptAction>
-      <ReceiptAction primary onPress={statement}>
+      <ReceiptAction primary onPress={() => statement(context?.customer?.label)}>
         Customer statement and history
       </ReceiptAction>
       <FormError>

@@ -25,10 +25,10 @@ export interface BillingHomeProps {
   runtime: FieldRuntime;
   lease: CompanySessionLease;
   customer(id: string): void;
-  customerHistory(id: string): void;
+  customerHistory(customer: BillingDirectory["customers"][number]): void;
   action(intent: BillingIntent): void;
   /** Shows what a trip brought in, and what it cost. */
-  trip(id: string): void;
+  trip(trip: BillingDirectory["trips"][number]): void;
   recover(protocol: PendingProtocol): void;
   back(): void;
 }
@@ -58,7 +58,9 @@ export function BillingHome(props: BillingHomeProps) {
           <Text style={officeStyles.body}>
             Archived customer · History remains available. Reactivate in company setup before new work.
           </Text>
-          <ReceiptAction onPress={() => customerHistory(id)}>{`Customer history · ${label}`}</ReceiptAction>
+          <ReceiptAction
+            onPress={() => customerHistory({ id, label, active })}
+          >{`Customer history · ${label}`}</ReceiptAction>
         </View>
       ),
     ),
@@ -129,7 +131,7 @@ interface TripCardProps {
   trip: BillingDirectory["trips"][number];
   isOwner: boolean;
   action(intent: BillingIntent): void;
-  open(id: string): void;
+  open(trip: BillingDirectory["trips"][number]): void;
 }
 
 function TripCard({ trip, isOwner, action, open }: TripCardProps) {
@@ -153,7 +155,7 @@ function TripCard({ trip, isOwner, action, open }: TripCardProps) {
           {`Correct charges · Trip ${number}`}
         </ReceiptAction>
       )}
-      <ReceiptAction onPress={() => open(id)}>{`Margin · Trip ${number}`}</ReceiptAction>
+      <ReceiptAction onPress={() => open(trip)}>{`Margin · Trip ${number}`}</ReceiptAction>
     </SourceCard>
   );
 }

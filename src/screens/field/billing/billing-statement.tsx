@@ -2,12 +2,11 @@ import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { RetainedScope } from "../../../requests/retained-journal";
 import { WayBack } from "../../../ui/frames/way-back";
 import { useOwned } from "../../../ui/use-owned";
-import { FinancialReadWorkspace } from "../../money/financial-read-workspace";
+import { FinancialReadWorkspace, type ReadSelection } from "../../money/financial-read-workspace";
 
 /** What a customer's account or a trip's margin came from. */
-export interface StatementSelection {
+export interface StatementSelection extends ReadSelection {
   view: "customer" | "trip";
-  subjectId: string;
 }
 
 export interface BillingStatementProps {

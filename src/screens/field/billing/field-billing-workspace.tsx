@@ -7,6 +7,7 @@ import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { useHomeBack } from "../../../ui/home-back";
+import { shortIds } from "../../../ui/kit/trip-words";
 import { useScheme } from "../../../ui/theme/scheme";
 import { useCurrentStep } from "../../../ui/use-current-step";
 import { useSnapshot } from "../../../ui/use-snapshot";
@@ -58,9 +59,7 @@ function ScopedBilling({ runtime, lease, back }: ScopedBillingProps) {
   const leaveCustomer = whileCurrent(() => setCustomerId(null));
   const act = whileCurrent((intent: BillingIntent) => setOpened({ kind: "action", intent }));
   const recover = whileCurrent((protocol: PendingProtocol) => setOpened({ kind: "recovery", protocol }));
-  const state = whileCurrent((view: StatementSelection["view"], subjectId: string) =>
-    setOpened({ kind: "statement", selection: { view, subjectId } }),
-  );
+  const state = whileCurrent((selection: StatementSelection) => setOpened({ kind: "statement", selection }));
   useHomeBack(1, () => {
     if (opened) return close;
     return customerId === null ? null : leaveCustomer;
@@ -96,7 +95,7 @@ function ScopedBilling({ runtime, lease, back }: ScopedBillingProps) {
         {...shared}
         key={customerId}
         id={customerId}
-        statement={() => state("customer", customerId)}
+        statement={(subject) => state({ view: "customer", subjectId: customerId, subject })}
         back={leaveCustomer}
       />
     );
@@ -105,8 +104,8 @@ function ScopedBilling({ runtime, lease, back }: ScopedBillingProps) {
     <BillingHome
       {...shared}
       customer={whileCurrent(setCustomerId)}
-      customerHistory={(id) => state("customer", id)}
-      trip={(id) => state("trip", id)}
+      customerHistory={({ id, label }) => state({ view: "customer", subjectId: id, subject: label })}
+      trip={({ id, label }) => state({ view: "trip", subjectId: id, subject: shortIds(label) })}
       back={whileCurrent(back)}
     />
   );

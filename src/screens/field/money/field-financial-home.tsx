@@ -3,7 +3,6 @@ import { Text, View } from "react-native";
 import { ActivityIndicator } from "react-native-paper";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { SourceSelection } from "../../../money-book/messages/source-actions";
-import type { FinancialSelection } from "../../../requests/financial-read-controller";
 import type { CompanySessionLease } from "../../../session/company-session";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
@@ -17,14 +16,13 @@ import { FormError } from "../../../ui/kit/money/form-error";
 import { shortIds } from "../../../ui/kit/trip-words";
 import { useCurrentStep } from "../../../ui/use-current-step";
 import { useLeaseRead } from "../../../ui/use-lease-read";
-
-/** What is read of the company's money: its expenses and collections, or one driver's. */
-export type HistorySelection = Pick<FinancialSelection, "view" | "subjectId">;
+import type { ReadSelection } from "../../money/financial-read-workspace";
 
 export interface FieldFinancialHomeProps {
   runtime: FieldRuntime;
   scope: CompanySessionLease;
-  list(selection: HistorySelection): void;
+  /** Opens the company's expenses or collections, or one driver's money. */
+  list(selection: ReadSelection): void;
   source(selection: SourceSelection): void;
   recover(): void;
   back(): void;
@@ -66,14 +64,17 @@ function OfficeRecords({ runtime, scope, list, source, recover, back }: FieldFin
       </ReceiptAction>
     )),
     ...drivers.map(({ id, label }) => (
-      <ReceiptAction key={`statement ${id}`} onPress={() => list({ view: "driver", subjectId: id })}>
+      <ReceiptAction
+        key={`statement ${id}`}
+        onPress={() => list({ view: "driver", subjectId: id, subject: label })}
+      >
         {`Cash statement · ${label}`}
       </ReceiptAction>
     )),
     ...drivers.map(({ id, label }) => (
       <ReceiptAction
         key={`reimbursements ${id}`}
-        onPress={() => list({ view: "reimbursements", subjectId: id })}
+        onPress={() => list({ view: "reimbursements", subjectId: id, subject: label })}
       >
         {`Reimbursements · ${label}`}
       </ReceiptAction>

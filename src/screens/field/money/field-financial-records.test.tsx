@@ -102,6 +102,8 @@ test("each line of a history leads to the records behind it", async () => {
     ["Reimbursements · Sample Driver", "Remaining payable:"],
   ] as const) {
     await press(history);
+    // Amounts alone don't say whose they are.
+    for (const owner of history.split(" · ").slice(1)) await heading(owner);
     await press("Open source record");
     await screen.findByText(line);
     pressBackButton();

@@ -12,11 +12,11 @@ import { useScheme } from "../../../ui/theme/scheme";
 import { useCurrentStep } from "../../../ui/use-current-step";
 import { useOwned } from "../../../ui/use-owned";
 import { useSnapshot, useSnapshotPart } from "../../../ui/use-snapshot";
-import { FinancialReadWorkspace } from "../../money/financial-read-workspace";
+import { FinancialReadWorkspace, type ReadSelection } from "../../money/financial-read-workspace";
 import { rowActionsOf, sourceLinks } from "../../money/row-links";
 import { SourceRecordWorkspace } from "../../money/source-record-workspace";
 import { FieldFinancialAction } from "./field-financial-action";
-import { FieldFinancialHome, type HistorySelection } from "./field-financial-home";
+import { FieldFinancialHome } from "./field-financial-home";
 import { FieldRecoveryEntry } from "./field-recovery-entry";
 
 export interface FieldFinancialRecordsProps {
@@ -43,7 +43,7 @@ export function FieldFinancialRecords({ runtime, onBack }: FieldFinancialRecords
 
 /** What was opened, each from the one before it. */
 type Place =
-  | { kind: "history"; selection: HistorySelection }
+  | { kind: "history"; selection: ReadSelection }
   | { kind: "source"; selection: SourceSelection }
   | { kind: "action"; intent: ActionIntent }
   | { kind: "recovery" };
@@ -95,7 +95,7 @@ function ScopedRecords({ runtime, scope, onBack }: ScopedProps) {
 }
 
 interface HistoryProps extends Omit<ScopedProps, "onBack"> {
-  selection: HistorySelection;
+  selection: ReadSelection;
   source(selection: SourceSelection): void;
   back(): void;
 }
