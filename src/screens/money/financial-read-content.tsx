@@ -8,6 +8,7 @@ import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { useScrollTo } from "../../ui/frames/scrolling-page";
 import { MoneyFigure } from "../../ui/kit/money-figure";
 import { AmountLine } from "../../ui/kit/money/amount-line";
+import { shortIds } from "../../ui/kit/trip-words";
 import { useRoles } from "../../ui/theme/scheme";
 import { space, type } from "../../ui/theme/tokens";
 import {
@@ -119,7 +120,7 @@ function Record({ row, page, actions }: RecordProps) {
       {label !== kind && <SourceLine>{label}</SourceLine>}
       <SourceAmount>{formatPesos(row.amountCentavos)}</SourceAmount>
       {note !== undefined && <SourceNote>{note}</SourceNote>}
-      <SourceLine>{`Reference: ${reference}`}</SourceLine>
+      <SourceLine>{`Reference: ${shortIds(reference)}`}</SourceLine>
       <SourceLine>{`Posted: ${statementPostingDate(row.at)} · Manila`}</SourceLine>
       {businessDate !== null && <SourceLine>{`Business date: ${businessDate}`}</SourceLine>}
       {status !== null && <SourceLine>{`Status: ${status}`}</SourceLine>}

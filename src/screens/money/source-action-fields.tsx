@@ -13,6 +13,7 @@ import { FuelForm } from "../../ui/kit/money/fuel-form";
 import { ReimbursementForm } from "../../ui/kit/money/reimbursement-form";
 import { ReviewFields } from "../../ui/kit/money/review-fields";
 import type { VerifyPhoto } from "../../ui/kit/photo-opening";
+import { shortIds } from "../../ui/kit/trip-words";
 import { useSnapshotPart } from "../../ui/use-snapshot";
 
 /** How the photos of an expense are opened before it is approved. */
@@ -104,7 +105,9 @@ function FuelAllocation({ entries, bundle, choose, review }: FuelAllocationProps
     const isFree = (id: string) => !lines.some(({ tripId }, other) => other !== row && tripId === id);
     choose({
       title: "Choose allocation trip",
-      options: offered.filter(({ id }) => isFree(id)).map(({ id, label }) => ({ value: id, label })),
+      options: offered
+        .filter(({ id }) => isFree(id))
+        .map(({ id, label }) => ({ value: id, label: shortIds(label) })),
       choose: (tripId) =>
         entries.change({ lines: lines.map((line, place) => (place === row ? { ...line, tripId } : line)) }),
     });
