@@ -1,4 +1,5 @@
 import { frozenCopy, isRecord } from "../basics/records";
+import { isTextUpTo } from "../basics/texts";
 import { requireFinancial } from "../money-book/financial-error";
 import { financialId } from "../money-book/identifier";
 import {
@@ -9,7 +10,7 @@ import {
 import type { CommandTypes, HaulingMode, PaymentMethod, RateSheet } from "../money-book/model/commands";
 import type { ChargeSource } from "../money-book/model/snapshots";
 import type { BillingContext } from "./billing-context";
-import { editEntries, isTextOf } from "./entries";
+import { editEntries } from "./entries";
 
 export interface ChargeFields {
   /** By the id of the delivered line. */
@@ -219,7 +220,7 @@ function requireRates(rates: unknown): void {
   requireFinancial(isRecord(rates) && Object.keys(rates).length <= MOST_RATES, "invalid_request");
   for (const [lineId, rate] of Object.entries(rates)) {
     financialId(lineId);
-    requireFinancial(isTextOf(LONGEST_RATE, rate), "invalid_request");
+    requireFinancial(isTextUpTo(rate, LONGEST_RATE), "invalid_request");
   }
 }
 

@@ -1,5 +1,6 @@
 import { manilaDate } from "../basics/dates";
 import { deepFreeze } from "../basics/records";
+import { isTextUpTo } from "../basics/texts";
 import { canonicalCopy } from "../money-book/canonical-json";
 import { expenseText, validateExpenseDraft } from "../money-book/checks";
 import { requireCost } from "../money-book/cost-error";
@@ -134,7 +135,7 @@ export async function parseWire(
   exact(wire, "protocol companyId bytes sha256");
   const { bytes, sha256 } = wire;
   ensure(wire.companyId === download.companyId);
-  ensure(typeof bytes === "string" && bytes.length <= LONGEST_WIRE);
+  ensure(isTextUpTo(bytes, LONGEST_WIRE));
   fingerprint(sha256);
   ensure((await digest(bytes)) === sha256, "conflict");
   const claim = parseClaim(JSON.parse(bytes), download);
@@ -163,8 +164,8 @@ function requireDelivery(payload: unknown, download: FieldDownload): void {
   exact(payload, "outcome receiver reason actual");
   const { outcome, receiver, reason, actual } = payload;
   ensure(outcome === "delivered" || outcome === "failed");
-  ensure(typeof receiver === "string" && receiver.length <= 160);
-  ensure(typeof reason === "string" && reason.length <= LONGEST_REASON);
+  ensure(isTextUpTo(receiver, 160));
+  ensure(isTextUpTo(reason, LONGEST_REASON));
   if (outcome === "failed") nameText(reason, LONGEST_REASON);
   ensure(Array.isArray(actual) && actual.length === download.lines.length);
   const open = new Map<unknown, string>(download.lines.map((line) => [line.id, line.unit]));

@@ -1,4 +1,5 @@
 import { frozenCopy, isRecord } from "../basics/records";
+import { isTextUpTo } from "../basics/texts";
 import { requireFinancial } from "../money-book/financial-error";
 
 const LONGEST_TEXT = 240;
@@ -30,11 +31,7 @@ export function editEntries<Draft extends object>(
   return frozenCopy({ ...draft, ...patch, ...Object.fromEntries(cleared.map((mark) => [mark, false])) });
 }
 
-export function isTextOf(longest: number, value: unknown): boolean {
-  return typeof value === "string" && value.length <= longest;
-}
-
 function fits(value: unknown, initial: unknown): boolean {
-  if (initial === null) return value === null || isTextOf(LONGEST_CHOICE, value);
-  return typeof initial === "boolean" ? typeof value === "boolean" : isTextOf(LONGEST_TEXT, value);
+  if (initial === null) return value === null || isTextUpTo(value, LONGEST_CHOICE);
+  return typeof initial === "boolean" ? typeof value === "boolean" : isTextUpTo(value, LONGEST_TEXT);
 }

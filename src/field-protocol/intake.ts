@@ -1,4 +1,5 @@
 import { deepFreeze, isRecord } from "../basics/records";
+import { isTextUpTo } from "../basics/texts";
 import { canonicalCopy } from "../money-book/canonical-json";
 import type { ActorFacts } from "../money-book/model/snapshots";
 import { reportDelivery } from "../trips/rules";
@@ -59,7 +60,7 @@ export function createFieldIntake(
     const caller = await callerOf(transaction, companyId, false);
     ensure(isRecord(body));
     const { bytes } = body;
-    ensure(typeof bytes === "string" && bytes.length <= LONGEST_WIRE);
+    ensure(isTextUpTo(bytes, LONGEST_WIRE));
     const content: unknown = JSON.parse(bytes);
     ensure(isRecord(content) && Object.hasOwn(content, "downloadId"));
     const { userId } = caller.actor;

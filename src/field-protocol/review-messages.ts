@@ -1,4 +1,5 @@
 import { deepFreeze, isRecord } from "../basics/records";
+import { isTextUpTo } from "../basics/texts";
 import { isWhole } from "../basics/whole-numbers";
 import { canonicalCopy } from "../money-book/canonical-json";
 import { id } from "../trips/checks";
@@ -44,7 +45,7 @@ export function parseReview(review: unknown): DeliveryReview {
     Array.isArray(photoIds) && photoIds.length <= MOST_PHOTOS && new Set(photoIds).size === photoIds.length,
   );
   for (const photoId of photoIds as unknown[]) id(photoId);
-  ensure(typeof reason === "string" && reason.length <= LONGEST_REASON);
+  ensure(isTextUpTo(reason, LONGEST_REASON));
   return deepFreeze(canonicalCopy(review)) as unknown as DeliveryReview;
 }
 

@@ -1,4 +1,5 @@
 import { deepFreeze } from "../basics/records";
+import { isTextUpTo } from "../basics/texts";
 import { isWhole } from "../basics/whole-numbers";
 import { exact, iso } from "../field-protocol/checks";
 import { requirePhotos } from "../field-protocol/claim";
@@ -46,18 +47,14 @@ export function parseDraftCheckpoint(value: unknown, owner: FieldOwner): DraftCh
   for (const [name, choices] of Object.entries(CHOICES)) {
     ensure((choices as unknown[]).includes(draft[name as keyof typeof CHOICES]), "unavailable");
   }
-  for (const name of TEXTS) ensure(isTextOf(draft[name], LONGEST_TEXT), "unavailable");
+  for (const name of TEXTS) ensure(isTextUpTo(draft[name], LONGEST_TEXT), "unavailable");
   const { actual } = draft;
   ensure(
     Array.isArray(actual) &&
       actual.length === lines.length &&
-      actual.every((quantity) => isTextOf(quantity, LONGEST_QUANTITY)),
+      actual.every((quantity) => isTextUpTo(quantity, LONGEST_QUANTITY)),
     "unavailable",
   );
   requirePhotos(draft.kind, draft.photos, "unavailable");
   return deepFreeze(canonicalCopy(value)) as unknown as DraftCheckpoint;
-}
-
-function isTextOf(value: unknown, longest: number): boolean {
-  return typeof value === "string" && value.length <= longest;
 }

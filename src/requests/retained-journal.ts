@@ -1,5 +1,6 @@
 import type { JournalStore } from "../basics/journal-row";
 import { deepFreeze, frozenCopy, hasExactKeys, isRecord } from "../basics/records";
+import { isTextUpTo } from "../basics/texts";
 import { isWhole } from "../basics/whole-numbers";
 import type { SendMode } from "../field-protocol/checks";
 import { financialJson } from "../money-book/canonical-json";
@@ -92,7 +93,7 @@ export function parseRetainedJournal<Request extends MoneyRequest<unknown>, Rece
   const { companyId, userId } = parseScope(scope);
 
   const requireRequest = (bytes: unknown): Request => {
-    requireIntact(typeof bytes === "string" && bytes.length <= LONGEST_REQUEST);
+    requireIntact(isTextUpTo(bytes, LONGEST_REQUEST));
     const request = codec.request(JSON.parse(bytes));
     requireIntact(request.companyId === companyId && codec.prepare(request) === bytes);
     return request;

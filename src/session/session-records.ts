@@ -1,6 +1,7 @@
 import { AccessError } from "../app-api/access-error";
 import { isUuid } from "../basics/identifiers";
 import { isRecord, type UnknownRecord } from "../basics/records";
+import { isTextUpTo } from "../basics/texts";
 
 /** How surely somebody signed in: "aal1" by password or Google alone, "aal2" with the authenticator too. */
 export type AssuranceLevel = "aal1" | "aal2";
@@ -131,7 +132,7 @@ export function sessionFromToken(token: unknown): Session {
 
 /** Three parts of base64url text. */
 export function isTokenText(value: unknown, longest: number): value is string {
-  return typeof value === "string" && value.length <= longest && /^[\w-]+\.[\w-]+\.[\w-]+$/.test(value);
+  return isTextUpTo(value, longest) && /^[\w-]+\.[\w-]+\.[\w-]+$/.test(value);
 }
 
 export function isRefreshToken(value: unknown): value is string {

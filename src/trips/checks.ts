@@ -1,4 +1,5 @@
 import { isIdentifier } from "../basics/identifiers";
+import { isTextUpTo } from "../basics/texts";
 import { isMaterialUnit } from "../money-book/model/materials";
 import type { ActorFacts } from "../money-book/model/snapshots";
 
@@ -19,7 +20,7 @@ export function id(value: unknown): asserts value is string {
 
 /** The trimmed text. Its length is measured as it came, so that spaces around it count. */
 export function text(value: unknown, limit = 160): string {
-  const trimmed = typeof value === "string" && value.length <= limit ? value.trim() : "";
+  const trimmed = isTextUpTo(value, limit) ? value.trim() : "";
   ensure(trimmed !== "", "Invalid text");
   return trimmed;
 }

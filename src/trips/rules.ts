@@ -1,4 +1,5 @@
 import { frozenCopy } from "../basics/records";
+import { isTextUpTo } from "../basics/texts";
 import type { ActorFacts } from "../money-book/model/snapshots";
 import { authorize, ensure, id, quantity, text } from "./checks";
 import type { LinkedMaterial, LinkedRecord, LinkedSite, Trip, TripLine, TripReport } from "./trip";
@@ -126,7 +127,7 @@ export function reportDelivery(
   const { outcome, receiver } = input;
   ensure(outcome === "delivered" || outcome === "failed", "Invalid report outcome");
   const actual = actualQuantities(trip, input.actual);
-  ensure(typeof receiver === "string" && receiver.length <= 160, "Invalid receiver");
+  ensure(isTextUpTo(receiver, 160), "Invalid receiver");
   const photoIds = reportPhotos(trip, input);
   const report: TripReport = {
     id: input.id,

@@ -1,6 +1,7 @@
 import { isCalendarDate, isCanonicalTime } from "../../basics/dates";
 import { isIdentifier } from "../../basics/identifiers";
 import { deepFreeze, frozenCopy, hasExactKeys } from "../../basics/records";
+import { isTextUpTo } from "../../basics/texts";
 import { isWhole } from "../../basics/whole-numbers";
 import { canonicalCopy } from "../canonical-json";
 import { requireFinancial } from "../financial-error";
@@ -269,17 +270,13 @@ function requireRow(
   );
   for (const id of row.relatedIds as unknown[]) financialId(id);
   requireFinancial(
-    isText(row.reference, LONGEST_TEXT) &&
-      isText(row.label, LONGEST_TEXT) &&
-      (row.status === null || isText(row.status, LONGEST_WORD)) &&
-      (row.method === null || isText(row.method, LONGEST_WORD)),
+    isTextUpTo(row.reference, LONGEST_TEXT) &&
+      isTextUpTo(row.label, LONGEST_TEXT) &&
+      (row.status === null || isTextUpTo(row.status, LONGEST_WORD)) &&
+      (row.method === null || isTextUpTo(row.method, LONGEST_WORD)),
     "unavailable",
   );
   requireFinancial(isDateOrOpen(row.businessDate), "invalid_request");
-}
-
-function isText(value: unknown, longest: number): boolean {
-  return typeof value === "string" && value.length <= longest;
 }
 
 function isFingerprint(value: unknown): value is string {

@@ -1,5 +1,6 @@
 import { deepFreeze, hasExactKeys } from "../../basics/records";
-import { editEntries, isTextOf } from "../../field-protocol/entries";
+import { isTextUpTo } from "../../basics/texts";
+import { editEntries } from "../../field-protocol/entries";
 import { MAX_FUEL_TARGETS } from "../../money-book/book/limits";
 import { requireFinancial } from "../../money-book/financial-error";
 import type { SourceAction } from "../../money-book/messages/source-actions";
@@ -75,8 +76,8 @@ function requireLines(lines: unknown): void {
       lines.every(
         (line) =>
           hasExactKeys(line, ["tripId", "amountPesos"]) &&
-          isTextOf(LONGEST_ID, line.tripId) &&
-          isTextOf(LONGEST_AMOUNT, line.amountPesos),
+          isTextUpTo(line.tripId, LONGEST_ID) &&
+          isTextUpTo(line.amountPesos, LONGEST_AMOUNT),
       ),
     "invalid_request",
   );

@@ -1,0 +1,4 @@
+/** True for a text of so many characters at the most. An empty one is a text, too. */
+export function isTextUpTo(value: unknown, longest: number): value is string {
+  return typeof value === "string" && value.length <= longest;
+}
