@@ -10,13 +10,10 @@ import {
 import { resetGuide } from "../src/ui/guide/guide";
 import { HomeBackProvider } from "../src/ui/home-back";
 import { createPreviewWorkspace, driver } from "./field-workspace";
+import { press } from "./hands";
 import { renderRoutes } from "./router";
 
-export const press = async (name: string | RegExp) =>
-  userEvent.click(await screen.findByRole("button", { name }));
 export const openTab = async (name: string) => userEvent.click(await screen.findByRole("tab", { name }));
-export const isEnabled = (name: string | RegExp) =>
-  !screen.getByRole<HTMLButtonElement>("button", { name }).disabled;
 
 /**
  * The workspace of the sample driver, who has just downloaded the day's trips and seen the tour.

@@ -1,5 +1,3 @@
-import { screen } from "@testing-library/react";
-import userEvent from "@testing-library/user-event";
 import { Stack, useLocalSearchParams } from "expo-router";
 import { Text } from "react-native";
 import { PaperProvider } from "react-native-paper";
@@ -49,5 +47,3 @@ export async function openLabReports(path: string, storage = createMemoryStorage
   );
   return { phone, lab, storage, save };
 }
-
-export const press = async (name: string) => userEvent.click(await screen.findByRole("button", { name }));

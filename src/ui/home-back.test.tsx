@@ -1,10 +1,10 @@
 import { act, cleanup, screen } from "@testing-library/react";
-import userEvent from "@testing-library/user-event";
 import { router, Stack } from "expo-router";
 import { useState, type ReactNode } from "react";
 import { Button, PaperProvider } from "react-native-paper";
 import { SafeAreaProvider } from "react-native-safe-area-context";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { press, pressBack } from "../../test-support/hands";
 import { renderRoutes } from "../../test-support/router";
 import { DialogHost } from "../platform/dialogs";
 import {
@@ -50,9 +50,6 @@ function openHome(content: ReactNode) {
   const Home = () => <HomeBackProvider>{content}</HomeBackProvider>;
   renderRoutes({ _layout: Layout, index: Home, access: () => null });
 }
-
-const pressBack = () => userEvent.keyboard("{Escape}");
-const press = async (name: string) => userEvent.click(await screen.findByRole("button", { name }));
 
 test.for([
   ["the deepest", [<Step key="0" name="tab" depth={0} />, <Step key="1" name="form" depth={1} />], ["form"]],

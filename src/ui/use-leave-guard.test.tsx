@@ -1,8 +1,8 @@
 import { cleanup, screen, within } from "@testing-library/react";
-import userEvent from "@testing-library/user-event";
 import { Stack, useRouter } from "expo-router";
 import { Pressable, Text } from "react-native";
 import { afterEach, expect, test } from "vitest";
+import { press } from "../../test-support/hands";
 import { renderRoutes } from "../../test-support/router";
 import { DialogHost } from "../platform/dialogs";
 import { useLeaveGuard, type LeaveGuard } from "./use-leave-guard";
@@ -45,7 +45,6 @@ async function openForm(guard: LeaveGuard) {
   await press("Open form");
 }
 
-const press = async (name: string) => userEvent.click(await screen.findByRole("button", { name }));
 const isHome = () => screen.queryByRole("button", { name: "Open form" }) !== null;
 
 test.for(["Phone's back", "Back to records"])("%s leaves at once while nothing can be lost", async (back) => {

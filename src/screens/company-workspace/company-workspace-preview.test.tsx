@@ -3,7 +3,7 @@ import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test, vi } from "vitest";
 import { createCompanyDesk } from "../../../test-support/company-workspace";
 import { deferred } from "../../../test-support/deferred";
-import { isEnabled, press } from "../../../test-support/driver-screens";
+import { heading, isEnabled, press } from "../../../test-support/hands";
 import { showInHome } from "../../../test-support/home-screen";
 import { openCompanyWorkspace } from "../../workspaces/company-workspace/open-company-workspace";
 import { CompanyWorkspacePreview } from "./company-workspace-preview";
@@ -14,7 +14,6 @@ afterEach(() => {
 });
 
 const COMPANY = "Zedur Ozadezu · Sample";
-const heading = (name: string) => screen.findByRole("heading", { name });
 const hasButton = (name: string) => screen.queryByRole("button", { name }) !== null;
 
 function showWorkspace(desk = createCompanyDesk()) {

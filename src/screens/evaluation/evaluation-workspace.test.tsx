@@ -1,15 +1,14 @@
 import { cleanup, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test } from "vitest";
-import { isEnabled, press } from "../../../test-support/driver-screens";
 import { createEvaluationDesk } from "../../../test-support/evaluation";
+import { heading, isEnabled, press } from "../../../test-support/hands";
 import { showInHome } from "../../../test-support/home-screen";
 import { openEvaluationRuntime } from "../../workspaces/evaluation/open-evaluation";
 import { EvaluationWorkspace } from "./evaluation-workspace";
 
 afterEach(cleanup);
 
-const heading = (name: string) => screen.findByRole("heading", { name });
 const strip = (text: string) => screen.findByText(`Local evaluation · ${text}`);
 async function control(name: string) {
   await press("Evaluation controls");

@@ -2,8 +2,7 @@ import { cleanup, screen } from "@testing-library/react";
 import { useState } from "react";
 import { Text } from "react-native";
 import { afterEach, expect, test } from "vitest";
-import { press } from "../../../test-support/driver-screens";
-import { enter, entered, isEnabled } from "../../../test-support/forms";
+import { enter, entered, isEnabled, press } from "../../../test-support/hands";
 import { showInHome } from "../../../test-support/home-screen";
 import {
   allocateReceipt,

@@ -2,8 +2,7 @@ import { act, cleanup, screen, within } from "@testing-library/react";
 import { Stack } from "expo-router";
 import { Text } from "react-native";
 import { afterEach, expect, test, vi } from "vitest";
-import { press } from "../../../test-support/driver-screens";
-import { isEnabled } from "../../../test-support/forms";
+import { isEnabled, press } from "../../../test-support/hands";
 import { showInHome } from "../../../test-support/home-screen";
 import {
   bookOf,

@@ -1,8 +1,8 @@
 import { cleanup, screen } from "@testing-library/react";
 import { Text } from "react-native";
 import { afterEach, expect, test, vi } from "vitest";
-import { isEnabled, press } from "../../../test-support/driver-screens";
 import { createPreviewWorkspace, office, type PreviewWorkspace } from "../../../test-support/field-workspace";
+import { isEnabled, press } from "../../../test-support/hands";
 import { showInHome } from "../../../test-support/home-screen";
 import { openMoneyOffice } from "../../../test-support/money-office";
 import type { SyntheticFault } from "../../field-server/ports";

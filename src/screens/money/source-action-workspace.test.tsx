@@ -1,7 +1,6 @@
 import { cleanup, screen } from "@testing-library/react";
-import userEvent from "@testing-library/user-event";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { isEnabled, press } from "../../../test-support/driver-screens";
+import { enter, isEnabled, press } from "../../../test-support/hands";
 import { showInHome } from "../../../test-support/home-screen";
 import { openMoneyOffice } from "../../../test-support/money-office";
 import { drawPictures } from "../../../test-support/office-screens";
@@ -43,8 +42,6 @@ async function openAction(intent?: ActionIntent) {
   show(intent ?? expense);
   return { ...office, expense, onBack, show };
 }
-const enter = async (label: string, text: string) =>
-  userEvent.type(await screen.findByLabelText(label), text);
 
 async function approve() {
   await press("Open supporting photo 1");

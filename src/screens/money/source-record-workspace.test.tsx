@@ -1,6 +1,6 @@
 import { cleanup, screen } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
-import { press } from "../../../test-support/driver-screens";
+import { press } from "../../../test-support/hands";
 import { showInHome } from "../../../test-support/home-screen";
 import { openMoneyOffice } from "../../../test-support/money-office";
 import type { ActionIntent } from "../../money-book/messages/source-actions";

@@ -1,8 +1,8 @@
 import { cleanup, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import ChargeCorrectionsPreview from "../../../routes/charge-corrections-preview";
-import { press } from "../../../test-support/driver-screens";
-import { enter, isEnabled, pick, tick } from "../../../test-support/forms";
+import { pick } from "../../../test-support/forms";
+import { cardOf, enter, isEnabled, press, tick } from "../../../test-support/hands";
 import { allocateReceipt, at, customerOpening, event, recordReceipt } from "../../../test-support/money";
 import { approvedFuel, charged, corrected } from "../../../test-support/sample-events";
 import { openSample } from "../../../test-support/sample-screens";
@@ -28,8 +28,6 @@ async function enterCorrection(rate: string) {
   await tick();
   await press("Review charge correction");
 }
-
-const cardOf = (heading: string) => screen.getByRole("heading", { name: heading }).parentElement!.textContent;
 
 test("a lower charge gives the newest payments back, and the review stays as it was", async () => {
   const [receiptCustomer] = receiptCustomers;

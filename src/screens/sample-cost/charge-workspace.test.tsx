@@ -1,8 +1,8 @@
 import { cleanup, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import TripChargesPreview from "../../../routes/trip-charges-preview";
-import { press } from "../../../test-support/driver-screens";
-import { enter, isEnabled, pick, tick } from "../../../test-support/forms";
+import { pick } from "../../../test-support/forms";
+import { enter, isEnabled, press, tick } from "../../../test-support/hands";
 import { at } from "../../../test-support/money";
 import { approvedFuel, charged, corrected } from "../../../test-support/sample-events";
 import { goBack, isLeft, openSample } from "../../../test-support/sample-screens";

@@ -1,8 +1,8 @@
 import { cleanup, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import CostChecklistPreview from "../../../routes/cost-checklist-preview";
-import { press } from "../../../test-support/driver-screens";
-import { enter, entered, isEnabled, pick } from "../../../test-support/forms";
+import { pick } from "../../../test-support/forms";
+import { enter, entered, isEnabled, press } from "../../../test-support/hands";
 import { at } from "../../../test-support/money";
 import { approvedFuel } from "../../../test-support/sample-events";
 import { goBack, isLeft, openSample } from "../../../test-support/sample-screens";

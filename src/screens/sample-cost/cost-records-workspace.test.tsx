@@ -3,7 +3,7 @@ import { useLocalSearchParams } from "expo-router";
 import { Text } from "react-native";
 import { afterEach, expect, test, vi } from "vitest";
 import CostRecordsPreview from "../../../routes/cost-records-preview";
-import { isEnabled, press } from "../../../test-support/driver-screens";
+import { isEnabled, press } from "../../../test-support/hands";
 import { allocateFuel, event, reverseFuel } from "../../../test-support/money";
 import { approvedFuel, claimed } from "../../../test-support/sample-events";
 import { goBack, openSample } from "../../../test-support/sample-screens";

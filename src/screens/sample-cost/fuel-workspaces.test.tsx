@@ -2,8 +2,8 @@ import { cleanup, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import FuelCorrectionsPreview from "../../../routes/fuel-corrections-preview";
 import FuelPreview from "../../../routes/fuel-preview";
-import { press } from "../../../test-support/driver-screens";
-import { enter, entered, isEnabled, pick } from "../../../test-support/forms";
+import { pick } from "../../../test-support/forms";
+import { enter, entered, isEnabled, press } from "../../../test-support/hands";
 import {
   allocateFuel,
   at,

@@ -1,6 +1,6 @@
 import { cleanup, screen } from "@testing-library/react";
 import { afterEach, expect, test } from "vitest";
-import { press } from "../../../test-support/driver-screens";
+import { press } from "../../../test-support/hands";
 import { renderRoutes } from "../../../test-support/router";
 import { MarginPreview } from "./margin-preview";
 

@@ -1,7 +1,7 @@
 import { cleanup, screen } from "@testing-library/react";
 import { afterEach, expect, test } from "vitest";
 import MoneyReviewPreview from "../../../routes/money-review-preview";
-import { press } from "../../../test-support/driver-screens";
+import { cardOf, press } from "../../../test-support/hands";
 import { event, setCoverage } from "../../../test-support/money";
 import { approvedFuel, charged, claimed, corrected } from "../../../test-support/sample-events";
 import { openSample } from "../../../test-support/sample-screens";
@@ -20,7 +20,6 @@ const counts = () =>
   screen
     .getAllByRole("button", { name: /^Money filter/ })
     .map((chip) => Number(chip.textContent?.split(" · ")[1]));
-const cardOf = (heading: string) => screen.getByRole("heading", { name: heading }).parentElement!.textContent;
 
 /** Every category of the trip checked off as having no cost. */
 const checked = (tripId: string) =>

@@ -1,8 +1,8 @@
 import { cleanup, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import PaymentAllocationPreview from "../../../routes/payment-allocation-preview";
-import { press } from "../../../test-support/driver-screens";
-import { enter, entered, isEnabled, pick, tick } from "../../../test-support/forms";
+import { pick } from "../../../test-support/forms";
+import { enter, entered, isEnabled, press, tick } from "../../../test-support/hands";
 import { at } from "../../../test-support/money";
 import { applied, charged, corrected, opened, paid } from "../../../test-support/sample-events";
 import { openSample } from "../../../test-support/sample-screens";

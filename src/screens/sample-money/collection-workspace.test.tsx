@@ -2,8 +2,8 @@ import { cleanup, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import CollectionReview from "../../../routes/collection-review-preview";
 import Collections from "../../../routes/collections-preview";
-import { press } from "../../../test-support/driver-screens";
-import { enter, entered, isEnabled, isTicked, pick, tick } from "../../../test-support/forms";
+import { pick } from "../../../test-support/forms";
+import { cardOf, enter, entered, isEnabled, isTicked, press, tick } from "../../../test-support/hands";
 import { at, event, reviewCollection, submitCollection } from "../../../test-support/money";
 import { goBack, isLeft, openSample } from "../../../test-support/sample-screens";
 import { createSampleBook, type SampleBook } from "../../../test-support/sample-store";
@@ -29,8 +29,6 @@ const decided = (overrides: Partial<ReviewCollection> = {}) =>
 const openDriver = (book: SampleBook) => openSample(book, "/collections-preview", Collections);
 const openOffice = (book: SampleBook, query = "") =>
   openSample(book, `/collection-review-preview${query}`, CollectionReview);
-
-const cardOf = (heading: string) => screen.getByRole("heading", { name: heading }).parentElement!.textContent;
 
 async function enterReport(reference = "CR 8") {
   await pick("Collection trip: Choose assigned trip", "LAB-001 · Sample Builders");

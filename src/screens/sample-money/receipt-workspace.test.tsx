@@ -1,8 +1,8 @@
 import { cleanup, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import CustomerReceiptsPreview from "../../../routes/customer-receipts-preview";
-import { press } from "../../../test-support/driver-screens";
-import { enter, entered, isEnabled, pick, tick } from "../../../test-support/forms";
+import { pick } from "../../../test-support/forms";
+import { enter, entered, isEnabled, press, tick } from "../../../test-support/hands";
 import { at, event, reviewCollection, submitCollection } from "../../../test-support/money";
 import { charged, paid } from "../../../test-support/sample-events";
 import { goBack, isLeft, openSample } from "../../../test-support/sample-screens";

@@ -1,12 +1,9 @@
 import { cleanup, render, screen } from "@testing-library/react";
-import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test } from "vitest";
+import { heading, press } from "../../../test-support/hands";
 import { AccessPreview } from "./access-preview";
 
 afterEach(cleanup);
-
-const press = async (name: string) => userEvent.click(await screen.findByRole("button", { name }));
-const heading = (name: string) => screen.findByRole("heading", { name });
 
 test.for([
   ["Needs authenticator", "Authenticator needed"],

@@ -1,6 +1,6 @@
 import { cleanup, render, renderHook, screen, waitFor } from "@testing-library/react";
-import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test, vi } from "vitest";
+import { press } from "../../../test-support/hands";
 import { links } from "../../platform/links";
 import { useGuide } from "../guide/guide";
 import { HelpPanel } from "./help-panel";
@@ -10,8 +10,6 @@ afterEach(() => {
   cleanup();
   vi.restoreAllMocks();
 });
-
-const press = (name: string) => userEvent.click(screen.getByRole("button", { name }));
 
 test.for([
   [undefined, "Pantrova%20help"],

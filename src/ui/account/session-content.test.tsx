@@ -2,6 +2,7 @@ import { act, cleanup, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test, vi } from "vitest";
 import { deferred } from "../../../test-support/deferred";
+import { button, buttons, enter, press } from "../../../test-support/hands";
 import {
   BACKUP_CODE,
   CODE,
@@ -26,10 +27,6 @@ async function show(kind: SessionKind, props: SessionContentProps = {}, world = 
   return { controller, world };
 }
 
-const button = (name: string) => screen.findByRole<HTMLButtonElement>("button", { name });
-const press = async (name: string) => userEvent.click(await button(name));
-const type = async (label: string, text: string) => userEvent.type(await screen.findByLabelText(label), text);
-const buttons = () => screen.queryAllByRole("button").map(({ textContent }) => textContent);
 const WORKSPACE = "Open company workspace";
 const STEP_UP = "Verify authenticator for Owner or Office access";
 
@@ -71,15 +68,15 @@ test("a code is sent when it has six digits, by the keyboard too, and is good fo
   const { controller } = await show("challenge");
   const field = "Six-digit authenticator code";
   for (const code of ["27182", "27182x"]) {
-    await type(field, code);
+    await enter(field, code);
     expect((await button("Verify code")).disabled).toBe(true);
     await userEvent.clear(screen.getByLabelText(field));
   }
-  await type(field, "000000{Enter}");
+  await enter(field, "000000{Enter}");
   await screen.findByText("That code was not accepted. Check the authenticator and try the new code.");
   expect((await screen.findByLabelText<HTMLInputElement>(field)).value).toBe("");
 
-  await type(field, CODE);
+  await enter(field, CODE);
   await press("Verify code");
   await press("Open Dela Cruz Hauling");
   await screen.findByText("Owner access");
@@ -93,16 +90,16 @@ test("a lost authenticator is replaced with a backup code, and the new codes are
   port.enroll = async (session) => ({ ...(await enroll(session)), secret: "ABCDEFGHIJ==" });
 
   await press("Use a backup code");
-  await type("Backup code", "nothing");
+  await enter("Backup code", "nothing");
   await press("Use backup code");
   await screen.findByText("That backup code was not accepted. Check it and try again.");
   expect(screen.queryByLabelText("Backup code")).toBeNull();
 
   await press("Use a backup code");
-  await type("Backup code", `${BACKUP_CODE.toLowerCase()}{Enter}`);
+  await enter("Backup code", `${BACKUP_CODE.toLowerCase()}{Enter}`);
   await press("Start authenticator setup");
   expect((await screen.findByLabelText("Setup key")).textContent).toBe("ABCD EFGH IJ");
-  await type("Six-digit code from the authenticator", CODE);
+  await enter("Six-digit code from the authenticator", CODE);
   await press("Confirm authenticator");
 
   await screen.findByText(BACKUP_CODE);

@@ -1,6 +1,7 @@
 import { cleanup, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test, vi } from "vitest";
+import { press } from "../../../test-support/hands";
 import type { AccountSetup } from "../../session/account-setup";
 import type { PasswordReset } from "../../session/password-reset";
 import { SETUP_REFUSED } from "./driver-setup-form";
@@ -15,7 +16,6 @@ function show(props: Partial<SignInFormProps> = {}) {
   return signin;
 }
 
-const press = (name: string) => userEvent.click(screen.getByRole("button", { name }));
 const choose = (name: string) => userEvent.click(screen.getByRole("radio", { name }));
 const field = (label: string) => screen.getByLabelText<HTMLInputElement>(label);
 async function fill(texts: Record<string, string>) {

@@ -2,13 +2,12 @@ import { cleanup, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { SafeAreaProvider } from "react-native-safe-area-context";
 import { afterEach, expect, test, vi } from "vitest";
+import { buttons, press } from "../../../test-support/hands";
 import { AppTour } from "./app-tour";
 import { GuideSheet } from "./guide-sheet";
 
 afterEach(cleanup);
 
-const press = (name: string) => userEvent.click(screen.getByRole("button", { name }));
-const buttons = () => screen.getAllByRole("button").map((button) => button.textContent);
 const title = () => screen.getByRole("heading").textContent;
 
 test("the tour is read page by page, and can be left on each", async () => {

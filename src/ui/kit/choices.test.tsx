@@ -3,6 +3,7 @@ import userEvent from "@testing-library/user-event";
 import { useState } from "react";
 import { SafeAreaProvider } from "react-native-safe-area-context";
 import { afterEach, expect, test, vi } from "vitest";
+import { press } from "../../../test-support/hands";
 import type { CoverageState } from "../../money-book/model/commands";
 import { ExpenseChoices, type ChoiceRequest } from "./expense-choices";
 import { FilterChips } from "./filter-chips";
@@ -12,8 +13,6 @@ import { optionsOf } from "./options";
 import { SelectionField } from "./selection-field";
 
 afterEach(cleanup);
-
-const press = (name: string) => userEvent.click(screen.getByRole("button", { name }));
 
 function Checklist({ disabled = false }) {
   const [coverage, setCoverage] = useState<CoverageState>();

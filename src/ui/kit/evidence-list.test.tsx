@@ -1,9 +1,9 @@
 import { act, cleanup, render, screen } from "@testing-library/react";
-import userEvent from "@testing-library/user-event";
 import { useState } from "react";
 import { SafeAreaProvider } from "react-native-safe-area-context";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { deferred, type Deferred } from "../../../test-support/deferred";
+import { isEnabled, press } from "../../../test-support/hands";
 import type { ExpenseAttachment } from "../../money-book/costs/photos";
 import { EvidenceList } from "./evidence-list";
 
@@ -33,9 +33,6 @@ const photo = (number: number, bytes: number): ExpenseAttachment => ({
   mime: "image/jpeg",
 });
 const photos = [photo(1, 1024), photo(2, 1025)];
-
-const press = (name: string) => userEvent.click(screen.getByRole("button", { name }));
-const isEnabled = (name: string) => !screen.getByRole<HTMLButtonElement>("button", { name }).disabled;
 
 /** A claim whose reviewer's viewed photos are kept, as its screen does. */
 function openClaim() {

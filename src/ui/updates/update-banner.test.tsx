@@ -1,6 +1,6 @@
 import { act, cleanup, render, screen } from "@testing-library/react";
-import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test, vi } from "vitest";
+import { press } from "../../../test-support/hands";
 import { createMemoryPhone } from "../../../test-support/phone";
 import { UpdateBanner } from "./update-banner";
 import { createUpdateOffer } from "./update-offer";
@@ -8,7 +8,6 @@ import { createUpdateOffer } from "./update-offer";
 afterEach(cleanup);
 
 const release = { versionCode: 8, versionName: "1.3", url: "https://app.pantrova.example/8.apk", notes: "" };
-const press = (name: string) => userEvent.click(screen.getByRole("button", { name }));
 
 test("a newer build can be downloaded, or put off until the next app run", async () => {
   const phone = createMemoryPhone();

@@ -1,7 +1,8 @@
 import { cleanup, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test, vi } from "vitest";
-import { openLabReports, press } from "../../../../test-support/lab-reports";
+import { press } from "../../../../test-support/hands";
+import { openLabReports } from "../../../../test-support/lab-reports";
 import { createMemoryStorage } from "../../../../test-support/storage";
 import { createLabDatabase, type LabReportRow } from "../../../storage/create-lab-database";
 import { SavedReportCard } from "./saved-report-card";

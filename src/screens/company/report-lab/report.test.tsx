@@ -2,7 +2,8 @@ import { act, cleanup, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { router } from "expo-router";
 import { afterEach, expect, test, vi } from "vitest";
-import { openLabReports, press } from "../../../../test-support/lab-reports";
+import { isEnabled, press } from "../../../../test-support/hands";
+import { openLabReports } from "../../../../test-support/lab-reports";
 
 afterEach(() => {
   cleanup();
@@ -16,7 +17,6 @@ const NOT_CONFIRMED =
 const quantity = () => screen.findByLabelText("Delivered quantity (m³)");
 const receiver = () => screen.findByLabelText("Sample receiver’s name");
 const goBack = () => act(() => router.back());
-const isEnabled = (name: string) => !screen.getByRole<HTMLButtonElement>("button", { name }).disabled;
 
 async function enterReport() {
   await userEvent.type(await quantity(), "2.5");

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Account } from "../../../../backend/accounts";
 import { createConnectedWorld, type ConnectedWorld } from "../../../../test-support/backend";
 import { openCompanyScreen } from "../../../../test-support/company-screens";
+import { enter } from "../../../../test-support/hands";
 import { CompanyTeamScreen } from "./company-team-screen";
 
 let world: ConnectedWorld;
@@ -32,15 +33,14 @@ async function openTeam(user?: Account) {
 }
 
 const field = (label: string) => screen.getByLabelText<HTMLInputElement>(label);
-const fill = async (label: string, text: string) => userEvent.type(await screen.findByLabelText(label), text);
 const shownCode = async () => (await screen.findByLabelText(/^Setup code/)).textContent;
 /** The card with this title. */
 const card = async (title: string) => within((await screen.findByText(title)).parentElement!);
 
 const PHONE = "+639171234567";
 async function addDriver() {
-  await fill("Driver name", " Ben   Reyes ");
-  await fill("Driver mobile number", "0917 123-4567");
+  await enter("Driver name", " Ben   Reyes ");
+  await enter("Driver mobile number", "0917 123-4567");
   await press("Add Driver");
 }
 
@@ -57,7 +57,7 @@ test("the code of a new driver is on screen once, and gone with it when the app 
 
   await press(`Replace setup for ${PHONE}`);
   await waitFor(async () => expect(await shownCode()).not.toBe(first));
-  await fill("Office member name", "Ana");
+  await enter("Office member name", "Ana");
   visibility.mockReturnValue("hidden");
   act(() => void document.dispatchEvent(new Event("visibilitychange")));
   expect(account.getSnapshot().kind).toBe("locked");
@@ -88,8 +88,8 @@ test("an answer that was lost leaves the entries, and the list tells what became
 
 test("an office member is added by e-mail, and a revoked setup offers nothing more", async () => {
   await openTeam();
-  await fill("Office member name", "Ana Cruz");
-  await fill("Office member email", "Ana@hauling.example");
+  await enter("Office member name", "Ana Cruz");
+  await enter("Office member email", "Ana@hauling.example");
   await press("Add Office member");
   await screen.findByText("Setup code for ana@hauling.example");
   screen.getByText(/anyone with that mailbox could reset the password/);
@@ -108,10 +108,10 @@ test("members get names and new authenticators, or the reason why not beside the
   await openTeam();
   await press(/^Rename Office account/);
   const newName = `New name for Office account ${office.id.slice(0, 8)}`;
-  await fill(newName, "Lea\u200b");
+  await enter(newName, "Lea\u200b");
   await press("Save name");
   await screen.findByText(/^Enter the person’s name/);
-  await fill(newName, "{Backspace} Santos{Enter}");
+  await enter(newName, "{Backspace} Santos{Enter}");
   await screen.findByText("Name saved: Lea Santos.");
 
   const reset = async () => {

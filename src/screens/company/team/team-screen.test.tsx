@@ -1,11 +1,11 @@
 import { cleanup, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test } from "vitest";
+import { press } from "../../../../test-support/hands";
 import { TeamScreen } from "./team-screen";
 
 afterEach(cleanup);
 
-const press = async (name: string) => userEvent.click(await screen.findByRole("button", { name }));
 const company = () => screen.getAllByRole("heading")[1]!.textContent;
 const shownCode = async () => (await screen.findByLabelText(/^Setup code/)).textContent;
 

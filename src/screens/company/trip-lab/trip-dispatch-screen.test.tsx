@@ -1,7 +1,7 @@
 import { cleanup, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test } from "vitest";
-import { enter, isEnabled, press, tick } from "../../../../test-support/forms";
+import { enter, isEnabled, press, tick } from "../../../../test-support/hands";
 import { createLab, plan } from "../../../../test-support/lab-trips";
 import { createMemoryPhone } from "../../../../test-support/phone";
 import { createDispatchRuntime, type LabTrips } from "../../../workspaces/lab/lab-trips";

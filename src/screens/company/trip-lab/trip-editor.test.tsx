@@ -3,7 +3,7 @@ import userEvent from "@testing-library/user-event";
 import { Stack, useLocalSearchParams } from "expo-router";
 import { SafeAreaProvider } from "react-native-safe-area-context";
 import { afterEach, expect, test } from "vitest";
-import { press } from "../../../../test-support/driver-screens";
+import { press } from "../../../../test-support/hands";
 import { createLab, plan } from "../../../../test-support/lab-trips";
 import { renderRoutes } from "../../../../test-support/router";
 import { createSampleTripWorkspace } from "../trips/sample-trip-workspace";

@@ -1,10 +1,9 @@
 import { act, cleanup, screen, within } from "@testing-library/react";
-import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test, vi } from "vitest";
 import { ENTRIES } from "../../../../test-support/billing-desk";
-import { press } from "../../../../test-support/driver-screens";
 import { driver, office } from "../../../../test-support/field-workspace";
-import { enter, entered, pick, tick } from "../../../../test-support/forms";
+import { pick } from "../../../../test-support/forms";
+import { buttons, enter, entered, heading, press, pressBack, tick } from "../../../../test-support/hands";
 import { showInHome } from "../../../../test-support/home-screen";
 import { bill, openBilling } from "../../../../test-support/money-office";
 import { manilaDate } from "../../../basics/dates";
@@ -14,11 +13,6 @@ import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { FieldBillingWorkspace } from "./field-billing-workspace";
 
 afterEach(cleanup);
-
-const pressBack = () => userEvent.keyboard("{Escape}");
-const heading = (name: string) => screen.findByRole("heading", { name });
-
-const buttons = () => screen.getAllByRole("button").map(({ textContent }) => textContent);
 
 function show(runtime: FieldRuntime) {
   const onBack = vi.fn();

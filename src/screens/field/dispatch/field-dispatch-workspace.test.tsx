@@ -3,7 +3,7 @@ import userEvent from "@testing-library/user-event";
 import { Text } from "react-native";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { definition } from "../../../../test-support/dispatch";
-import { isEnabled, openTab, press } from "../../../../test-support/driver-screens";
+import { openTab } from "../../../../test-support/driver-screens";
 import { uuid } from "../../../../test-support/field";
 import {
   office,
@@ -12,6 +12,7 @@ import {
   secondOwner,
   type PreviewWorkspace,
 } from "../../../../test-support/field-workspace";
+import { isEnabled, press, pressBack } from "../../../../test-support/hands";
 import { openOfficeWorkspace, type OfficeDay } from "../../../../test-support/office-screens";
 import type { SetupDefinition, SetupKind } from "../../../field-protocol/setup-records";
 import { emptyFieldState } from "../../../field-protocol/state";
@@ -122,7 +123,6 @@ async function addSetup({ dispatchAs }: PreviewWorkspace) {
   }
 }
 
-const pressBack = () => fireEvent.keyUp(document.body, { key: "Escape" });
 const asked = () => screen.findByRole("alertdialog", { name: "Discard this entry?" });
 
 test("entries outlast their preview, a colleague's change and the refresh after it", async () => {
@@ -141,7 +141,7 @@ test("entries outlast their preview, a colleague's change and the refresh after 
   await press("Review draft trip");
   await screen.findByText("Review setup or dispatch save");
   expect(screen.queryByRole("textbox")).toBeNull();
-  pressBack();
+  await pressBack();
   expect(field("Line 1 planned quantity").value).toBe("8");
   expect(screen.queryByRole("alertdialog")).toBeNull();
 
@@ -336,7 +336,7 @@ test("an open form is left only by who agrees to lose it", async () => {
   await press("Create draft trip");
   await openTab("Today");
   await userEvent.click(within(await asked()).getByText("Keep editing"));
-  pressBack();
+  await pressBack();
   await userEvent.click(within(await asked()).getByText("Discard"));
   await screen.findByRole("button", { name: "Create draft trip" });
 });

@@ -3,6 +3,7 @@ import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test } from "vitest";
 import { createConnectedWorkspace } from "../../../../test-support/connected-workspace";
 import { createPreviewWorkspace } from "../../../../test-support/field-workspace";
+import { button, press } from "../../../../test-support/hands";
 import { renderRoutes } from "../../../../test-support/router";
 import { membership, PASSWORD } from "../../../../test-support/sign-in";
 import type { FieldRuntimeOwner } from "../../../field/runtime/runtime-owner";
@@ -12,8 +13,6 @@ afterEach(cleanup);
 
 const show = (owner: FieldRuntimeOwner, home: boolean) =>
   renderRoutes({ index: () => <OwnedFieldWorkspace owner={owner} home={home} isPreview={!home} /> });
-const button = (name: string) => screen.findByRole<HTMLButtonElement>("button", { name });
-const press = async (name: string) => userEvent.click(await button(name));
 const buttons = (words: string) =>
   screen.queryAllByRole<HTMLButtonElement>("button", { name: new RegExp(words) });
 const allDisabled = (words: string) => buttons(words).every(({ disabled }) => disabled);

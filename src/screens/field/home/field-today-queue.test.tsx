@@ -1,8 +1,8 @@
 import { act, cleanup, screen } from "@testing-library/react";
 import { Text } from "react-native";
 import { afterEach, expect, test } from "vitest";
-import { press } from "../../../../test-support/driver-screens";
 import { createPreviewWorkspace, driver, office } from "../../../../test-support/field-workspace";
+import { press } from "../../../../test-support/hands";
 import { renderRoutes } from "../../../../test-support/router";
 import { initialFieldState } from "../../../workspaces/sample-company/field-work";
 import { TodayQueue } from "./field-today-queue";

@@ -1,7 +1,7 @@
 import { cleanup, screen } from "@testing-library/react";
 import { Text } from "react-native";
 import { afterEach, expect, test } from "vitest";
-import { press } from "../../../../test-support/driver-screens";
+import { press } from "../../../../test-support/hands";
 import { renderRoutes } from "../../../../test-support/router";
 import { resetFieldRuntimeOwner } from "../../../field/runtime/app-field-runtime";
 import { Money } from "./money";

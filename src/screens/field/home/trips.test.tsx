@@ -3,7 +3,7 @@ import userEvent from "@testing-library/user-event";
 import { Stack, useGlobalSearchParams, useLocalSearchParams, usePathname } from "expo-router";
 import { Text } from "react-native";
 import { afterEach, expect, test } from "vitest";
-import { press } from "../../../../test-support/driver-screens";
+import { press } from "../../../../test-support/hands";
 import { createLab, plan } from "../../../../test-support/lab-trips";
 import { renderRoutes } from "../../../../test-support/router";
 import { resetFieldRuntimeOwner } from "../../../field/runtime/app-field-runtime";

@@ -1,8 +1,8 @@
-import { cleanup, fireEvent, screen } from "@testing-library/react";
+import { cleanup, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { press } from "../../../../test-support/driver-screens";
 import { driver } from "../../../../test-support/field-workspace";
+import { buttons, heading, press, pressBack } from "../../../../test-support/hands";
 import { showInHome } from "../../../../test-support/home-screen";
 import { actOnReport, openMoneyOffice } from "../../../../test-support/money-office";
 import { drawPictures } from "../../../../test-support/office-screens";
@@ -24,9 +24,6 @@ const COLLECTION = {
   reference: "CR 1",
   note: "Gate",
 } as const;
-const heading = (name: string) => screen.findByRole("heading", { name });
-const pressBackButton = () => fireEvent.keyUp(document.body, { key: "Escape" });
-const buttons = () => screen.getAllByRole("button").map((button) => button.textContent);
 
 async function openRecords(...given: Parameters<typeof openMoneyOffice>) {
   const office = await openMoneyOffice(...given);
@@ -66,9 +63,9 @@ test("the office goes from a line of the history to its expense, and approves it
   await press("Confirm financial action");
   await screen.findByText("Original action confirmed. Return to source records for current totals.");
 
-  pressBackButton();
+  await pressBack();
   await heading("Source record");
-  pressBackButton();
+  await pressBack();
   await press("Review reimbursement");
   await screen.findByText("Approved personal expense:");
   await press("Back to financial history");
@@ -94,7 +91,7 @@ test("each line of a history leads to the records behind it", async () => {
     "Review trip cost checklist",
     "Review reimbursement",
   ]);
-  pressBackButton();
+  await pressBack();
 
   for (const [history, line] of [
     ["Collection history", "Reported collection:"],
@@ -106,9 +103,9 @@ test("each line of a history leads to the records behind it", async () => {
     for (const owner of history.split(" · ").slice(1)) await heading(owner);
     await press("Open source record");
     await screen.findByText(line);
-    pressBackButton();
+    await pressBack();
     await screen.findByRole("button", { name: "Open source record" });
-    pressBackButton();
+    await pressBack();
   }
   await press("Current cash · Sample Driver");
   await screen.findByText("Current tracked cash:");

@@ -1,7 +1,7 @@
 import { cleanup, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { deferred } from "../../../../test-support/deferred";
-import { press } from "../../../../test-support/driver-screens";
+import { press } from "../../../../test-support/hands";
 import { showInHome } from "../../../../test-support/home-screen";
 import { openMoneyOffice } from "../../../../test-support/money-office";
 import { drawPictures } from "../../../../test-support/office-screens";

@@ -1,7 +1,7 @@
 import { cleanup, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { isEnabled, press } from "../../../../test-support/driver-screens";
+import { isEnabled, press } from "../../../../test-support/hands";
 import { showInHome } from "../../../../test-support/home-screen";
 import { actOnReport, loseReceipt, openMoneyOffice } from "../../../../test-support/money-office";
 import { drawPictures } from "../../../../test-support/office-screens";

@@ -1,7 +1,7 @@
 import { cleanup, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test, vi } from "vitest";
-import { press } from "../../../../test-support/driver-screens";
+import { buttons, press } from "../../../../test-support/hands";
 import { showInHome } from "../../../../test-support/home-screen";
 import { bill, openBilling, openMoneyOffice } from "../../../../test-support/money-office";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
@@ -53,7 +53,6 @@ function show(runtime: FieldRuntime, props: Partial<MoneyTabProps> = {}) {
   showInHome(() => <MoneyTab {...tab} {...props} />);
   return open;
 }
-const buttons = () => screen.getAllByRole("button").map(({ textContent }) => textContent);
 
 const TRIP = { kind: "record-charges", sourceId: "FIELD-003" } as const;
 /** ₱1,000 for each of the 4 cubic metres. */

@@ -1,7 +1,7 @@
 import { cleanup, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { isEnabled, openTab, press } from "../../../../test-support/driver-screens";
+import { openTab } from "../../../../test-support/driver-screens";
 import {
   office,
   owner,
@@ -9,6 +9,7 @@ import {
   type PreviewWorkspace,
   type SampleReport,
 } from "../../../../test-support/field-workspace";
+import { isEnabled, press } from "../../../../test-support/hands";
 import { loseReceipt } from "../../../../test-support/money-office";
 import { drawPictures, openOfficeWorkspace } from "../../../../test-support/office-screens";
 import { renderRoutes } from "../../../../test-support/router";

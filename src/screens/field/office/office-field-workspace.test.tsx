@@ -1,8 +1,9 @@
-import { cleanup, fireEvent, screen, waitFor } from "@testing-library/react";
+import { cleanup, screen, waitFor } from "@testing-library/react";
 import { Text } from "react-native";
 import { afterEach, expect, test, vi } from "vitest";
-import { isEnabled, openTab, press } from "../../../../test-support/driver-screens";
+import { openTab } from "../../../../test-support/driver-screens";
 import { office, owner, type PreviewWorkspace } from "../../../../test-support/field-workspace";
+import { heading, isEnabled, press, pressBack } from "../../../../test-support/hands";
 import { loseReceipt } from "../../../../test-support/money-office";
 import { openOfficeWorkspace } from "../../../../test-support/office-screens";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
@@ -32,8 +33,6 @@ const screens: OfficeScreens = {
     Records: standIn("Records"),
   },
 };
-const heading = (name: string) => screen.findByRole("heading", { name });
-const pressBackButton = () => fireEvent.keyUp(document.body, { key: "Escape" });
 const tabs = () => screen.getAllByRole("tab").map((tab) => tab.textContent);
 
 test("a user new to the office is shown around, and led only to what is there", async () => {
@@ -51,9 +50,9 @@ test("the owner has a tab for each part of the company, and Back leads to the fi
   expect(screen.queryByRole("tab", { selected: true })).toBeNull();
   await press("Review delivery · FIELD-003");
   await heading("Trip FIELD-003");
-  pressBackButton();
+  await pressBack();
   await heading("Review");
-  pressBackButton();
+  await pressBack();
   await heading("Today");
   await openTab("Team");
   await screen.findByText("Members");

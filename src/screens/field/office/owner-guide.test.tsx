@@ -1,11 +1,11 @@
 import { act, cleanup, screen } from "@testing-library/react";
-import userEvent from "@testing-library/user-event";
 import { Stack } from "expo-router";
 import { useState } from "react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { openSetup } from "../../../../backend/companies";
 import { createConnectedWorld, type ConnectedWorld } from "../../../../test-support/backend";
 import { companyApiOf } from "../../../../test-support/company-api";
+import { press } from "../../../../test-support/hands";
 import { renderRoutes } from "../../../../test-support/router";
 import { resetGuide } from "../../../ui/guide/guide";
 import type { CompanyApi } from "../../company/company-api";
@@ -24,7 +24,6 @@ afterEach(async () => {
   await world.backend.close();
 });
 
-const press = async (name: string) => userEvent.click(await screen.findByRole("button", { name }));
 const today: CompanyProgress = { kind: "ready", kinds: ["customer", "site", "truck"], drivers: 0, trips: [] };
 const ready: CompanyProgress = { ...today, kinds: [...today.kinds, "material"], trips: [1] };
 

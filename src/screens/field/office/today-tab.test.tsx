@@ -1,7 +1,7 @@
 import { cleanup, screen } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
-import { press } from "../../../../test-support/driver-screens";
 import { owner, type PreviewWorkspace } from "../../../../test-support/field-workspace";
+import { press } from "../../../../test-support/hands";
 import { openOfficeWorkspace } from "../../../../test-support/office-screens";
 import { NOT_CONFIRMED } from "../../../field/office/review-controller";
 import { FinancialError } from "../../../money-book/financial-error";

@@ -1,15 +1,7 @@
 import { cleanup, screen } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
-import {
-  enter,
-  entered,
-  isEnabled,
-  isTicked,
-  pick,
-  press,
-  showForm,
-  tick,
-} from "../../../../test-support/forms";
+import { pick, showForm } from "../../../../test-support/forms";
+import { enter, entered, isEnabled, isTicked, press, tick } from "../../../../test-support/hands";
 import type { CostSourceDetail } from "../../../money-book/messages/cost-source";
 import { emptyActionDraft } from "../../../requests/source-actions/action-draft";
 import { createEntries } from "../entries";

@@ -1,6 +1,7 @@
 import { cleanup, render, screen } from "@testing-library/react";
 import { afterEach, expect, test } from "vitest";
-import { enter, entered, isEnabled, isTicked, pick, showForm, tick } from "../../../../test-support/forms";
+import { pick, showForm } from "../../../../test-support/forms";
+import { enter, entered, isEnabled, isTicked, tick } from "../../../../test-support/hands";
 import {
   bookOf,
   chargeSource,
