@@ -1,10 +1,10 @@
-import { Text } from "react-native";
 import { ActivityIndicator } from "react-native-paper";
+import { AlertText } from "../../ui/frames/alert-text";
 import { DetailScreen } from "../../ui/frames/detail-screen";
 import { LocalNotice } from "../../ui/frames/local-notice";
-import { officeColors, officeStyles } from "../../ui/frames/office-styles";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import type { Opening } from "../../ui/opening";
+import { type } from "../../ui/theme/tokens";
 import { useSnapshot } from "../../ui/use-snapshot";
 
 export interface ClosedWorkspaceProps {
@@ -24,11 +24,7 @@ export function ClosedWorkspace({ opening, title, subtitle, notice, open, busy }
   return (
     <DetailScreen title={title} subtitle={subtitle}>
       <LocalNotice title={notice.title}>{notice.text}</LocalNotice>
-      {failure !== "" && (
-        <Text role="alert" style={[officeStyles.body, { color: officeColors.redInk }]}>
-          {failure}
-        </Text>
-      )}
+      <AlertText style={type.body}>{failure}</AlertText>
       {isOpening && <ActivityIndicator accessibilityLabel={busy} />}
       <ReceiptAction primary disabled={isOpening || failure !== ""} onPress={() => void opening.start()}>
         {open}

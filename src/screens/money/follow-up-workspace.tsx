@@ -4,13 +4,13 @@ import { Text } from "react-native";
 import type { MoneyBook } from "../../money-book/book/money-book";
 import type { ActorFacts, CustomerFacts, DriverFacts } from "../../money-book/model/snapshots";
 import { financialFollowUp } from "../../money-book/views/follow-up";
+import { AlertText } from "../../ui/frames/alert-text";
 import { DetailScreen } from "../../ui/frames/detail-screen";
 import { LiveText } from "../../ui/frames/live-text";
 import { LocalNotice } from "../../ui/frames/local-notice";
 import { officeStyles } from "../../ui/frames/office-styles";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
-import { useRoles } from "../../ui/theme/scheme";
-import { type } from "../../ui/theme/tokens";
+import { useScheme } from "../../ui/theme/scheme";
 import { useSnapshot, type Watched } from "../../ui/use-snapshot";
 import { useFollowUpQueue } from "./follow-up-queue";
 
@@ -40,7 +40,7 @@ const SCREENS = {
 
 /** Whose money needs another look in the sample company. It only reads. */
 export function FollowUpWorkspace({ openBook, office, customers, drivers }: FollowUpWorkspaceProps) {
-  const { due } = useRoles();
+  useScheme();
   const router = useRouter();
   const [controller] = useState(openBook);
   const { phase, data } = useSnapshot(controller);
@@ -79,10 +79,10 @@ export function FollowUpWorkspace({ openBook, office, customers, drivers }: Foll
         </Text>
       )}
       {(phase === "blocked" || hasFailed) && (
-        <Text role="alert" style={[type.bodyStrong, { color: due }]}>
+        <AlertText>
           Financial follow-up is unavailable. No partial or stale balances are shown. Preserve this
           installation and refresh local records.
-        </Text>
+        </AlertText>
       )}
       {queue.head}
     </DetailScreen>

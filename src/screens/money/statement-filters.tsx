@@ -1,12 +1,12 @@
 import { useState } from "react";
 import { Text } from "react-native";
 import { validateStatementRange } from "../../money-book/views/statements";
+import { AlertText } from "../../ui/frames/alert-text";
 import { officeStyles } from "../../ui/frames/office-styles";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { createEntries, type Entries } from "../../ui/kit/entries";
 import { EntryText } from "../../ui/kit/entry-fields";
 import { FormCard } from "../../ui/kit/form-card";
-import { FormError } from "../../ui/kit/money/form-error";
 import { useRoles } from "../../ui/theme/scheme";
 import { type } from "../../ui/theme/tokens";
 import { useSnapshotPart } from "../../ui/use-snapshot";
@@ -38,7 +38,7 @@ export function StatementFilters({ entries, dirty, error, apply, clear }: Statem
       </Text>
       <EntryText entries={entries} entry="from" label="From date (YYYY-MM-DD)" autoCapitalize="none" />
       <EntryText entries={entries} entry="to" label="To date (YYYY-MM-DD)" autoCapitalize="none" />
-      <FormError>{error}</FormError>
+      <AlertText>{error}</AlertText>
       {dirty && <Text style={[type.body, { color: ink }]}>Apply the dates to show matching activity.</Text>}
       <ReceiptAction primary onPress={apply}>
         Apply date filter

@@ -3,13 +3,13 @@ import { Text } from "react-native";
 import type { CoverageState } from "../../money-book/model/commands";
 import { formatPesos, type CostCategory } from "../../money-book/money";
 import { tripCostChecklist } from "../../money-book/views/cost-checklist";
+import { AlertText } from "../../ui/frames/alert-text";
 import { officeStyles } from "../../ui/frames/office-styles";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { EntrySelection, EntryText } from "../../ui/kit/entry-fields";
 import { FormCard } from "../../ui/kit/form-card";
 import { costCategoryLabels, coverageLabels } from "../../ui/kit/money-words";
 import { NOTE } from "../../ui/kit/money/entry-kinds";
-import { FormError } from "../../ui/kit/money/form-error";
 import { optionsOf } from "../../ui/kit/options";
 import { SelectionField } from "../../ui/kit/selection-field";
 import { useSnapshotPart } from "../../ui/use-snapshot";
@@ -67,9 +67,9 @@ export function ChecklistWorkspace({ initialSourceId }: { initialSourceId?: stri
       workspace={workspace}
       words={WORDS}
       head={
-        <FormError>
+        <AlertText>
           {isSampleTrip ? "" : "The selected trip is unavailable. Return to current cost records."}
-        </FormError>
+        </AlertText>
       }
       original={original && <ChecklistCommandSummary command={original.command} />}
       unreadable={failed ? SUMMARY_UNAVAILABLE : ""}
@@ -151,7 +151,7 @@ function ReviewForm({ form, review }: { form: SampleForm<ChecklistDraft>; review
       <ReceiptAction primary disabled={disabled || isBlank} onPress={review}>
         Review cost status
       </ReceiptAction>
-      <FormError>{error}</FormError>
+      <AlertText>{error}</AlertText>
     </FormCard>
   );
 }

@@ -6,13 +6,13 @@ import type { CostSourceView } from "../../money-book/messages/cost-source";
 import { projectCostSource } from "../../money-book/projections/cost-source";
 import { pageCount, pageOf } from "../../money-book/views/posted-rows";
 import { appEvents } from "../../platform/app-events";
+import { AlertText } from "../../ui/frames/alert-text";
 import { DetailScreen } from "../../ui/frames/detail-screen";
 import { LiveText } from "../../ui/frames/live-text";
 import { LocalNotice } from "../../ui/frames/local-notice";
 import { officeStyles } from "../../ui/frames/office-styles";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { pageStyles, useScrollTo } from "../../ui/frames/scrolling-page";
-import { FormError } from "../../ui/kit/money/form-error";
 import { TitledCard } from "../../ui/kit/titled-card";
 import { pendingCostPath } from "../../ui/record-links";
 import { useScheme } from "../../ui/theme/scheme";
@@ -182,7 +182,7 @@ interface SourceProps extends Pick<RecordsProps, "book" | "isSettled" | "open"> 
 function Source({ book, selection, isSettled, open }: SourceProps) {
   const { figures: detail } = useMemo(() => workedOut(() => sourceOf(book, selection)), [book, selection]);
   if (!detail) {
-    return <FormError>This source is unavailable. Refresh saved records before continuing.</FormError>;
+    return <AlertText>This source is unavailable. Refresh saved records before continuing.</AlertText>;
   }
   const { sourceId, trip, expense } = detail;
   return (

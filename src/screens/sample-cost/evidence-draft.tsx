@@ -3,11 +3,11 @@ import { Text } from "react-native";
 import { createSingleFlight } from "../../basics/single-flight";
 import { MAX_EXPENSE_PHOTOS, type ExpenseAttachment } from "../../money-book/costs/photos";
 import { Action } from "../../ui/frames/action";
+import { AlertText } from "../../ui/frames/alert-text";
 import { LiveText } from "../../ui/frames/live-text";
 import { officeStyles } from "../../ui/frames/office-styles";
 import type { Entries } from "../../ui/kit/entries";
 import { FormSection } from "../../ui/kit/form-section";
-import { FormError } from "../../ui/kit/money/form-error";
 import { PhotoViewer } from "../../ui/kit/photo-viewer";
 import { useSnapshotPart } from "../../ui/use-snapshot";
 import { SourceCard, SourceLine } from "../money/source-card";
@@ -61,7 +61,7 @@ export function EvidenceDraft({ entries, disabled, isBusy, busyChanged }: Eviden
         Choose sample photo
       </Action>
       <LiveText>{isBusy ? "Opening and checking photo…" : ""}</LiveText>
-      <FormError>{error}</FormError>
+      <AlertText>{error}</AlertText>
       {photos.length === 0 && <Text style={officeStyles.body}>No supporting photos attached</Text>}
       {photos.map((photo, place) => (
         <SourceCard key={photo.id} title={`Photo ${place + 1}`}>

@@ -4,6 +4,7 @@ import { manilaDate } from "../../basics/dates";
 import type { ExpenseAttachment } from "../../money-book/costs/photos";
 import type { PaymentClaim } from "../../money-book/model/commands";
 import type { CostCategory } from "../../money-book/money";
+import { AlertText } from "../../ui/frames/alert-text";
 import { officeStyles } from "../../ui/frames/office-styles";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import type { Entries } from "../../ui/kit/entries";
@@ -11,7 +12,6 @@ import { EntrySelection, EntryText } from "../../ui/kit/entry-fields";
 import { FormSection } from "../../ui/kit/form-section";
 import { costCategoryLabels } from "../../ui/kit/money-words";
 import { AMOUNT, DATE, NOTE } from "../../ui/kit/money/entry-kinds";
-import { FormError } from "../../ui/kit/money/form-error";
 import { optionsOf } from "../../ui/kit/options";
 import { useSnapshotPart } from "../../ui/use-snapshot";
 import { assignmentOf } from "../../workspaces/lab/assignments";
@@ -119,7 +119,7 @@ export function ExpenseForm({ entries, choose, disabled, error, submit, children
         <Text style={officeStyles.body}>Use sample details only.</Text>
       </FormSection>
       {children}
-      <FormError>{error}</FormError>
+      <AlertText>{error}</AlertText>
       <ReceiptAction primary disabled={disabled} onPress={submit}>
         Submit sample expense
       </ReceiptAction>

@@ -3,13 +3,13 @@ import type { ReviewDecision } from "../../money-book/model/commands";
 import type { ExpenseRecord } from "../../money-book/model/records";
 import { formatPesos } from "../../money-book/money";
 import { Action } from "../../ui/frames/action";
+import { AlertText } from "../../ui/frames/alert-text";
 import { officeStyles } from "../../ui/frames/office-styles";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { resetting, type Entries } from "../../ui/kit/entries";
 import { EntryText } from "../../ui/kit/entry-fields";
 import { FormCard } from "../../ui/kit/form-card";
 import { NOTE } from "../../ui/kit/money/entry-kinds";
-import { FormError } from "../../ui/kit/money/form-error";
 import { useRoles } from "../../ui/theme/scheme";
 import { space, type } from "../../ui/theme/tokens";
 import { useSnapshotPart } from "../../ui/use-snapshot";
@@ -77,7 +77,7 @@ export function ExpenseReview({ record, entries, disabled, error, confirm }: Exp
         disabled={disabled}
         {...NOTE}
       />
-      <FormError>{error}</FormError>
+      <AlertText>{error}</AlertText>
       {decision ? (
         <DecisionCard
           {...{ record, entries, decision, disabled, confirm }}

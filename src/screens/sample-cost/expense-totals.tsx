@@ -9,12 +9,12 @@ import {
   type StatusTotals,
   type TripExpenseSummary,
 } from "../../money-book/views/trip-expenses";
+import { AlertText } from "../../ui/frames/alert-text";
 import { officeStyles } from "../../ui/frames/office-styles";
 import type { ChoiceRequest } from "../../ui/kit/expense-choices";
 import { costCategoryLabels } from "../../ui/kit/money-words";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { ChargeMarginPanel } from "../../ui/kit/money/charge-margin-panel";
-import { FormError } from "../../ui/kit/money/form-error";
 import { readAsOne } from "../../ui/kit/read-as-one";
 import { SelectionField } from "../../ui/kit/selection-field";
 import { useRoles } from "../../ui/theme/scheme";
@@ -46,7 +46,7 @@ export function ExpenseTotals({ book, actor, choose }: ExpenseTotalsProps) {
         placeholder="Choose trip"
         onPress={() => choose({ title: "Choose summary trip", options: tripOptions, choose: selectTrip })}
       />
-      {summary ? <TripTotals summary={summary} /> : <FormError>{SUMMARY_UNAVAILABLE}</FormError>}
+      {summary ? <TripTotals summary={summary} /> : <AlertText>{SUMMARY_UNAVAILABLE}</AlertText>}
       <ChargeMarginPanel margin={summary?.margin ?? null} />
     </SourceCard>
   );

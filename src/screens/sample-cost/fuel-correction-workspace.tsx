@@ -4,13 +4,13 @@ import { fuelAllocationBalance, fuelLineKey } from "../../money-book/costs/fuel-
 import type { ReverseFuel } from "../../money-book/model/commands";
 import type { ExpenseRecord, FuelAllocationLine } from "../../money-book/model/records";
 import { formatPesos, sumCentavos } from "../../money-book/money";
+import { AlertText } from "../../ui/frames/alert-text";
 import { officeStyles } from "../../ui/frames/office-styles";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { EntryText } from "../../ui/kit/entry-fields";
 import { FormCard } from "../../ui/kit/form-card";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { NOTE } from "../../ui/kit/money/entry-kinds";
-import { FormError } from "../../ui/kit/money/form-error";
 import { SelectionField } from "../../ui/kit/selection-field";
 import { useSnapshotPart } from "../../ui/use-snapshot";
 import { expenseTrip, sampleExpenseOwner } from "../../workspaces/sample-money/fixtures";
@@ -118,7 +118,7 @@ export function FuelCorrectionWorkspace({ initialSourceId = "" }: { initialSourc
               Selected allocation is no longer active. Clear the unsaved correction and check its history.
             </Text>
           )}
-          <FormError>{form.error}</FormError>
+          <AlertText>{form.error}</AlertText>
           <ClearAction workspace={workspace}>Clear unsaved correction</ClearAction>
           <FuelHistory record={source} />
         </>

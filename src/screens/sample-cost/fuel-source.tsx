@@ -4,9 +4,9 @@ import type { MoneyBook } from "../../money-book/book/money-book";
 import { activeFuelAllocations, fuelAllocationBalance } from "../../money-book/costs/fuel-history";
 import type { ExpenseRecord } from "../../money-book/model/records";
 import { formatPesos } from "../../money-book/money";
+import { AlertText } from "../../ui/frames/alert-text";
 import { officeStyles } from "../../ui/frames/office-styles";
 import type { ChoiceRequest } from "../../ui/kit/expense-choices";
-import { FormError } from "../../ui/kit/money/form-error";
 import { SelectionField } from "../../ui/kit/selection-field";
 import { useScheme } from "../../ui/theme/scheme";
 import { workedOut } from "../sample-workspace/use-sample-book";
@@ -48,9 +48,9 @@ const splitOf = (source: ExpenseRecord) => ({
 /** Says that a link led to an expense which isn't among them. */
 export function MissingSource({ isMissing }: { isMissing: boolean }) {
   return (
-    <FormError>
+    <AlertText>
       {isMissing ? "The selected fuel source is no longer eligible. Choose a current approved source." : ""}
-    </FormError>
+    </AlertText>
   );
 }
 

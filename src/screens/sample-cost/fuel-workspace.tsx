@@ -4,9 +4,9 @@ import type { CommandKind } from "../../money-book/model/commands";
 import type { ExpenseRecord } from "../../money-book/model/records";
 import { formatPesos, parsePesos, subtractCentavos, sumCentavos } from "../../money-book/money";
 import { fuelSplitAction, type FuelSplitFields } from "../../requests/source-actions/fuel";
+import { AlertText } from "../../ui/frames/alert-text";
 import { officeStyles } from "../../ui/frames/office-styles";
 import { AmountLine } from "../../ui/kit/money/amount-line";
-import { FormError } from "../../ui/kit/money/form-error";
 import { FuelForm } from "../../ui/kit/money/fuel-form";
 import { expenseTrip, sampleExpenseOffice } from "../../workspaces/sample-money/fixtures";
 import { SourceLine, SourceNote } from "../money/source-card";
@@ -107,7 +107,7 @@ export function FuelWorkspace({ initialSourceId = "" }: { initialSourceId?: stri
               review={review}
             />
           )}
-          <FormError>{form.error}</FormError>
+          <AlertText>{form.error}</AlertText>
           {/* A reviewed split that has no room any more has no other way out. */}
           {!(hasRoom && reviewed) && (
             <ClearAction workspace={workspace}>Clear unsaved allocation</ClearAction>

@@ -1,10 +1,10 @@
 import { useMemo } from "react";
 import { Text } from "react-native";
+import { AlertText } from "../../ui/frames/alert-text";
 import { DetailScreen } from "../../ui/frames/detail-screen";
 import { LocalNotice } from "../../ui/frames/local-notice";
 import { officeStyles } from "../../ui/frames/office-styles";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
-import { FormError } from "../../ui/kit/money/form-error";
 import { useRoles } from "../../ui/theme/scheme";
 import { type } from "../../ui/theme/tokens";
 import { assignments } from "../../workspaces/lab/assignments";
@@ -43,11 +43,11 @@ export function MoneyReviewWorkspace() {
           resolved. This queue has not resent anything.
         </Text>
       )}
-      <FormError>
+      <AlertText>
         {isUnavailable
           ? "Review records are unavailable. No partial or stale amounts are shown. Keep this installation and read local records again."
           : ""}
-      </FormError>
+      </AlertText>
       {rows && <MoneyReviewQueue rows={rows} />}
       <Text style={officeStyles.body}>
         Approved unpaid costs count. Unallocated fuel remains separate. Collections, tax adjustments, overhead

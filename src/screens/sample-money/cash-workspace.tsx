@@ -2,12 +2,12 @@ import { useMemo, useState } from "react";
 import { Text } from "react-native";
 import { formatPesos, plainPesos } from "../../money-book/money";
 import { driverCashBalance, type DriverCashPosition } from "../../money-book/views/driver-cash";
+import { AlertText } from "../../ui/frames/alert-text";
 import { officeStyles } from "../../ui/frames/office-styles";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { CashCommandSummary } from "../../ui/kit/money/cash-command-summary";
 import { CashForm, emptyCashDraft } from "../../ui/kit/money/cash-form";
 import { CashSummary } from "../../ui/kit/money/cash-summary";
-import { FormError } from "../../ui/kit/money/form-error";
 import { SelectionField } from "../../ui/kit/selection-field";
 import { sampleExpenseDriver, sampleExpenseOffice } from "../../workspaces/sample-money/fixtures";
 import { bookAfter } from "../sample-workspace/book-after";
@@ -92,7 +92,7 @@ export function CashWorkspace({ mode, initialSourceId }: CashWorkspaceProps) {
       }
     >
       {isMissing && (
-        <FormError>The selected cash source is unavailable. Return to current money records.</FormError>
+        <AlertText>The selected cash source is unavailable. Return to current money records.</AlertText>
       )}
       {cash && driver && !isOffice && (
         <Text role="heading" style={officeStyles.section}>
@@ -140,7 +140,7 @@ function CashAfter({ cash, isCount }: { cash: DriverCashPosition; isCount: boole
           {formatPesos(cash.counts.at(-1)?.discrepancyCentavos ?? 0)}
         </AmountLine>
       )}
-      {cash.balance < 0 && <FormError>Negative recorded balance · Needs review.</FormError>}
+      {cash.balance < 0 && <AlertText>Negative recorded balance · Needs review.</AlertText>}
     </>
   );
 }

@@ -4,6 +4,7 @@ import { Text } from "react-native";
 import type { MoneyBook } from "../../money-book/book/money-book";
 import { pageCount, pageOf } from "../../money-book/views/posted-rows";
 import { appEvents } from "../../platform/app-events";
+import { AlertText } from "../../ui/frames/alert-text";
 import { DetailScreen } from "../../ui/frames/detail-screen";
 import { LiveText } from "../../ui/frames/live-text";
 import { LocalNotice } from "../../ui/frames/local-notice";
@@ -11,7 +12,6 @@ import { officeStyles } from "../../ui/frames/office-styles";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { useScrollToTop } from "../../ui/frames/scrolling-page";
 import { FormCard } from "../../ui/kit/form-card";
-import { FormError } from "../../ui/kit/money/form-error";
 import { pendingCostPath } from "../../ui/record-links";
 import { useScheme } from "../../ui/theme/scheme";
 import { localMoneySource } from "../../workspaces/sample-money/local-money-source";
@@ -96,7 +96,7 @@ export function MoneyRecordsWorkspace() {
       {freeBook && selectedId !== null && (
         <ReceiptAction onPress={() => select(null)}>Back to money record list</ReceiptAction>
       )}
-      <FormError>{failed ? UNAVAILABLE : ""}</FormError>
+      <AlertText>{failed ? UNAVAILABLE : ""}</AlertText>
       {detail && (
         <>
           <MoneySourceCard detail={detail} />
@@ -149,7 +149,7 @@ function RecordList({ book, view, setView, page: asked, setPage, select }: Recor
       <Text role="heading" style={officeStyles.section}>
         {`${moneyViews[view].label} · ${records.length}`}
       </Text>
-      <FormError>{failed ? UNAVAILABLE : ""}</FormError>
+      <AlertText>{failed ? UNAVAILABLE : ""}</AlertText>
       {!failed && records.length === 0 && (
         <Text style={officeStyles.body}>No saved records in this group.</Text>
       )}

@@ -8,6 +8,7 @@ import {
   type CustomerTotals,
   type DriverTotals,
 } from "../../money-book/views/statements";
+import { AlertText } from "../../ui/frames/alert-text";
 import { DetailScreen } from "../../ui/frames/detail-screen";
 import { LiveText } from "../../ui/frames/live-text";
 import { LocalNotice } from "../../ui/frames/local-notice";
@@ -15,7 +16,6 @@ import { officeStyles } from "../../ui/frames/office-styles";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { ExpenseChoices, type ChoiceRequest } from "../../ui/kit/expense-choices";
 import { AmountLine, AmountsLine } from "../../ui/kit/money/amount-line";
-import { FormError } from "../../ui/kit/money/form-error";
 import { SelectionField } from "../../ui/kit/selection-field";
 import { useScheme } from "../../ui/theme/scheme";
 import {
@@ -81,7 +81,7 @@ export function StatementWorkspace({ mode }: { mode: StatementMode }) {
           A retained request must be resolved in its original workspace. Statement balances are hidden.
         </Text>
       )}
-      <FormError>{failed ? UNSOUND : phase === "blocked" ? UNREAD : ""}</FormError>
+      <AlertText>{failed ? UNSOUND : phase === "blocked" ? UNREAD : ""}</AlertText>
       <ReceiptAction disabled={phase === "loading"} onPress={() => void controller.read()}>
         Read local records
       </ReceiptAction>

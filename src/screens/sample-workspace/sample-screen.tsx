@@ -10,6 +10,7 @@ import {
 } from "react-native";
 import type { CommandKind } from "../../money-book/model/commands";
 import type { MoneyEvent } from "../../money-book/model/events";
+import { AlertText } from "../../ui/frames/alert-text";
 import { DetailScreen } from "../../ui/frames/detail-screen";
 import { LiveText } from "../../ui/frames/live-text";
 import { LocalNotice } from "../../ui/frames/local-notice";
@@ -18,7 +19,6 @@ import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { pageStyles, useScrollTo } from "../../ui/frames/scrolling-page";
 import { ExpenseChoices } from "../../ui/kit/expense-choices";
 import { FormCard } from "../../ui/kit/form-card";
-import { FormError } from "../../ui/kit/money/form-error";
 import { useRoles } from "../../ui/theme/scheme";
 import { space } from "../../ui/theme/tokens";
 import { useLeaveGuard } from "../../ui/use-leave-guard";
@@ -75,7 +75,7 @@ export function SampleScreen(props: SampleScreenProps) {
         <LiveText style={messageStyle}>{messageOf(workspace, words)}</LiveText>
         {phase === "loading" && words.reading && <Text style={officeStyles.body}>{words.reading}</Text>}
         {phase === "saving" && words.saving && <Text style={officeStyles.body}>{words.saving}</Text>}
-        <FormError>{unreadable}</FormError>
+        <AlertText>{unreadable}</AlertText>
         {(phase === "blocked" || phase === "uncertain" || unreadable !== "") && (
           <ReceiptAction onPress={() => void controller.read()}>Read local records</ReceiptAction>
         )}
@@ -99,7 +99,7 @@ export function SampleScreen(props: SampleScreenProps) {
       )}
       {refusal !== "" && (
         <Answer>
-          <FormError>{refusal}</FormError>
+          <AlertText>{refusal}</AlertText>
         </Answer>
       )}
       {children}

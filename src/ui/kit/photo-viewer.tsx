@@ -1,6 +1,7 @@
 import { Image, ScrollView, StyleSheet, Text, useWindowDimensions, View } from "react-native";
 import { isSessionPreview } from "../../session/settings";
 import { Action } from "../frames/action";
+import { AlertText } from "../frames/alert-text";
 import { LiveText } from "../frames/live-text";
 import { officeStyles } from "../frames/office-styles";
 import { useRoles } from "../theme/scheme";
@@ -17,7 +18,7 @@ const LARGEST_ZOOM = 3;
 /** One photo on the whole screen, shown only once it has been proven to be the one attached. */
 export function PhotoViewer({ close, ...source }: PhotoViewerProps) {
   const { photo } = source;
-  const { due, muted } = useRoles();
+  const { muted } = useRoles();
   const { phase, uri, isViewed, zoom, show, fail, zoomTo } = usePhotoOpening(source);
   const isShown = phase === "shown";
   const small = [type.small, { color: muted }];
@@ -36,10 +37,10 @@ export function PhotoViewer({ close, ...source }: PhotoViewerProps) {
           Close photo
         </Action>
         {phase === "failed" ? (
-          <Text role="alert" style={[type.bodyStrong, { color: due }]}>
+          <AlertText>
             Photo unavailable or integrity check failed. Preserve the saved expense; do not clear app data.
             This photo is not marked viewed.
-          </Text>
+          </AlertText>
         ) : (
           <>
             <LiveText>

@@ -2,9 +2,9 @@ import { useState } from "react";
 import type { CatalogueDefinition, CatalogueRecord } from "../../../catalogue/catalogue-records";
 import { Heading, Words } from "../../../ui/account/words";
 import { Action } from "../../../ui/frames/action";
+import { AlertText } from "../../../ui/frames/alert-text";
 import { CheckRow } from "../../../ui/frames/check-row";
 import { TextField } from "../../../ui/frames/text-field";
-import { FormError } from "../../../ui/kit/money/form-error";
 import { OptionButtons } from "../../../ui/kit/option-buttons";
 import { optionsOf } from "../../../ui/kit/options";
 
@@ -57,7 +57,7 @@ export function CatalogueForm(props: CatalogueFormProps) {
         value={label}
         onChangeText={(text) => change({ ...draft, label: text })}
       />
-      <FormError>{message}</FormError>
+      <AlertText>{message}</AlertText>
       {kind === "material" && (
         <>
           <Words>{`Unit (required)${editing ? " · Fixed for this material" : ""}`}</Words>

@@ -7,10 +7,10 @@ import { appEvents } from "../../../platform/app-events";
 import type { AppEvents } from "../../../platform/ports";
 import { Heading, Words } from "../../../ui/account/words";
 import { Action } from "../../../ui/frames/action";
+import { AlertText } from "../../../ui/frames/alert-text";
 import { LiveText } from "../../../ui/frames/live-text";
 import { Screen } from "../../../ui/frames/screen";
 import { useScrollToTop } from "../../../ui/frames/scrolling-page";
-import { FormError } from "../../../ui/kit/money/form-error";
 import { OptionButtons } from "../../../ui/kit/option-buttons";
 import { optionsOf } from "../../../ui/kit/options";
 import { useScheme } from "../../../ui/theme/scheme";
@@ -93,7 +93,7 @@ function SampleCatalogue({ runtime, editor }: { runtime: CatalogueRuntime; edito
   const mayNotOpen = flow.busy || flow.kind === "pending";
   return (
     <>
-      <FormError>{failure}</FormError>
+      <AlertText>{failure}</AlertText>
       {flow.kind === "pending" && (
         <Action mode="contained" disabled={flow.busy} onPress={() => void controller.reconcile()}>
           Check saved result

@@ -4,9 +4,9 @@ import type { CatalogueKind, CatalogueRecord } from "../../../catalogue/catalogu
 import { isOpen, isReady } from "../../../kept-saves/save-workflow";
 import { Words } from "../../../ui/account/words";
 import { Action } from "../../../ui/frames/action";
+import { AlertText } from "../../../ui/frames/alert-text";
 import { LiveText } from "../../../ui/frames/live-text";
 import { useScrollToTop } from "../../../ui/frames/scrolling-page";
-import { FormError } from "../../../ui/kit/money/form-error";
 import { OptionButtons } from "../../../ui/kit/option-buttons";
 import { optionsOf } from "../../../ui/kit/options";
 import { useScheme } from "../../../ui/theme/scheme";
@@ -42,7 +42,7 @@ export function CompanyRecords({ reader, editor }: CompanyRecordsProps) {
   return (
     <>
       <LiveText>{flow.message}</LiveText>
-      <FormError>{message}</FormError>
+      <AlertText>{message}</AlertText>
       {!isOpen(flow) && (
         <Action mode="contained" disabled={isBusy} onPress={() => void reader.open()}>
           Check access and open catalogue

@@ -4,13 +4,13 @@ import { View } from "react-native";
 import { isSessionPreview } from "../../../session/settings";
 import { Heading, Words } from "../../../ui/account/words";
 import { Action } from "../../../ui/frames/action";
+import { AlertText } from "../../../ui/frames/alert-text";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { LiveText } from "../../../ui/frames/live-text";
 import { LocalNotice } from "../../../ui/frames/local-notice";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { FilterChips } from "../../../ui/kit/filter-chips";
-import { FormError } from "../../../ui/kit/money/form-error";
 import { optionsOf } from "../../../ui/kit/options";
 import { SearchField } from "../../../ui/kit/search-field";
 import { useReports } from "../../../ui/lab-reports";
@@ -36,7 +36,7 @@ export function Deliveries({ isPreview = isSessionPreview }: { isPreview?: boole
 
 function SampleDeliveries() {
   const { reports, ready, error } = useReports();
-  if (error !== "") return <FormError>{error}</FormError>;
+  if (error !== "") return <AlertText>{error}</AlertText>;
   if (!ready) return <LiveText>Opening encrypted storage…</LiveText>;
   return <DeliveryList savedIds={new Set(reports.map((report) => report.trip_id))} />;
 }

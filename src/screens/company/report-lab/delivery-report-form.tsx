@@ -2,6 +2,7 @@ import { StyleSheet, Text, View, type TextInput } from "react-native";
 import { Icon } from "react-native-paper";
 import { Words } from "../../../ui/account/words";
 import { Action } from "../../../ui/frames/action";
+import { AlertText } from "../../../ui/frames/alert-text";
 import { DetailItem } from "../../../ui/frames/detail-item";
 import { LiveText } from "../../../ui/frames/live-text";
 import { LocalNotice } from "../../../ui/frames/local-notice";
@@ -9,7 +10,6 @@ import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TextField } from "../../../ui/frames/text-field";
 import { FormSection } from "../../../ui/kit/form-section";
-import { FormError } from "../../../ui/kit/money/form-error";
 import { radius, space, type } from "../../../ui/theme/tokens";
 import type { SampleAssignment } from "../../../workspaces/lab/assignments";
 import type { LabReportEntry } from "../../../workspaces/lab/lab-report";
@@ -103,13 +103,13 @@ export function DeliveryReportForm(props: DeliveryReportFormProps) {
           </Action>
         )}
       </FormSection>
-      <FormError>{storageError}</FormError>
+      <AlertText>{storageError}</AlertText>
       <LiveText>
         {ready || storageError !== ""
           ? ""
           : "Opening local storage. Saving is unavailable until it is ready."}
       </LiveText>
-      <FormError>{error}</FormError>
+      <AlertText>{error}</AlertText>
       <LocalNotice title="Save now, keep it here">
         Not saved yet. Saving needs no internet. Upload is unavailable in this lab.
       </LocalNotice>

@@ -4,12 +4,12 @@ import { View } from "react-native";
 import { isSessionPreview } from "../../../session/settings";
 import { Heading, Words } from "../../../ui/account/words";
 import { Action } from "../../../ui/frames/action";
+import { AlertText } from "../../../ui/frames/alert-text";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { LiveText } from "../../../ui/frames/live-text";
 import { LocalNotice } from "../../../ui/frames/local-notice";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
-import { FormError } from "../../../ui/kit/money/form-error";
 import { SearchField } from "../../../ui/kit/search-field";
 import { useReports, type LabReportRow } from "../../../ui/lab-reports";
 import { useScheme } from "../../../ui/theme/scheme";
@@ -35,7 +35,7 @@ export function Reports({ isPreview = isSessionPreview }: { isPreview?: boolean 
 
 function SavedReports() {
   const { reports, ready, error } = useReports();
-  if (error !== "") return <FormError>{error}</FormError>;
+  if (error !== "") return <AlertText>{error}</AlertText>;
   return ready ? <ReportList reports={reports} /> : <LiveText>Opening saved reports…</LiveText>;
 }
 

@@ -6,10 +6,10 @@ import { quantityLabel } from "../../../trips/quantity-label";
 import { LONGEST_REASON } from "../../../trips/rules";
 import { Heading, Words } from "../../../ui/account/words";
 import { Action } from "../../../ui/frames/action";
+import { AlertText } from "../../../ui/frames/alert-text";
 import { RadioRow } from "../../../ui/frames/check-row";
 import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
 import { TextField } from "../../../ui/frames/text-field";
-import { FormError } from "../../../ui/kit/money/form-error";
 import { type } from "../../../ui/theme/tokens";
 import { dispatchSamples } from "../../../workspaces/lab/dispatch-samples";
 import { sampleDriverLabel } from "./trip-overview";
@@ -113,7 +113,7 @@ function Cancellation({ disabled, onCancel, onKeep }: CancellationProps) {
         multiline
         editable={!disabled}
       />
-      <FormError>{error}</FormError>
+      <AlertText>{error}</AlertText>
       <Action mode="contained" disabled={disabled} onPress={confirm}>
         Confirm cancellation
       </Action>

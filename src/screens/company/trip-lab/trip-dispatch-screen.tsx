@@ -7,11 +7,11 @@ import type { TripListRecord } from "../../../trips/list";
 import type { TripWorkflow, TripWorkflowSnapshot } from "../../../trips/workflow";
 import { Heading, Words } from "../../../ui/account/words";
 import { Action } from "../../../ui/frames/action";
+import { AlertText } from "../../../ui/frames/alert-text";
 import { CheckRow } from "../../../ui/frames/check-row";
 import { LiveText } from "../../../ui/frames/live-text";
 import { Screen } from "../../../ui/frames/screen";
 import { useScrollToTop } from "../../../ui/frames/scrolling-page";
-import { FormError } from "../../../ui/kit/money/form-error";
 import { useScheme } from "../../../ui/theme/scheme";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { dispatchRuntime } from "../../../workspaces/lab/app-lab";
@@ -114,7 +114,7 @@ function OpenDispatch({ runtime, flow }: OpenDispatchProps) {
       <Heading>{`Saved sample trips (${trips.length})`}</Heading>
       {error !== "" && (
         <>
-          <FormError>{error}</FormError>
+          <AlertText>{error}</AlertText>
           <Action disabled={flow.busy} onPress={() => void controller.restore()}>
             Reload sample trips
           </Action>
@@ -181,11 +181,11 @@ function NewTrip({ isFull, isWaiting, newId, onSave }: NewTripProps) {
 
   return (
     <>
-      <FormError>
+      <AlertText>
         {isFull
           ? "The 50 sample trips limit is reached. Existing trips can still be assigned or cancelled."
           : ""}
-      </FormError>
+      </AlertText>
       <DispatchForm
         draft={draft}
         onChange={setDraft}

@@ -4,9 +4,9 @@ import { remaining } from "../../../trips/rules";
 import type { Trip } from "../../../trips/trip";
 import { Heading, Words } from "../../../ui/account/words";
 import { Action } from "../../../ui/frames/action";
+import { AlertText } from "../../../ui/frames/alert-text";
 import { Screen } from "../../../ui/frames/screen";
 import { useScrollToTop } from "../../../ui/frames/scrolling-page";
-import { FormError } from "../../../ui/kit/money/form-error";
 import { useScheme } from "../../../ui/theme/scheme";
 import { displayQuantity } from "./display-quantity";
 import { ReportForm } from "./report-form";
@@ -36,7 +36,7 @@ function SampleTrip() {
         is uploaded or billed.
       </Words>
       <WalkthroughTripSummary trip={trip} />
-      <FormError>{message}</FormError>
+      <AlertText>{message}</AlertText>
       <NextSteps trip={trip} take={take} />
       {child && <WalkthroughTripSummary trip={child} />}
       {(trip.state === "draft" || trip.state === "assigned") && (

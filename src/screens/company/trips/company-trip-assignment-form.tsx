@@ -5,11 +5,11 @@ import { isReady } from "../../../kept-saves/save-workflow";
 import type { TripWorkflowSnapshot } from "../../../trips/workflow";
 import { Heading, Words } from "../../../ui/account/words";
 import { Action } from "../../../ui/frames/action";
+import { AlertText } from "../../../ui/frames/alert-text";
 import { Checkable } from "../../../ui/frames/checkable";
 import { LiveText } from "../../../ui/frames/live-text";
 import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
 import { FormSection } from "../../../ui/kit/form-section";
-import { FormError } from "../../../ui/kit/money/form-error";
 import { SearchField } from "../../../ui/kit/search-field";
 import { space, type } from "../../../ui/theme/tokens";
 import { useSnapshot } from "../../../ui/use-snapshot";
@@ -82,11 +82,11 @@ export function CompanyTripAssignmentForm({ assignment, flow }: CompanyTripAssig
           </Text>
         </View>
       )}
-      <FormError>{error}</FormError>
+      <AlertText>{error}</AlertText>
       {flow.kind === "pending" && (
-        <FormError>
+        <AlertText>
           Assignment result needs checking. The original request is kept; do not assign again.
-        </FormError>
+        </AlertText>
       )}
       <LiveText>
         {flow.kind === "confirmed" ? "Assignment save confirmed. Finish checking to refresh the trip." : ""}

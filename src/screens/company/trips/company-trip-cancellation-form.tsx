@@ -3,10 +3,10 @@ import { LONGEST_REASON } from "../../../trips/rules";
 import type { TripWorkflowSnapshot } from "../../../trips/workflow";
 import { Words } from "../../../ui/account/words";
 import { Action } from "../../../ui/frames/action";
+import { AlertText } from "../../../ui/frames/alert-text";
 import { LiveText } from "../../../ui/frames/live-text";
 import { TextField } from "../../../ui/frames/text-field";
 import { FormCard } from "../../../ui/kit/form-card";
-import { FormError } from "../../../ui/kit/money/form-error";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import type { TripCancellation } from "./trip-cancellation";
 import { placeOf, standingOf, TripMaterials } from "./trip-words";
@@ -40,7 +40,7 @@ export function CompanyTripCancellationForm(props: CompanyTripCancellationFormPr
         value={reason}
         onChangeText={cancellation.setReason}
       />
-      <FormError>{error}</FormError>
+      <AlertText>{error}</AlertText>
       <LiveText>{TOLD[flow.kind] ?? ""}</LiveText>
       <Action mode="contained" disabled={disabled} onPress={() => void cancellation.save()}>
         Confirm trip cancellation

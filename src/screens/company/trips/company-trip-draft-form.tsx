@@ -7,11 +7,11 @@ import { MOST_LINES } from "../../../trips/rules";
 import type { TripWorkflowSnapshot } from "../../../trips/workflow";
 import { Heading, Words } from "../../../ui/account/words";
 import { Action } from "../../../ui/frames/action";
+import { AlertText } from "../../../ui/frames/alert-text";
 import { LiveText } from "../../../ui/frames/live-text";
 import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
 import { TextField } from "../../../ui/frames/text-field";
 import { FormSection } from "../../../ui/kit/form-section";
-import { FormError } from "../../../ui/kit/money/form-error";
 import { SelectionField } from "../../../ui/kit/selection-field";
 import { useScheme } from "../../../ui/theme/scheme";
 import { space, type } from "../../../ui/theme/tokens";
@@ -51,9 +51,9 @@ export function CompanyTripDraftForm({ editor, flow }: CompanyTripDraftFormProps
       <Heading>Trip details</Heading>
       <Words>Plan the delivery, save a draft, then choose your driver.</Words>
       {flow.kind === "pending" && (
-        <FormError>
+        <AlertText>
           A submitted save needs checking. Your original request is retained; do not submit it again.
-        </FormError>
+        </AlertText>
       )}
       <LiveText>
         {flow.kind === "confirmed"
@@ -96,7 +96,7 @@ export function CompanyTripDraftForm({ editor, flow }: CompanyTripDraftFormProps
           Save this draft first. You can then choose a named driver and confirm the assignment separately.
         </Text>
       </View>
-      <FormError>{error}</FormError>
+      <AlertText>{error}</AlertText>
       <Action
         mode="contained"
         accessibilityLabel="Save company trip draft"

@@ -5,9 +5,9 @@ import { isOpen } from "../../../kept-saves/save-workflow";
 import type { TripListRecord } from "../../../trips/list";
 import { Words } from "../../../ui/account/words";
 import { Action } from "../../../ui/frames/action";
+import { AlertText } from "../../../ui/frames/alert-text";
 import { LiveText } from "../../../ui/frames/live-text";
 import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
-import { FormError } from "../../../ui/kit/money/form-error";
 import { useScheme } from "../../../ui/theme/scheme";
 import { type } from "../../../ui/theme/tokens";
 import { useSnapshot } from "../../../ui/use-snapshot";
@@ -32,7 +32,7 @@ export function CompanyTrips({ reader, children, renderActions, hideRecords = fa
   return (
     <>
       <LiveText>{flow.message}</LiveText>
-      <FormError>{message}</FormError>
+      <AlertText>{message}</AlertText>
       {!isOpen(flow) && (
         <Action mode="contained" disabled={isBusy} onPress={() => void reader.open()}>
           Check access and open trips

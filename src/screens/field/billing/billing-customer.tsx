@@ -12,13 +12,13 @@ import type {
 import type { CompanySessionLease } from "../../../session/company-session";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
+import { AlertText } from "../../../ui/frames/alert-text";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { LocalNotice } from "../../../ui/frames/local-notice";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { MoneyFigure } from "../../../ui/kit/money-figure";
 import { AmountLine } from "../../../ui/kit/money/amount-line";
-import { FormError } from "../../../ui/kit/money/form-error";
 import { tripNo } from "../../../ui/kit/trip-words";
 import { useScheme } from "../../../ui/theme/scheme";
 import { useLeaseRead } from "../../../ui/use-lease-read";
@@ -76,11 +76,11 @@ export function BillingCustomer(props: BillingCustomerProps) {
       <ReceiptAction primary onPress={() => statement(context?.customer?.label)}>
         Customer statement and history
       </ReceiptAction>
-      <FormError>
+      <AlertText>
         {isRefused
           ? "Current account actions are unavailable. Recover retained work or reopen current records."
           : ""}
-      </FormError>
+      </AlertText>
       {answer?.kind === "pending" && (
         <ReceiptAction onPress={() => recover(answer.protocol)}>Recover pending original</ReceiptAction>
       )}

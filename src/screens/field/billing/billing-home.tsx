@@ -7,12 +7,12 @@ import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { CompanySessionLease } from "../../../session/company-session";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
+import { AlertText } from "../../../ui/frames/alert-text";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { LocalNotice } from "../../../ui/frames/local-notice";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { pageStyles } from "../../../ui/frames/scrolling-page";
-import { FormError } from "../../../ui/kit/money/form-error";
 import { shortIds, tripNo } from "../../../ui/kit/trip-words";
 import { useScheme } from "../../../ui/theme/scheme";
 import { useLeaseRead } from "../../../ui/use-lease-read";
@@ -107,17 +107,17 @@ export function BillingHome(props: BillingHomeProps) {
         entering it twice.
       </LocalNotice>
       <ReceiptAction onPress={back}>Back to Money</ReceiptAction>
-      <FormError>
+      <AlertText>
         {answer?.kind === "error"
           ? "Current billing records could not be read. Reopen the account or refresh."
           : ""}
-      </FormError>
+      </AlertText>
       {answer?.kind === "loading" && (
         <ActivityIndicator accessibilityLabel="Reading current customer billing" />
       )}
       {pending && (
         <>
-          <FormError>An original financial request needs recovery before new financial work.</FormError>
+          <AlertText>An original financial request needs recovery before new financial work.</AlertText>
           <ReceiptAction primary onPress={() => recover(pending)}>
             Recover pending original
           </ReceiptAction>

@@ -1,8 +1,6 @@
-import { Text } from "react-native";
 import type { FieldPendingWork } from "../../../field/journals/work-admission";
+import { AlertText } from "../../../ui/frames/alert-text";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
-import { useRoles } from "../../../ui/theme/scheme";
-import { type } from "../../../ui/theme/tokens";
 
 export interface OtherWorkProps {
   work: { readonly kind: string; readonly page: string; readonly opener: "review" | "recovery" };
@@ -21,14 +19,13 @@ export function otherWorkIn({ review, operation, billing }: FieldPendingWork): O
 }
 
 export function OtherWork({ work, open, busy }: OtherWorkProps) {
-  const { due } = useRoles();
   const { kind, page, opener } = work;
   const lead = open[opener];
   return (
     <>
-      <Text role="alert" style={[type.bodyStrong, { color: due }]}>
+      <AlertText>
         {`Another original ${kind} save needs reconciliation. Open ${page} and check that save before creating or changing work.`}
-      </Text>
+      </AlertText>
       {lead && (
         <ReceiptAction primary disabled={busy} onPress={lead}>
           {`Open ${page}`}

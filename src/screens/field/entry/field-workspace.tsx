@@ -5,6 +5,7 @@ import { fieldRuntimeOwner } from "../../../field/runtime/app-field-runtime";
 import type { FieldRuntimeOwner } from "../../../field/runtime/runtime-owner";
 import { appEvents } from "../../../platform/app-events";
 import { isSessionPreview } from "../../../session/settings";
+import { AlertText } from "../../../ui/frames/alert-text";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { LocalNotice } from "../../../ui/frames/local-notice";
 import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
@@ -12,7 +13,7 @@ import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { HomeBackProvider } from "../../../ui/home-back";
 import type { Opening } from "../../../ui/opening";
 import { useScheme } from "../../../ui/theme/scheme";
-import { space } from "../../../ui/theme/tokens";
+import { space, type } from "../../../ui/theme/tokens";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { FieldAccount } from "./field-account";
 import { createFieldOpening } from "./field-opening";
@@ -70,7 +71,7 @@ function OpeningHome({ opening }: { opening: Opening }) {
   return (
     <View style={[styles.home, { backgroundColor: officeColors.background }]}>
       {failure ? (
-        <Failure>{failure}</Failure>
+        <AlertText style={type.body}>{failure}</AlertText>
       ) : (
         <>
           <ActivityIndicator size="large" color={officeColors.amberInk} />
@@ -95,7 +96,7 @@ function ClosedFieldWork({ opening, isPreview }: { opening: Opening; isPreview: 
           Reports and photos stay locked on this phone until the company confirms them.
         </Text>
       )}
-      {failure !== "" && <Failure>{failure}</Failure>}
+      <AlertText style={type.body}>{failure}</AlertText>
       <ReceiptAction primary disabled={isOpening || failure !== ""} onPress={() => void opening.start()}>
         {isOpening
           ? "Opening field storage…"
@@ -106,12 +107,6 @@ function ClosedFieldWork({ opening, isPreview }: { opening: Opening; isPreview: 
     </DetailScreen>
   );
 }
-
-const Failure = ({ children }: { children: string }) => (
-  <Text role="alert" style={[officeStyles.body, { color: officeColors.redInk }]}>
-    {children}
-  </Text>
-);
 
 const styles = StyleSheet.create({
   home: { flex: 1, alignItems: "center", justifyContent: "center", gap: space.lg, padding: space.xl },

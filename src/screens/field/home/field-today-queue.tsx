@@ -4,6 +4,7 @@ import { fieldRuntimeOwner } from "../../../field/runtime/app-field-runtime";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { Heading, Words } from "../../../ui/account/words";
 import { Action } from "../../../ui/frames/action";
+import { AlertText } from "../../../ui/frames/alert-text";
 import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
 import { TitledCard } from "../../../ui/kit/titled-card";
 import { officeGroupLabel } from "../../../ui/kit/work-dates";
@@ -76,10 +77,10 @@ function WorkToday(work: CompanyToday & ReportCounts) {
       </View>
       {retained && (
         <View style={officeStyles.card}>
-          <Text role="alert" style={[officeStyles.body, { color: officeColors.redInk }]}>
+          <AlertText style={type.body}>
             Your retained original save blocks new work. Recover it in field work before starting another
             action.
-          </Text>
+          </AlertText>
           <Action mode="outlined" onPress={openFieldWork}>
             Recover retained original
           </Action>

@@ -1,8 +1,10 @@
 import { router } from "expo-router";
 import { Text, View } from "react-native";
 import { Action } from "../../../ui/frames/action";
+import { AlertText } from "../../../ui/frames/alert-text";
 import { LiveText } from "../../../ui/frames/live-text";
-import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
+import { officeStyles } from "../../../ui/frames/office-styles";
+import { type } from "../../../ui/theme/tokens";
 import type { LabOverview } from "./lab-overview";
 
 /** Why the lab's trips aren't shown, or may not be changed; nothing while all is well. */
@@ -20,7 +22,7 @@ export function OverviewState({ state }: { state: LabOverview }) {
   if (state.error !== "") {
     return (
       <View style={officeStyles.card}>
-        <Alert>{state.error}</Alert>
+        <AlertText style={type.body}>{state.error}</AlertText>
         {state.canRetry && (
           <Action mode="outlined" onPress={state.reload}>
             Try reading again
@@ -32,9 +34,9 @@ export function OverviewState({ state }: { state: LabOverview }) {
   if (!state.loading && state.retainedRequest) {
     return (
       <View style={officeStyles.card}>
-        <Alert>
+        <AlertText style={type.body}>
           A saved request needs attention. Check its original result before starting another action.
-        </Alert>
+        </AlertText>
         <Action mode="outlined" onPress={() => router.push("/trip-controls-preview")}>
           Review saved request
         </Action>
@@ -43,9 +45,3 @@ export function OverviewState({ state }: { state: LabOverview }) {
   }
   return <LiveText style={officeStyles.body}>{state.loading ? "Opening local trips…" : ""}</LiveText>;
 }
-
-const Alert = ({ children }: { children: string }) => (
-  <Text role="alert" style={[officeStyles.body, { color: officeColors.redInk }]}>
-    {children}
-  </Text>
-);

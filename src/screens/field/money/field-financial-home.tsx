@@ -6,13 +6,13 @@ import type { SourceSelection } from "../../../money-book/messages/source-action
 import type { CompanySessionLease } from "../../../session/company-session";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
+import { AlertText } from "../../../ui/frames/alert-text";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { LocalNotice } from "../../../ui/frames/local-notice";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { pageStyles } from "../../../ui/frames/scrolling-page";
 import { WayBack } from "../../../ui/frames/way-back";
-import { FormError } from "../../../ui/kit/money/form-error";
 import { shortIds } from "../../../ui/kit/trip-words";
 import { useCurrentStep } from "../../../ui/use-current-step";
 import { useLeaseRead } from "../../../ui/use-lease-read";
@@ -97,11 +97,11 @@ function OfficeRecords({ runtime, scope, list, source, recover, back }: FieldFin
     <WayBack label="Back to Money" onPress={back}>
       <DetailScreen title="Money records" subtitle={SUBTITLE} rows={rows}>
         <Reports list={list} />
-        <FormError>
+        <AlertText>
           {answer?.kind === "error"
             ? "Current people and trips could not be checked. Refresh when connected."
             : ""}
-        </FormError>
+        </AlertText>
         <ReceiptAction onPress={() => setReads(reads + 1)}>Refresh people and trips</ReceiptAction>
         {answer?.kind === "loading" && <ActivityIndicator accessibilityLabel="Reading people and trips" />}
       </DetailScreen>

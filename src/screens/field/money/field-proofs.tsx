@@ -6,6 +6,7 @@ import type { FieldInboxRow } from "../../../field-protocol/intake";
 import type { ProofLink } from "../../../field-protocol/proof-reads";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { ExpenseAttachment } from "../../../money-book/costs/photos";
+import { AlertText } from "../../../ui/frames/alert-text";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { PhotoViewer, type PhotoViewerProps } from "../../../ui/kit/photo-viewer";
 import { useRoles } from "../../../ui/theme/scheme";
@@ -30,7 +31,7 @@ type OpenedPhotos = ReadonlyMap<string, boolean>;
 export function FieldProofs({ runtime, row, busy, onViewed, financial = false }: FieldProofsProps) {
   const { session } = runtime;
   const { sourceId, evidence } = row.claim;
-  const { ok, muted, due } = useRoles();
+  const { ok, muted } = useRoles();
   const lease = useSnapshot(session);
   const whileCurrent = useCurrentStep({ session, lease });
   const [opened] = useState(() => createObservable<OpenedPhotos>(new Map()));
@@ -108,9 +109,9 @@ export function FieldProofs({ runtime, row, busy, onViewed, financial = false }:
         );
       })}
       {Array.from(photos.values()).includes(false) && (
-        <Text role="alert" style={[type.bodyStrong, { color: due }]}>
+        <AlertText>
           Proof access could not be confirmed. Reopen the original photo before reviewing.
-        </Text>
+        </AlertText>
       )}
       {shown && <PhotoViewer {...shown} />}
     </>

@@ -8,6 +8,7 @@ import { companyLabel } from "../../../field/runtime/company-label";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { quantityLabel } from "../../../trips/quantity-label";
 import { LONGEST_REASON } from "../../../trips/rules";
+import { AlertText } from "../../../ui/frames/alert-text";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { LiveText } from "../../../ui/frames/live-text";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
@@ -39,7 +40,7 @@ export function DeliveryReview({ runtime, row, onBack }: DeliveryReviewProps) {
   const { claim, download } = row;
   const { busy, message, original } = useSnapshot(review);
   const lease = useSnapshot(session);
-  const { ink, muted, due } = useRoles();
+  const { ink, muted } = useRoles();
   const [viewedIds, setViewedIds] = useState<readonly string[]>([]);
   const [exception, setException] = useState("");
   const [isConfirming, setConfirming] = useState(false);
@@ -88,9 +89,9 @@ export function DeliveryReview({ runtime, row, onBack }: DeliveryReviewProps) {
       </Text>
       <FieldProofs runtime={runtime} row={row} busy={busy} onViewed={setViewedIds} />
       {lacksProof && (
-        <Text role="alert" style={[type.bodyStrong, { color: due }]}>
+        <AlertText>
           Receiver or supporting photo is missing. Only an Owner may record an explicit proof exception.
-        </Text>
+        </AlertText>
       )}
       {lacksProof && isOwner && (
         <TextField

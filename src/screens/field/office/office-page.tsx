@@ -1,8 +1,6 @@
 import { createContext, use } from "react";
-import { Text } from "react-native";
+import { AlertText } from "../../../ui/frames/alert-text";
 import { DetailScreen, type DetailScreenProps } from "../../../ui/frames/detail-screen";
-import { useRoles } from "../../../ui/theme/scheme";
-import { type } from "../../../ui/theme/tokens";
 import { UpdateBanner } from "../../../ui/updates/update-banner";
 
 /** What the workspace says above the page that is open. */
@@ -14,15 +12,10 @@ export const OfficeHead = createContext<Pick<DetailScreenProps, "title" | "subti
 /** One page of the office's workspace, under what concerns them all. */
 export function OfficePage({ children, rows }: Pick<DetailScreenProps, "children" | "rows">) {
   const { title, subtitle, failure } = use(OfficeHead);
-  const { due } = useRoles();
   return (
     <DetailScreen title={title} subtitle={subtitle} rows={rows}>
       <UpdateBanner />
-      {failure !== "" && (
-        <Text role="alert" style={[type.bodyStrong, { color: due }]}>
-          {failure}
-        </Text>
-      )}
+      <AlertText>{failure}</AlertText>
       {children}
     </DetailScreen>
   );

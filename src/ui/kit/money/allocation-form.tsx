@@ -3,6 +3,7 @@ import { emptyBillingEntries, type BillingFields } from "../../../field-protocol
 import type { ChargeState } from "../../../money-book/model/records";
 import { formatPesos, sumCentavos } from "../../../money-book/money";
 import type { CustomerSettlement } from "../../../money-book/views/customer-settlement";
+import { AlertText } from "../../frames/alert-text";
 import { officeStyles } from "../../frames/office-styles";
 import { ReceiptAction } from "../../frames/receipt-action";
 import { useScheme } from "../../theme/scheme";
@@ -15,7 +16,6 @@ import { SelectionField } from "../selection-field";
 import { tripNo } from "../trip-words";
 import { AmountLine } from "./amount-line";
 import { AMOUNT, NOTE } from "./entry-kinds";
-import { FormError } from "./form-error";
 
 export type AllocationDraft = Readonly<BillingFields["allocate-receipt"]>;
 
@@ -98,7 +98,7 @@ export function AllocationForm(props: AllocationFormProps) {
       </Text>
       <EntryText {...field} entry="note" label="Application note" {...NOTE} />
       <EntryCheck {...field} entry="reviewed" label="I checked the receipt, charge and total" />
-      <FormError>{error}</FormError>
+      <AlertText>{error}</AlertText>
       <ReceiptAction primary disabled={disabled || !receipt || !charge || !isReviewed} onPress={review}>
         Review payment application
       </ReceiptAction>

@@ -3,6 +3,7 @@ import { CASH_ACTIONS } from "../../../money-book/book/limits";
 import { formatPesos } from "../../../money-book/money";
 import type { UnverifiedExpense } from "../../../money-book/views/driver-cash";
 import { driverCashAction, type DriverCashFields } from "../../../requests/source-actions/payments";
+import { AlertText } from "../../frames/alert-text";
 import { officeStyles } from "../../frames/office-styles";
 import { ReceiptAction } from "../../frames/receipt-action";
 import { useScheme } from "../../theme/scheme";
@@ -16,7 +17,6 @@ import { tripNo } from "../trip-words";
 import { AmountLine } from "./amount-line";
 import { cashLabels } from "./cash-labels";
 import { AMOUNT, DATE, NOTE, REFERENCE } from "./entry-kinds";
-import { FormError } from "./form-error";
 
 export type CashDraft = Readonly<DriverCashFields>;
 
@@ -81,7 +81,7 @@ export function CashForm(props: CashFormProps) {
       </Text>
       <EntryText {...field} entry="note" label="Cash verification note" {...NOTE} />
       <EntryCheck {...field} entry="verified" label="I verified the actual cash and supporting evidence" />
-      <FormError>{error}</FormError>
+      <AlertText>{error}</AlertText>
       <ReceiptAction primary disabled={disabled || !canReview} onPress={review}>
         Review cash record
       </ReceiptAction>

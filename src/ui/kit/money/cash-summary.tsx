@@ -3,6 +3,7 @@ import type { MoneyBook } from "../../../money-book/book/money-book";
 import type { CashEntry } from "../../../money-book/model/records";
 import { formatPesos } from "../../../money-book/money";
 import type { DriverCashPosition } from "../../../money-book/views/driver-cash";
+import { AlertText } from "../../frames/alert-text";
 import { officeStyles } from "../../frames/office-styles";
 import { useRoles, useScheme } from "../../theme/scheme";
 import { type } from "../../theme/tokens";
@@ -59,9 +60,7 @@ function TrackedCash({ value }: { value: DriverCashPosition }) {
       <AmountLine label="Verified company-cash expenses: ">{formatPesos(expenses)}</AmountLine>
       <AmountLine label="Acknowledged handovers: ">{formatPesos(handovers)}</AmountLine>
       {balance < 0 && (
-        <Text role="alert" style={[type.bodyStrong, { color: due }]}>
-          Negative recorded balance · Needs review. No deduction or automatic adjustment.
-        </Text>
+        <AlertText>Negative recorded balance · Needs review. No deduction or automatic adjustment.</AlertText>
       )}
       <Text style={officeStyles.body}>
         {`Opening custody: ${formatPesos(opening)}. Historical custody is separate from new advances and collections. This is a local sample, not a live cash statement.`}

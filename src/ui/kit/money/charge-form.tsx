@@ -4,6 +4,7 @@ import type { ChargeSource, ChargeSourceLine } from "../../../money-book/model/s
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
 import { quantityLabel } from "../../../trips/quantity-label";
+import { AlertText } from "../../frames/alert-text";
 import { officeColors, officeStyles } from "../../frames/office-styles";
 import { ReceiptAction } from "../../frames/receipt-action";
 import { TextField } from "../../frames/text-field";
@@ -16,7 +17,6 @@ import type { ChoiceRequest } from "../expense-choices";
 import { FormCard } from "../form-card";
 import { optionsOf } from "../options";
 import { AMOUNT, NOTE } from "./entry-kinds";
-import { FormError } from "./form-error";
 import { haulingLabels } from "./hauling-labels";
 
 export type ChargeDraft = Readonly<ChargeFields>;
@@ -81,7 +81,7 @@ export function ChargeForm(props: ChargeFormProps) {
       )}
       <EntryText {...field} entry="note" label={noteLabel} {...NOTE} />
       <EntryCheck {...field} entry="reviewed" label="I reviewed all material rates and hauling" />
-      <FormError>{error}</FormError>
+      <AlertText>{error}</AlertText>
       <ReceiptAction primary disabled={disabled || !canReview} onPress={review}>
         {reviewLabel}
       </ReceiptAction>

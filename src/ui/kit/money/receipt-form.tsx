@@ -1,6 +1,7 @@
 import { Text } from "react-native";
 import { emptyBillingEntries, type ReceiptFields } from "../../../field-protocol/billing-draft";
 import type { PaymentMethod } from "../../../money-book/model/commands";
+import { AlertText } from "../../frames/alert-text";
 import { officeStyles } from "../../frames/office-styles";
 import { ReceiptAction } from "../../frames/receipt-action";
 import { useScheme } from "../../theme/scheme";
@@ -11,7 +12,6 @@ import type { ChoiceRequest } from "../expense-choices";
 import { FormCard } from "../form-card";
 import { optionsOf } from "../options";
 import { AMOUNT, DATE, NOTE, REFERENCE } from "./entry-kinds";
-import { FormError } from "./form-error";
 
 export type ReceiptDraft = Readonly<ReceiptFields>;
 
@@ -66,7 +66,7 @@ export function ReceiptForm(props: ReceiptFormProps) {
         noncash credits have separate workflows.
       </Text>
       <EntryCheck {...field} entry="verified" label="I checked the customer, amount and payment evidence" />
-      <FormError>{error}</FormError>
+      <AlertText>{error}</AlertText>
       <ReceiptAction primary disabled={disabled || !canReview} onPress={review}>
         Review customer receipt
       </ReceiptAction>
