@@ -1,5 +1,5 @@
 import { AccessError } from "../src/app-api/access-error";
-import { parsedJson } from "../src/session/session-records";
+import { parsedJson } from "../src/basics/json";
 import { parseTeamWrite, TEAM_WRITES, type TeamWriteCommand } from "../src/team/team-writes";
 import { companyOf, type ApiContext, type CompanyApi } from "./company-access";
 import { setupListing, teamSnapshot, teamWriteHandlers } from "./team-writes";

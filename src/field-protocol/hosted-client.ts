@@ -1,5 +1,6 @@
 import { isProjectAddress, isPublishableKey } from "../app-api/hosted-service";
 import type { Fetcher } from "../app-api/http-request";
+import { parsedJson } from "../basics/json";
 import { isRecord } from "../basics/records";
 import type { ErrorReport } from "../error-reporting/error-reporter";
 import type { ExpenseAttachment } from "../money-book/costs/photos";
@@ -136,12 +137,8 @@ function inMode(mode: SendMode, operations: Record<SendMode, string>): string {
 
 /** The company that a request names; none for a text that is no request. */
 function companyOf(request: unknown): string {
-  try {
-    const content: unknown = typeof request === "string" ? JSON.parse(request) : request;
-    return isRecord(content) && typeof content["companyId"] === "string" ? content["companyId"] : "";
-  } catch {
-    return "";
-  }
+  const content = typeof request === "string" ? parsedJson(request) : request;
+  return isRecord(content) && typeof content["companyId"] === "string" ? content["companyId"] : "";
 }
 
 function listOf(reply: unknown, most = Infinity): readonly unknown[] {

@@ -1,5 +1,6 @@
+import { parsedJson } from "../basics/json";
 import type { DeviceLock, SecureStore } from "../platform/ports";
-import { keptSignIn, parsedJson, type DeviceKeep } from "./session-records";
+import { keptSignIn, type DeviceKeep } from "./session-records";
 
 export interface DeviceKeepPorts {
   store: SecureStore;

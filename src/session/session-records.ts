@@ -1,5 +1,6 @@
 import { AccessError } from "../app-api/access-error";
 import { isUuid } from "../basics/identifiers";
+import { parsedJson } from "../basics/json";
 import { isRecord, type UnknownRecord } from "../basics/records";
 import { isTextUpTo } from "../basics/texts";
 
@@ -202,15 +203,6 @@ function decodedText(base64Url: string): string {
     return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
   } catch {
     return "";
-  }
-}
-
-/** Undefined for what is no JSON. The parser's own error would quote from the text, which may hold a secret. */
-export function parsedJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
   }
 }
 

@@ -1,5 +1,6 @@
+import { parsedJson } from "../basics/json";
 import type { SecureStore } from "../platform/ports";
-import { parsedJson, storedSession, type SessionVault } from "./session-records";
+import { storedSession, type SessionVault } from "./session-records";
 
 /** The record of who is signed in, in one item of the phone's secure store. */
 export function createSessionVault(store: SecureStore, item: string, audience: string): SessionVault {

@@ -1,4 +1,5 @@
 import type { JournalConnection } from "../../basics/journal-row";
+import { parsedJson } from "../../basics/json";
 import { deepFreeze, isRecord } from "../../basics/records";
 import { json, type Digest } from "../../field-protocol/checks";
 import type { FieldOwner } from "../../field-protocol/download";
@@ -58,7 +59,7 @@ export async function requireFieldWorkAdmission(
 
 /** The id under which the server remembers the request. */
 export function requestIdOf({ protocol, bytes }: FieldWork): string {
-  const request = parseText(bytes);
+  const request = parsedJson(bytes);
   const isMoney = protocol === "operation" || protocol === "billing";
   const named = isMoney && isRecord(request) ? request["command"] : request;
   ensure(isRecord(named) && typeof named["requestId"] === "string", "unavailable");
@@ -76,13 +77,4 @@ async function readReviewOriginal(
   if (!row) return null;
   ensure(parseReview(JSON.parse(row.bytes)).companyId === companyId, "unavailable");
   return row.bytes;
-}
-
-/** Null for what is no JSON. */
-function parseText(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return null;
-  }
 }

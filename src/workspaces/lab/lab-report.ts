@@ -1,3 +1,4 @@
+import { parsedJson } from "../../basics/json";
 import { isRecord } from "../../basics/records";
 import type { LabReportRow } from "../../storage/create-lab-database";
 import { assignmentOf } from "./assignments";
@@ -69,7 +70,7 @@ export async function captureReport(
 
 /** What a stored report says; undefined when it doesn't agree with its own row. */
 export function savedReportDetails(row: LabReportRow): { quantity: string; receiver: string } | undefined {
-  const payload = parsed(row.payload);
+  const payload = parsedJson(row.payload);
   if (!isRecord(payload)) return undefined;
   const { protocolVersion, tripId, requestId, photoId, capturedAt, unit, quantity, receiver } = payload;
   const isOfRow =
@@ -82,12 +83,4 @@ export function savedReportDetails(row: LabReportRow): { quantity: string; recei
   if (typeof quantity !== "string" || !isLoad(quantity)) return undefined;
   if (typeof receiver !== "string" || !isName(receiver)) return undefined;
   return { quantity: `${quantity} m³`, receiver };
-}
-
-function parsed(payload: string): unknown {
-  try {
-    return JSON.parse(payload);
-  } catch {
-    return undefined;
-  }
 }
