@@ -42,9 +42,10 @@ export async function createConnectedWorkspace() {
     if (!place || userId !== service.userId) throw new FieldError("forbidden");
     return { userId, companyId, role: place.role as ActorFacts["role"], active: true, aal, sessionId };
   }
+  const driverIds = [USER, USER_2];
   const company = await startHostedServer({
     companyIds: [0, 1].map((n) => String(membership("driver", n).company_id)),
-    driverIds: [USER, USER_2],
+    driverIds,
     memberOf,
     now: clock.now,
   });
@@ -61,6 +62,8 @@ export async function createConnectedWorkspace() {
   const workspace = {
     ...world,
     company,
+    /** Who drives for every company now. */
+    driverIds,
     database: openFieldPhone(),
     hasSignal: true,
     /** What reached the company's server: the last part of each address. */

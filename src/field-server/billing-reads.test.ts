@@ -70,7 +70,7 @@ test("an id of something else is nobody's to bill", async () => {
     [{ kind: "record-customer-receipt", sourceId: "site-1" }, "forbidden"],
     [{ kind: "record-refund", sourceId: part("credit") }, "forbidden"],
     [{ kind: "record-refund", sourceId: "charge" }, "forbidden"],
-    [{ kind: "record-opening", sourceId: "customer-1", target: "driver" }, "forbidden"],
+    [{ kind: "record-opening", sourceId: "customer-1", target: "driver" }, "conflict"],
     [{ kind: "record-writeoff", sourceId: part("deposit") }, "forbidden"],
     [{ kind: "reverse-writeoff", sourceId: "receipt" }, "forbidden"],
     [{ kind: "reverse-writeoff", sourceId: "writeoff" }, "conflict"],
@@ -78,7 +78,7 @@ test("an id of something else is nobody's to bill", async () => {
   ];
   for (const [intent, reason] of refused) await expect(reads.context(intent)).rejects.toThrow(reason);
   await changeCustomer({ status: "archived" });
-  await expect(reads.context(ENTRIES.receipt.intent)).rejects.toThrow("forbidden");
+  await expect(reads.context(ENTRIES.receipt.intent)).rejects.toThrow("conflict");
 });
 
 test.each(["receipts", "charges", "writeOffs"] as const)(
@@ -162,5 +162,5 @@ test("the directory offers whom and what can be billed", async () => {
   desk.drivers = Array.from({ length: 51 }, (_, n) => cashDriver({ id: `driver-${n}` }));
   await expect(reads.directory()).rejects.toThrow("unavailable");
   desk.drivers = [cashDriver({ active: false })];
-  await expect(reads.directory()).rejects.toThrow("forbidden");
+  await expect(reads.directory()).rejects.toThrow("conflict");
 });

@@ -117,11 +117,11 @@ test("nobody is billed who leaves meanwhile, or whom the company has archived", 
       ...deps,
       driver: (...wanted) => ((looks -= 1) < 0 ? null : deps.driver(...wanted)),
     });
-    await expect(send(custody, "post", leaving)).rejects.toThrow("forbidden");
+    await expect(send(custody, "post", leaving)).rejects.toThrow("conflict");
   }
   expect(await database.rows()).toEqual(rows);
   await changeCustomer({ status: "archived" });
-  for (const wanted of [receipt, charge]) await expect(send(wanted)).rejects.toThrow("forbidden");
+  for (const wanted of [receipt, charge]) await expect(send(wanted)).rejects.toThrow("conflict");
 });
 
 test.each([

@@ -36,7 +36,8 @@ export function fieldBillingSources(
 
   function customer(id: string): CustomerFacts {
     const found = setup.find((record) => record.kind === "customer" && record.id === id);
-    requireFinancial(found?.companyId === companyId && found.status === "active", "forbidden");
+    requireFinancial(found?.companyId === companyId, "forbidden");
+    requireFinancial(found.status === "active", "conflict");
     return { id, companyId, label: found.label, active: true };
   }
 

@@ -27,13 +27,16 @@ export function requireDrivers(drivers: readonly DriverFacts[], companyId: strin
   return frozenCopy(byLabel(drivers));
 }
 
-/** The drivers whom one operation relies on. Each must be one until it ends. */
+/**
+ * The drivers whom one operation relies on. Each must be one until it ends; whoever asked for one who has left
+ * is out of date. Phones would take "forbidden" for the end of their own access.
+ */
 export function createDriverLookup(find: FieldServiceDeps["driver"], companyId: string) {
   const ids = new Set<string>();
 
   function driver(id: string): DriverFacts {
     const found = find(companyId, id);
-    requireFinancial(isDriverOf(found, companyId, id), "forbidden");
+    requireFinancial(isDriverOf(found, companyId, id), "conflict");
     ids.add(id);
     return found;
   }

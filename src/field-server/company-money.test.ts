@@ -157,7 +157,7 @@ test("the directory names the company's drivers, and trips in every state", asyn
   for (const [drivers, refusal] of [
     [[cashDriver(), cashDriver()], "unavailable"],
     [Array.from({ length: 51 }, (_, n) => cashDriver({ id: `driver-${n}` })), "unavailable"],
-    [[cashDriver({ active: false })], "forbidden"],
+    [[cashDriver({ active: false })], "conflict"],
   ] as const) {
     desk.drivers = [...drivers];
     await expect(history.directory()).rejects.toThrow(refusal);

@@ -86,24 +86,30 @@ test("the days that were asked for narrow the rows, and never the summary", asyn
   });
 });
 
-test.each<[string, ActorFacts, Partial<FinancialReadRequest>, boolean]>([
+test.each<[string, ActorFacts, Partial<FinancialReadRequest>, isShown: boolean, reason?: string]>([
   ["the office a customer", office, { view: "customer", subjectId: "customer-1" }, true],
   ["the office a customer it doesn't have", office, { view: "customer", subjectId: "customer-2" }, false],
   ["the office a trip", office, { view: "trip", subjectId: "trip-1" }, true],
   ["the office a trip it doesn't have", office, { view: "trip", subjectId: "trip-2" }, false],
   ["the office a driver", office, { view: "driver", subjectId: driver.userId }, true],
-  ["the office a driver who has left", office, { view: "reimbursements", subjectId: "driver-2" }, false],
+  [
+    "the office a driver who has left",
+    office,
+    { view: "reimbursements", subjectId: "driver-2" },
+    false,
+    "conflict",
+  ],
   ["office staff without authenticator anything", actor("office", { aal: "aal1" }), {}, false],
   ["a driver their own cash", driver, { view: "driver", subjectId: driver.userId }, true],
   ["a driver another's cash", driver, { view: "driver", subjectId: "driver-2" }, false],
   ["a driver a customer", driver, { view: "customer", subjectId: "customer-1" }, false],
   ["a driver a trip of their own", driver, { view: "trip", subjectId: "trip-1" }, false],
-])("the server shows %s only if it may", async (_who, member, request, isShown) => {
+])("the server shows %s only if it may", async (_who, member, request, isShown, reason = "forbidden") => {
   const { read, members } = await historyDesk({ events: fuel(1) });
   members.set(member.userId, member);
   const reading = read(member, request);
   if (isShown) expect(await reading).toMatchObject({ ...request, userId: member.userId, pages: 1 });
-  else await expect(reading).rejects.toThrow("forbidden");
+  else await expect(reading).rejects.toThrow(reason);
 });
 
 test("an archived customer's money is still read", async () => {
@@ -154,6 +160,6 @@ test("a sign-in that ends at any moment ends the read", async () => {
   });
   const own = asked({ view: "driver", subjectId: driver.userId });
   await expect(leaving.financial.read(own, driver.userId, "driver", driver.userId)).rejects.toThrow(
-    "forbidden",
+    "conflict",
   );
 });

@@ -106,16 +106,16 @@ test("the office opens each record with the people and the trip around it", asyn
   });
 });
 
-test.each<[string, SourceSelection]>([
+test.each<[string, SourceSelection, reason?: string]>([
   ["an expense that nobody reported", { view: "expense", sourceId: "expense-9" }],
   ["a collection as an expense", { view: "expense", sourceId: "collection-1" }],
   ["a trip that isn't there", { view: "trip", sourceId: "trip-9" }],
   ["cash that never moved", { view: "cash", sourceId: "cash-9" }],
-  ["the cash of a driver who has left", { view: "driver-cash", sourceId: "driver-2" }],
-  ["what another driver is owed", { view: "reimbursement", sourceId: "others" }],
-])("%s is not opened", async (_what, selection) => {
+  ["the cash of a driver who has left", { view: "driver-cash", sourceId: "driver-2" }, "conflict"],
+  ["what a driver who has left is owed", { view: "reimbursement", sourceId: "others" }, "conflict"],
+])("%s is not opened", async (_what, selection, reason = "forbidden") => {
   const { open } = await readersDesk();
-  await expect(open(selection)).rejects.toThrow("forbidden");
+  await expect(open(selection)).rejects.toThrow(reason);
 });
 
 test("a record is opened only with its photos in place, and only by the office", async () => {

@@ -277,7 +277,7 @@ test("cash is given to nobody who stops being a driver meanwhile", async () => {
       ...deps,
       driver: (...wanted) => ((looks -= 1) < 0 ? null : deps.driver(...wanted)),
     });
-    await expect(leaving.send(bytes, office.userId, office.userId, "post")).rejects.toThrow("forbidden");
+    await expect(leaving.send(bytes, office.userId, office.userId, "post")).rejects.toThrow("conflict");
     expect(await database.rows()).toEqual(rows);
   }
   expect((await post(recordDriverCash())).status).toBe("committed");

@@ -104,7 +104,7 @@ export function createFieldFinancialService(deps: FinancialServiceDeps): FieldFi
       let authorId: string | null = null;
       const check = () => {
         guard.check(lease);
-        ensure(authorId === null || driver(lease.companyId, authorId), "forbidden");
+        ensure(authorId === null || driver(lease.companyId, authorId), "conflict");
       };
       return store.transaction(
         lease.companyId,

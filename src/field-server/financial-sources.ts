@@ -103,7 +103,8 @@ export function fieldFinancialSources(
         const found = setup.find(
           (record) => record.kind === "customer" && record.id === id && record.companyId === companyId,
         );
-        return found ? { id, companyId, label: found.label, active: found.status === "active" } : null;
+        requireFinancial(found?.status !== "archived", "conflict");
+        return found ? { id, companyId, label: found.label, active: true } : null;
       },
       driver: async (id) => driver(id),
       operations: {

@@ -259,9 +259,7 @@ test("fuel is split after its trip is over, but only to trips that go on", async
   expect((await split).trip?.active).toBe(false);
   const gone = sources({ trips: [trip(over), trip({ id: "trip-2", ...over })] });
   await expect(operationEvent(gone, submitted, owner, reverseFuel(), at(9), 0)).resolves.toBeDefined();
-  await expect(operationEvent(gone, submitted, office, allocateFuel(), at(9), 0)).rejects.toThrow(
-    "forbidden",
-  );
+  await expect(operationEvent(gone, submitted, office, allocateFuel(), at(9), 0)).rejects.toThrow("conflict");
 });
 
 test.each<[string, OperationCommand, AdmissionSources]>([

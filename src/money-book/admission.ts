@@ -123,7 +123,10 @@ export async function operationEvent(
   if (command.kind === "allocate-fuel") {
     const trips: TripFacts[] = [];
     for (const { tripId } of command.lines) {
-      trips.push(await findTrip(operations.expenseTrip, tripId, companyId));
+      const trip = await findTrip(operations.expenseTrip, tripId, companyId, true);
+      // It went on when it was chosen.
+      requireFinancial(trip.active, "conflict");
+      trips.push(trip);
     }
     event.allocationTrips = trips;
   }

@@ -5,6 +5,7 @@ import { saveReport } from "../../../test-support/field-workspace";
 import { USER } from "../../../test-support/session";
 import { membership } from "../../../test-support/sign-in";
 import { until } from "../../../test-support/until";
+import { manilaDate } from "../../basics/dates";
 import { parseClaim } from "../../field-protocol/claim";
 import type { FieldInboxRow } from "../../field-protocol/intake";
 import type { CompanyMembershipRow } from "../../session/access";
@@ -92,6 +93,38 @@ test("the owner's decisions and trips are settled when their answers are lost", 
   expect(await dispatch.confirm(dispatch.getSnapshot().preview!)).toBe(false);
   expect(await dispatch.result(dispatch.getSnapshot().original!, lease)).toBe(true);
   expect(dispatch.getSnapshot().message).toBe("Saved to the company records.");
+});
+
+test("a money request about a driver who has left since is given up, and its sender stays signed in", async () => {
+  const workspace = await createConnectedWorkspace();
+  const { runtime, lease } = await workspace.enter("owner");
+  const cash = { view: "driver-cash", sourceId: USER_2 } as const;
+  const action = runtime.financialAction(lease, { ...cash, action: "record-driver-cash" });
+  await action.open();
+  const date = manilaDate(new Date(workspace.phone.clock.now()).toISOString());
+  action.change({ action: "advance", amount: "100", date, reference: "CA 1", note: "For fuel" });
+  action.change({ verified: true });
+  expect(await action.review()).toBe(true);
+  workspace.onWay = (operation) => {
+    if (operation === "financial-send") throw new Error("No signal");
+  };
+  expect(await action.confirm(action.getSnapshot().confirmation!)).toBe(false);
+  workspace.onWay = () => {};
+  workspace.driverIds.pop();
+
+  const recovery = runtime.financialRecovery(lease);
+  await recovery.read();
+  await recovery.reconcile();
+  expect(await recovery.retryOriginal()).toBe(false);
+  await recovery.read();
+  await recovery.reconcile();
+  expect(await recovery.discard()).toBe(true);
+  expect(await runtime.finance.openWork()).toBeNull();
+
+  // Nor does it cost them their sign-in to look at that driver's money.
+  const records = runtime.financialNavigation(lease);
+  expect(await records.select(cash)).toBe(false);
+  expect(runtime.session.getSnapshot()).toBe(lease);
 });
 
 test("a photo that is lost on this phone holds up its own report alone", async () => {
