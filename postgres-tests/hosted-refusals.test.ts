@@ -73,7 +73,7 @@ test("what nobody may ask is refused for good, writes nothing, and leaves the se
   log.mockRestore();
 });
 
-test("whatever stands in place of an id, no operation fails over it or writes anything", async () => {
+test("whatever stands in place of an id or a reference, no operation fails over it or writes anything", async () => {
   const company = await openHostedCompany();
   const { backend, companyId } = company;
   const log = vi.spyOn(console, "error");
@@ -98,7 +98,10 @@ test("whatever stands in place of an id, no operation fails over it or writes an
     ),
     "dispatch-result": { ...firstPlans(company)[0], requestId: id },
     "financial-prepare": { sourceId: id, admit: true },
-    "financial-send": { ...own, command: recordDriverCash({ driverId: id }) },
+    "financial-send": {
+      ...own,
+      command: recordDriverCash({ driverId: company.driver.id, reference: id }),
+    },
     "financial-result": { ...own, command: recordDriverCash({ requestId: id }) },
     "cost-read": { ...own, view: "trip", sourceId: id },
     "money-read": { ...own, view: "driver-cash", sourceId: id },

@@ -55,8 +55,10 @@ export function createRowReader(tx: FieldSql, companyId: string, digest: Digest)
   return {
     async load(keys) {
       const answers = new Map<string, unknown>(keys.map((key) => [key, noAnswer(key)]));
-      for (let from = 0; from < keys.length; from += MOST_ROWS) {
-        const { statement, parameters } = selectKeys(companyId, keys.slice(from, from + MOST_ROWS));
+      // PostgreSQL keeps no text with this character, and fails over a question for one.
+      const possible = keys.filter((key) => !key.includes("\0"));
+      for (let from = 0; from < possible.length; from += MOST_ROWS) {
+        const { statement, parameters } = selectKeys(companyId, possible.slice(from, from + MOST_ROWS));
         for (const row of await tx.queryAll<StoredRow & { source: BookTable }>(statement, parameters)) {
           const { source: table } = row;
           const { names, value } = await opened(table, row);
