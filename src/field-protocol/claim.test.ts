@@ -118,6 +118,12 @@ test.each<[string, FieldClaim, string]>([
   ["a collection of nothing", collected({ amountPesos: "0" }), "Receipt amount must be greater than zero."],
   ["money to come", collected({ receivedDate: "2027-03-02" }), "Received date cannot be in the future."],
   ["an expense to come", spent({ incurredDate: "2027-03-02" }), "Incurred date cannot be in the future."],
+  [
+    "an endless expense",
+    spent({ amountPesos: "1000000000.01" }),
+    "One report can be of up to ₱1,000,000,000.00.",
+  ],
+  ["endless money", collected({ amountPesos: "90071992547409.91" }), "One report can be of up to"],
 ])(
   "%s is refused in the book's words while it is new, and read where it was kept",
   (_name, claim, refusal) => {

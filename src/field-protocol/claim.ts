@@ -11,7 +11,7 @@ import {
 } from "../money-book/costs/photos";
 import { parseOperationRequest } from "../money-book/messages/operation-request";
 import type { PaymentClaim, PaymentMethod } from "../money-book/model/commands";
-import type { CostCategory } from "../money-book/money";
+import { formatPesos, type Centavos, type CostCategory } from "../money-book/money";
 import { validateReceivedMoney } from "../money-book/receipts/customer-receipt";
 import { id, quantity } from "../trips/checks";
 import { LONGEST_REASON, MOST_PHOTOS } from "../trips/rules";
@@ -84,6 +84,8 @@ export const MOST_PHOTOS_BY_KIND: Readonly<Record<FieldClaimKind, number>> = {
   collection: 0,
 };
 export const LONGEST_WIRE = 64_000;
+/** Far beyond any trip, and so little that all reports of a company together still add up exactly. */
+const MOST_REPORTED: Centavos = 100_000_000_000;
 
 /**
  * Checks a report that nobody has kept yet. The money book asks more of what it takes in than
@@ -96,14 +98,19 @@ export function parseNewClaim(claim: FieldClaim, download: FieldDownload, now: n
   if (claim.kind === "collection") {
     // The book knows this text by the name that the office's form gives it.
     expenseText(claim.payload.note, "Collection note");
-    validateReceivedMoney(claim.payload, today);
+    requireReportable(validateReceivedMoney(claim.payload, today));
   }
   if (claim.kind === "expense") {
     const { payload, evidence: attachments } = claim;
-    validateExpenseDraft({ ...payload, tripId: download.tripId, attachments });
+    requireReportable(validateExpenseDraft({ ...payload, tripId: download.tripId, attachments }));
     requireCost(payload.incurredDate <= today, "Incurred date cannot be in the future.");
   }
   return parseClaim(claim, download);
+}
+
+/** What two reports of trillions come to, no number holds: their trip's costs could never be read again. */
+function requireReportable(amount: Centavos): void {
+  requireCost(amount <= MOST_REPORTED, `One report can be of up to ${formatPesos(MOST_REPORTED)}.`);
 }
 
 /** Checks a claim against the download it answers. */
