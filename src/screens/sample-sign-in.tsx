@@ -1,9 +1,8 @@
-import { Text } from "react-native";
 import type { WorkspaceAvailability } from "../session/company-session";
 import type { SessionController } from "../session/session-controller";
 import { previewSettings } from "../session/settings";
-import { officeStyles } from "../ui/frames/office-styles";
 import { ReceiptAction } from "../ui/frames/receipt-action";
+import { Heading } from "../ui/frames/words";
 import { useSnapshot } from "../ui/use-snapshot";
 import { workspaceAccounts } from "../workspaces/sample-company/accounts";
 
@@ -18,9 +17,7 @@ export function SampleSignIn({ account, availability }: SampleSignInProps) {
   const { online } = useSnapshot(availability);
   return (
     <>
-      <Text role="heading" style={officeStyles.section}>
-        Sign in as
-      </Text>
+      <Heading>Sign in as</Heading>
       {workspaceAccounts.map(({ id, label, email }) => (
         <ReceiptAction
           key={id}

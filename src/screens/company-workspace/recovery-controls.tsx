@@ -1,7 +1,6 @@
-import { Text } from "react-native";
 import { LiveText } from "../../ui/frames/live-text";
-import { officeStyles } from "../../ui/frames/office-styles";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
+import { Heading } from "../../ui/frames/words";
 import { useSnapshot } from "../../ui/use-snapshot";
 import type { ArmedFault, LocalOperationService } from "../../workspaces/local-operations/local-service";
 
@@ -16,9 +15,7 @@ export function RecoveryControls({ service }: { service: LocalOperationService }
   const fault = useSnapshot({ getSnapshot: service.fault, subscribe: service.subscribe });
   return (
     <>
-      <Text role="heading" style={officeStyles.section}>
-        Local recovery practice
-      </Text>
+      <Heading>Local recovery practice</Heading>
       <LiveText>{NEXT_SAVE[fault]}</LiveText>
       <ReceiptAction selected={fault === "before-post"} onPress={() => service.arm("before-post")}>
         Interrupt next save before posting

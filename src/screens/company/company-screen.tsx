@@ -1,9 +1,9 @@
 import { useRouter, type Href } from "expo-router";
 import type { ReactNode } from "react";
-import { Words } from "../../ui/account/words";
 import { Action } from "../../ui/frames/action";
 import { LiveText } from "../../ui/frames/live-text";
 import { Screen } from "../../ui/frames/screen";
+import { Words } from "../../ui/frames/words";
 import type { CompanyConnection } from "./use-company-connection";
 
 export interface CompanyScreenProps {

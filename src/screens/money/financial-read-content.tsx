@@ -6,6 +6,7 @@ import { statementPostingDate } from "../../money-book/views/posted-rows";
 import { officeStyles } from "../../ui/frames/office-styles";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { useScrollTo } from "../../ui/frames/scrolling-page";
+import { Heading, Words } from "../../ui/frames/words";
 import { MoneyFigure } from "../../ui/kit/money-figure";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { shortIds } from "../../ui/kit/trip-words";
@@ -46,14 +47,12 @@ function Totals({ data }: { data: FinancialReadPage }) {
   const status = marginStatus(data);
   return (
     <View style={officeStyles.card}>
-      <Text role="heading" style={officeStyles.section}>
-        Current · All records
-      </Text>
+      <Heading>Current · All records</Heading>
       {status !== undefined && <Text style={[type.bodyStrong, { color: liveText }]}>{status}</Text>}
       {financialMetrics(data).map(({ key, ...metric }, place) => (
         <Total key={key} {...metric} isFirst={place === 0} />
       ))}
-      <Text style={officeStyles.body}>{financialViewNotes[data.view]}</Text>
+      <Words>{financialViewNotes[data.view]}</Words>
     </View>
   );
 }
@@ -86,13 +85,11 @@ function History({ data, changePage, rowActions }: FinancialReadContentProps) {
   return (
     <>
       <View onLayout={find} style={styles.head}>
-        <Text role="heading" style={officeStyles.section}>
-          Activity history
-        </Text>
-        <Text style={officeStyles.body}>{`${matching} matching records · ${total} total`}</Text>
-        <Text style={officeStyles.body}>{`Page ${page + 1} of ${pages} · Newest first`}</Text>
+        <Heading>Activity history</Heading>
+        <Words>{`${matching} matching records · ${total} total`}</Words>
+        <Words>{`Page ${page + 1} of ${pages} · Newest first`}</Words>
       </View>
-      {rows.length === 0 && <Text style={officeStyles.body}>No activity in this date range.</Text>}
+      {rows.length === 0 && <Words>No activity in this date range.</Words>}
       {rows.map((row) => (
         <Record key={row.id} row={row} page={data} actions={rowActions?.(row, data)} />
       ))}

@@ -1,8 +1,7 @@
 import { useState } from "react";
-import { Text } from "react-native";
 import type { FinancialReadController, FinancialSelection } from "../../requests/financial-read-controller";
-import { officeStyles } from "../../ui/frames/office-styles";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
+import { Heading } from "../../ui/frames/words";
 import { MoneyScreen } from "../../ui/kit/money/money-screen";
 import { useScheme } from "../../ui/theme/scheme";
 import { useForegroundController } from "../../ui/use-foreground-controller";
@@ -58,11 +57,7 @@ function ScopedFinancialRead({ controller, selection, rowActions }: FinancialRea
       isQuiet={phase === "ready"}
       busy={phase === "loading" ? "Reading financial records" : undefined}
     >
-      {subject !== undefined && (
-        <Text role="heading" style={officeStyles.section}>
-          {subject}
-        </Text>
-      )}
+      {subject !== undefined && <Heading>{subject}</Heading>}
       <ReceiptAction primary disabled={phase === "loading" || !isApplied} onPress={() => read(applied)}>
         Refresh financial records
       </ReceiptAction>

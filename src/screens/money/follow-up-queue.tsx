@@ -13,6 +13,7 @@ import {
 import { LiveText } from "../../ui/frames/live-text";
 import { officeStyles } from "../../ui/frames/office-styles";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
+import { Heading, Words } from "../../ui/frames/words";
 import { FilterChips } from "../../ui/kit/filter-chips";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { useRoles } from "../../ui/theme/scheme";
@@ -69,23 +70,17 @@ function Priorities({ value, shown, filter, setFilter, ways }: PrioritiesProps) 
   const { rows, counts, pendingCollections } = value;
   return (
     <View style={[officeStyles.card, styles.priorities]}>
-      <Text role="heading" style={officeStyles.section}>
-        Review priorities
-      </Text>
+      <Heading>Review priorities</Heading>
       <Text style={[type.bodyStrong, { color: ink }]}>
         {`Pending collection reports: ${pendingCollections}`}
       </Text>
-      <Text style={officeStyles.body}>
-        Collection claims need office verification before they change balances.
-      </Text>
+      <Words>Collection claims need office verification before they change balances.</Words>
       {ways.company ? (
-        <Text style={officeStyles.body}>Approve or reject collection reports in Field work.</Text>
+        <Words>Approve or reject collection reports in Field work.</Words>
       ) : (
         <ReceiptAction onPress={() => ways.open("collections")}>Open collection review</ReceiptAction>
       )}
-      <Text style={officeStyles.body}>
-        Filters overlap. Cash with a driver is not automatically late or missing.
-      </Text>
+      <Words>Filters overlap. Cash with a driver is not automatically late or missing.</Words>
       <FilterChips
         options={followUpFilters.map((each) => ({
           value: each,
@@ -104,12 +99,10 @@ function NoMatch() {
   useRoles();
   return (
     <View style={officeStyles.card}>
-      <Text role="heading" style={officeStyles.section}>
-        No matches in this filter
-      </Text>
-      <Text style={officeStyles.body}>
+      <Heading>No matches in this filter</Heading>
+      <Words>
         This is not financial close. Check pending reports, incomplete costs and other review queues.
-      </Text>
+      </Words>
     </View>
   );
 }
@@ -123,9 +116,7 @@ function Subject({ row, isCompany }: SubjectProps) {
   const { ink } = useRoles();
   return (
     <View style={officeStyles.card}>
-      <Text role="heading" style={officeStyles.section}>
-        {row.label}
-      </Text>
+      <Heading>{row.label}</Heading>
       {row.active === false && (
         <Text style={[type.bodyStrong, { color: ink }]}>
           {row.kind === "customer"
@@ -158,9 +149,9 @@ function CustomerMoney({ row, isCompany }: { row: CustomerFollowUp; isCompany: b
       >
         {formatPesos(row.cashAvailable)}
       </AmountLine>
-      <Text style={officeStyles.body}>
+      <Words>
         {`Noncash credit cannot be refunded. Review charges and receipt allocations separately. ${dueDates}`}
-      </Text>
+      </Words>
     </>
   );
 }
@@ -176,12 +167,12 @@ function DriverMoney({ row }: { row: DriverFollowUp }) {
       {isNegative && (
         <Text style={[type.bodyStrong, { color: due }]}>Negative recorded cash · Needs evidence review.</Text>
       )}
-      <Text style={officeStyles.body}>{`Unresolved count differences: ${row.differences}`}</Text>
-      <Text style={officeStyles.body}>{`Expense payments awaiting verification: ${row.unverified}`}</Text>
+      <Words>{`Unresolved count differences: ${row.differences}`}</Words>
+      <Words>{`Expense payments awaiting verification: ${row.unverified}`}</Words>
       <AmountLine label="Personal expense payable: ">{formatPesos(row.personalPayable)}</AmountLine>
-      <Text style={officeStyles.body}>
+      <Words>
         Preserve original counts and payment evidence. No automatic adjustment or payroll deduction.
-      </Text>
+      </Words>
     </>
   );
 }
@@ -194,10 +185,10 @@ function WaysOn(ways: FollowUpWays) {
         <ReceiptAction primary onPress={ways.company.openBilling}>
           Open field billing
         </ReceiptAction>
-        <Text style={officeStyles.body}>
+        <Words>
           Customer accounts, statements and driver cash are in Field work. This list never posts a payment or
           resolves a discrepancy.
-        </Text>
+        </Words>
       </View>
     );
   }
@@ -206,10 +197,10 @@ function WaysOn(ways: FollowUpWays) {
       <ReceiptAction onPress={() => ways.open("customer")}>Open customer statements</ReceiptAction>
       <ReceiptAction onPress={() => ways.open("reimbursements")}>Open driver reimbursements</ReceiptAction>
       <ReceiptAction onPress={() => ways.open("driver")}>Open driver statements</ReceiptAction>
-      <Text style={officeStyles.body}>
+      <Words>
         Choose the named customer or driver in statements. This queue never posts a payment or resolves a
         discrepancy.
-      </Text>
+      </Words>
     </View>
   );
 }

@@ -1,6 +1,5 @@
 import { useRouter } from "expo-router";
 import { useEffect, useMemo, useState } from "react";
-import { Text } from "react-native";
 import type { MoneyBook } from "../../money-book/book/money-book";
 import type { ActorFacts, CustomerFacts, DriverFacts } from "../../money-book/model/snapshots";
 import { financialFollowUp } from "../../money-book/views/follow-up";
@@ -8,8 +7,8 @@ import { AlertText } from "../../ui/frames/alert-text";
 import { DetailScreen } from "../../ui/frames/detail-screen";
 import { LiveText } from "../../ui/frames/live-text";
 import { LocalNotice } from "../../ui/frames/local-notice";
-import { officeStyles } from "../../ui/frames/office-styles";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
+import { Words } from "../../ui/frames/words";
 import { useScheme } from "../../ui/theme/scheme";
 import { useSnapshot, type Watched } from "../../ui/use-snapshot";
 import { useFollowUpQueue } from "./follow-up-queue";
@@ -74,9 +73,9 @@ export function FollowUpWorkspace({ openBook, office, customers, drivers }: Foll
       </ReceiptAction>
       <LiveText>{phase === "loading" ? "Reading financial follow-ups…" : ""}</LiveText>
       {isPending && (
-        <Text style={officeStyles.body}>
+        <Words>
           A retained request needs recovery in its original workspace. Follow-up values are hidden.
-        </Text>
+        </Words>
       )}
       {(phase === "blocked" || hasFailed) && (
         <AlertText>

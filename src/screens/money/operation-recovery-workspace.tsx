@@ -1,11 +1,10 @@
 import { useState, type ReactNode } from "react";
-import { Text } from "react-native";
 import { statementPostingDate } from "../../money-book/views/posted-rows";
 import type { RetainedRecoveryView } from "../../requests/recovery-view";
 import { isSessionPreview } from "../../session/settings";
 import { fieldCopy } from "../../session/wording";
-import { officeStyles } from "../../ui/frames/office-styles";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
+import { Heading, Words } from "../../ui/frames/words";
 import { useHomeFlag } from "../../ui/home-back";
 import { MoneyScreen } from "../../ui/kit/money/money-screen";
 import { useForegroundController } from "../../ui/use-foreground-controller";
@@ -85,18 +84,12 @@ export function OperationRecoveryWorkspace(props: OperationRecoveryWorkspaceProp
       )}
       {journal?.completed && (
         <>
-          <Text role="heading" style={officeStyles.section}>
-            Original request confirmed
-          </Text>
+          <Heading>Original request confirmed</Heading>
           {requestSummary(journal.completed.bytes)}
-          <Text style={officeStyles.body}>
-            {`Recorded on: ${statementPostingDate(journal.completed.receipt.postedAt)} · Manila`}
-          </Text>
+          <Words>{`Recorded on: ${statementPostingDate(journal.completed.receipt.postedAt)} · Manila`}</Words>
         </>
       )}
-      {phase === "ready" && !journal?.pending && !journal?.completed && (
-        <Text style={officeStyles.body}>{emptyMessage}</Text>
-      )}
+      {phase === "ready" && !journal?.pending && !journal?.completed && <Words>{emptyMessage}</Words>}
       {!openPrompt && (
         <ReceiptAction disabled={busy} onPress={() => void controller.read()}>
           Read saved request

@@ -1,5 +1,6 @@
 import { Text, View } from "react-native";
 import { officeStyles } from "../../ui/frames/office-styles";
+import { Heading, Words } from "../../ui/frames/words";
 import { useRoles } from "../../ui/theme/scheme";
 import { type } from "../../ui/theme/tokens";
 import { operationPresentation } from "./request-presentation";
@@ -10,9 +11,7 @@ export function OperationRequestSummary({ bytes }: { bytes: string }) {
   const { title, fields, meaning } = operationPresentation(bytes);
   return (
     <View style={officeStyles.card}>
-      <Text role="heading" style={officeStyles.section}>
-        {title}
-      </Text>
+      <Heading>{title}</Heading>
       {fields.map(({ label, value }) => (
         <View key={label}>
           <Text style={[type.small, { color: muted }]}>{label}</Text>
@@ -21,7 +20,7 @@ export function OperationRequestSummary({ bytes }: { bytes: string }) {
           </Text>
         </View>
       ))}
-      <Text style={officeStyles.body}>{meaning}</Text>
+      <Words>{meaning}</Words>
     </View>
   );
 }

@@ -1,11 +1,12 @@
 import type { ReactNode } from "react";
-import { Text, View } from "react-native";
+import { View } from "react-native";
 import type { RetainedRecoveryView } from "../../requests/recovery-view";
 import type { RetainedSnapshot } from "../../requests/retained-controller";
 import type { PendingRequest } from "../../requests/retained-journal";
 import { fieldCopy } from "../../session/wording";
 import { officeStyles } from "../../ui/frames/office-styles";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
+import { Heading, Words } from "../../ui/frames/words";
 
 /** What the user is asked to confirm, and what they saw then. */
 export interface Prompt {
@@ -34,11 +35,9 @@ export function RetainedRequest(props: RetainedRequestProps) {
   const isAbsent = phase === "retry_ready";
   return (
     <>
-      <Text role="heading" style={officeStyles.section}>
-        {isAbsent ? "No saved result found" : "Confirmation pending"}
-      </Text>
+      <Heading>{isAbsent ? "No saved result found" : "Confirmation pending"}</Heading>
       {children}
-      <Text style={officeStyles.body}>{explanationOf(pending, copy)}</Text>
+      <Words>{explanationOf(pending, copy)}</Words>
       {isAbsent && evidence}
       {!isAbsent && (
         <ReceiptAction primary disabled={phase === "saving"} onPress={() => void controller.reconcile()}>
@@ -97,10 +96,8 @@ interface QuestionProps {
 function Question({ title, text, yes, onYes, disabled = false, no, onNo }: QuestionProps) {
   return (
     <View style={officeStyles.card}>
-      <Text role="heading" style={officeStyles.section}>
-        {title}
-      </Text>
-      <Text style={officeStyles.body}>{text}</Text>
+      <Heading>{title}</Heading>
+      <Words>{text}</Words>
       <ReceiptAction
         primary
         disabled={disabled}

@@ -1,5 +1,5 @@
 import { useState, type ReactNode } from "react";
-import { Keyboard, Text, View } from "react-native";
+import { Keyboard, View } from "react-native";
 import { financialJson } from "../../money-book/canonical-json";
 import { emptyActionDraft } from "../../requests/source-actions/action-draft";
 import type {
@@ -9,6 +9,7 @@ import type {
 } from "../../requests/source-actions/source-action";
 import { officeStyles } from "../../ui/frames/office-styles";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
+import { Heading } from "../../ui/frames/words";
 import { useHomeFlag } from "../../ui/home-back";
 import { ExpenseChoices, type ChoiceRequest } from "../../ui/kit/expense-choices";
 import { AmountLine } from "../../ui/kit/money/amount-line";
@@ -123,9 +124,7 @@ function Confirmation({ controller, confirmation }: ConfirmationProps) {
   useScheme();
   return (
     <>
-      <Text role="heading" style={officeStyles.section}>
-        Confirm this action?
-      </Text>
+      <Heading>Confirm this action?</Heading>
       <OperationRequestSummary bytes={confirmation.bytes} />
       {confirmation.preview.length > 0 && (
         <View style={officeStyles.card}>

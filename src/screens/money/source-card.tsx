@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import { officeStyles } from "../../ui/frames/office-styles";
+import { Heading } from "../../ui/frames/words";
 import { useRoles } from "../../ui/theme/scheme";
 import { type } from "../../ui/theme/tokens";
 
@@ -9,9 +10,7 @@ export function SourceCard({ title, children }: { title: string; children: React
   useRoles();
   return (
     <View style={officeStyles.card}>
-      <Text role="heading" style={officeStyles.section}>
-        {title}
-      </Text>
+      <Heading>{title}</Heading>
       {children}
     </View>
   );

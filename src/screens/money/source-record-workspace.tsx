@@ -1,9 +1,8 @@
 import type { ReactNode } from "react";
-import { Text } from "react-native";
 import type { ActionIntent, SourceSelection } from "../../money-book/messages/source-actions";
 import type { SourceNavigation, SourceSnapshot } from "../../requests/source-navigation";
-import { officeStyles } from "../../ui/frames/office-styles";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
+import { Words } from "../../ui/frames/words";
 import { sourceActionLabels } from "../../ui/kit/money-words";
 import { MoneyScreen } from "../../ui/kit/money/money-screen";
 import { useForegroundController } from "../../ui/use-foreground-controller";
@@ -53,13 +52,13 @@ export function SourceRecordWorkspace(props: SourceRecordWorkspaceProps) {
         </ReceiptAction>
       )}
       {detail && (
-        <Text style={officeStyles.body}>
+        <Words>
           Opening a workspace does not save a financial change. It reads the current record again before you
           can act.
-        </Text>
+        </Words>
       )}
       {detail && actions.length === 0 && (
-        <Text style={officeStyles.body}>No action is available for this source in its current state.</Text>
+        <Words>No action is available for this source in its current state.</Words>
       )}
       {actions.map((action) => (
         <ReceiptAction key={action} onPress={() => void controller.open(action, onAction)}>

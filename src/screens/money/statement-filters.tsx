@@ -2,8 +2,8 @@ import { useState } from "react";
 import { Text } from "react-native";
 import { validateStatementRange } from "../../money-book/views/statements";
 import { AlertText } from "../../ui/frames/alert-text";
-import { officeStyles } from "../../ui/frames/office-styles";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
+import { Words } from "../../ui/frames/words";
 import { createEntries, type Entries } from "../../ui/kit/entries";
 import { EntryText } from "../../ui/kit/entry-fields";
 import { FormCard } from "../../ui/kit/form-card";
@@ -32,10 +32,10 @@ export function StatementFilters({ entries, dirty, error, apply, clear }: Statem
   const { ink } = useRoles();
   return (
     <FormCard title="Filter activity">
-      <Text style={officeStyles.body}>
+      <Words>
         Inclusive posting dates in Manila. Leave blank for all saved history. Current balances always include
         all saved records.
-      </Text>
+      </Words>
       <EntryText entries={entries} entry="from" label="From date (YYYY-MM-DD)" autoCapitalize="none" />
       <EntryText entries={entries} entry="to" label="To date (YYYY-MM-DD)" autoCapitalize="none" />
       <AlertText>{error}</AlertText>

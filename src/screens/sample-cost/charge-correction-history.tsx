@@ -1,8 +1,8 @@
-import { StyleSheet, Text, View } from "react-native";
+import { StyleSheet, View } from "react-native";
 import type { ChargeCorrection } from "../../money-book/model/records";
 import { formatPesos } from "../../money-book/money";
 import type { TripChargeMargin } from "../../money-book/views/trip-margin";
-import { officeStyles } from "../../ui/frames/office-styles";
+import { Heading, Words } from "../../ui/frames/words";
 import { latestOf } from "../../ui/kit/latest";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { ChargeAmounts } from "../../ui/kit/money/charge-summaries";
@@ -17,10 +17,8 @@ export function ChargeCorrectionHistory({ margin }: { margin: TripChargeMargin }
   const { latest, shown } = latestOf(corrections, "corrections. Earlier history is retained.");
   return (
     <>
-      <Text role="heading" style={officeStyles.section}>
-        Linked owner corrections
-      </Text>
-      <Text style={officeStyles.body}>{shown}</Text>
+      <Heading>Linked owner corrections</Heading>
+      <Words>{shown}</Words>
       {latest.map((correction) => (
         <CorrectionCard key={correction.id} correction={correction} />
       ))}

@@ -1,9 +1,8 @@
 import { useMemo, useState } from "react";
-import { Text } from "react-native";
 import { rateSheetOf } from "../../field-protocol/billing-draft";
 import type { MoneyBook } from "../../money-book/book/money-book";
 import { tripChargeMargin } from "../../money-book/views/trip-margin";
-import { officeStyles } from "../../ui/frames/office-styles";
+import { Words } from "../../ui/frames/words";
 import { ChargeForm, emptyChargeDraft } from "../../ui/kit/money/charge-form";
 import { ChargeMarginPanel } from "../../ui/kit/money/charge-margin-panel";
 import { SavedChargeSummary } from "../../ui/kit/money/charge-summaries";
@@ -81,9 +80,7 @@ export function ChargeCorrectionWorkspace() {
         />
       )}
       {book && !margin && !failed && (
-        <Text style={officeStyles.body}>
-          No saved charge review for this trip. Create and review the original charges first.
-        </Text>
+        <Words>No saved charge review for this trip. Create and review the original charges first.</Words>
       )}
       {margin && <ChargeMarginPanel margin={margin} />}
       {book && margin && reviewed && (

@@ -1,8 +1,7 @@
 import { useMemo, useState } from "react";
-import { Text } from "react-native";
 import { rateSheetOf } from "../../field-protocol/billing-draft";
 import { tripChargeMargin } from "../../money-book/views/trip-margin";
-import { officeStyles } from "../../ui/frames/office-styles";
+import { Heading, Words } from "../../ui/frames/words";
 import { ChargeForm, emptyChargeDraft } from "../../ui/kit/money/charge-form";
 import { ChargeMarginPanel } from "../../ui/kit/money/charge-margin-panel";
 import { ChargeCommandSummary, SavedChargeSummary } from "../../ui/kit/money/charge-summaries";
@@ -74,17 +73,13 @@ export function ChargeWorkspace() {
               choose({ title: "Choose sample charge trip", options: tripOptions, choose: selectTrip })
             }
           />
-          <Text role="heading" style={officeStyles.section}>
-            {source.customer.label}
-          </Text>
-          <Text style={officeStyles.body}>{`${source.site.label} · Confirmed sample source`}</Text>
+          <Heading>{source.customer.label}</Heading>
+          <Words>{`${source.site.label} · Confirmed sample source`}</Words>
         </>
       )}
       {margin && (
         <>
-          <Text style={officeStyles.body}>
-            Charge review already saved for this trip. A second copy is blocked.
-          </Text>
+          <Words>Charge review already saved for this trip. A second copy is blocked.</Words>
           <ChargeMarginPanel margin={margin} />
           <ChargeCorrectionHistory margin={margin} />
           <SavedChargeSummary sheet={margin.sheet} />

@@ -5,6 +5,7 @@ import type { CoverageDecision } from "../../money-book/model/records";
 import { COST_CATEGORIES, formatPesos } from "../../money-book/money";
 import type { ChecklistCategory, TripCostChecklist } from "../../money-book/views/cost-checklist";
 import { officeStyles } from "../../ui/frames/office-styles";
+import { Heading } from "../../ui/frames/words";
 import { latestOf } from "../../ui/kit/latest";
 import { costCategoryLabels, coverageLabels } from "../../ui/kit/money-words";
 import { AmountLine } from "../../ui/kit/money/amount-line";
@@ -60,9 +61,7 @@ function Progress({ checklist, isCharged }: { checklist: TripCostChecklist; isCh
     : "Trip margin unavailable. Verified charges are not connected.";
   return (
     <View style={[officeStyles.card, { backgroundColor: liveSoft }]}>
-      <Text role="heading" style={officeStyles.section}>
-        {`${checklist.resolvedCount} of ${COST_CATEGORIES.length} categories checked`}
-      </Text>
+      <Heading>{`${checklist.resolvedCount} of ${COST_CATEGORIES.length} categories checked`}</Heading>
       <Text style={line}>
         {checklist.complete
           ? "All cost categories explicitly checked locally."

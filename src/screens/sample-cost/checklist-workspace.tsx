@@ -1,11 +1,10 @@
 import { useMemo, useState } from "react";
-import { Text } from "react-native";
 import type { CoverageState } from "../../money-book/model/commands";
 import { formatPesos, type CostCategory } from "../../money-book/money";
 import { tripCostChecklist } from "../../money-book/views/cost-checklist";
 import { AlertText } from "../../ui/frames/alert-text";
-import { officeStyles } from "../../ui/frames/office-styles";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
+import { Words } from "../../ui/frames/words";
 import { EntrySelection, EntryText } from "../../ui/kit/entry-fields";
 import { FormCard } from "../../ui/kit/form-card";
 import { costCategoryLabels, coverageLabels } from "../../ui/kit/money-words";
@@ -104,9 +103,9 @@ export function ChecklistWorkspace({ initialSourceId }: { initialSourceId?: stri
         <SourceCard
           title={`${costCategoryLabels[costs.category]} · Approved ${formatPesos(costs.approvedCentavos)}`}
         >
-          <Text style={officeStyles.body}>
+          <Words>
             {`${costs.pendingCount} pending claims. Complete requires approved costs; Not applicable requires no approved or pending costs.`}
-          </Text>
+          </Words>
         </SourceCard>
       )}
       {costs && !reviewed && <ReviewForm form={form} review={review} />}

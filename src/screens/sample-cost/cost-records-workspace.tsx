@@ -1,6 +1,6 @@
 import { router, useFocusEffect } from "expo-router";
 import { useCallback, useMemo, useRef, useState } from "react";
-import { StyleSheet, Text, View } from "react-native";
+import { StyleSheet, View } from "react-native";
 import type { MoneyBook } from "../../money-book/book/money-book";
 import type { CostSourceView } from "../../money-book/messages/cost-source";
 import { projectCostSource } from "../../money-book/projections/cost-source";
@@ -10,9 +10,9 @@ import { AlertText } from "../../ui/frames/alert-text";
 import { DetailScreen } from "../../ui/frames/detail-screen";
 import { LiveText } from "../../ui/frames/live-text";
 import { LocalNotice } from "../../ui/frames/local-notice";
-import { officeStyles } from "../../ui/frames/office-styles";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { pageStyles, useScrollTo } from "../../ui/frames/scrolling-page";
+import { Heading, Words } from "../../ui/frames/words";
 import { TitledCard } from "../../ui/kit/titled-card";
 import { pendingCostPath } from "../../ui/record-links";
 import { useScheme } from "../../ui/theme/scheme";
@@ -151,19 +151,15 @@ function RecordList({ book, page, turnTo, select }: RecordListProps) {
   const current = Math.min(page, pages - 1);
   return (
     <>
-      <Text role="heading" style={officeStyles.section}>{`Saved expenses · ${records.length}`}</Text>
-      {records.length === 0 && (
-        <Text style={officeStyles.body}>No saved expenses yet. Add a sample expense in Sample expenses.</Text>
-      )}
+      <Heading>{`Saved expenses · ${records.length}`}</Heading>
+      {records.length === 0 && <Words>No saved expenses yet. Add a sample expense in Sample expenses.</Words>}
       {pageOf(records, current).map(({ id, tripId, description }) => (
         <ReceiptAction key={id} onPress={() => select({ view: "expense", id })}>
           {`${tripId} · ${description}`}
         </ReceiptAction>
       ))}
       {pages > 1 && <PageTurner page={current} pages={pages} turnTo={turnTo} words={PAGES} />}
-      <Text role="heading" style={officeStyles.section}>
-        Trip cost checks
-      </Text>
+      <Heading>Trip cost checks</Heading>
       {tripOptions.map(({ value: id, label }) => (
         <ReceiptAction key={id} onPress={() => select({ view: "trip", id })}>
           {`Check ${label}`}

@@ -1,11 +1,10 @@
 import { use, useState } from "react";
-import { Text } from "react-native";
 import { createSingleFlight } from "../../basics/single-flight";
 import { MAX_EXPENSE_PHOTOS, type ExpenseAttachment } from "../../money-book/costs/photos";
 import { Action } from "../../ui/frames/action";
 import { AlertText } from "../../ui/frames/alert-text";
 import { LiveText } from "../../ui/frames/live-text";
-import { officeStyles } from "../../ui/frames/office-styles";
+import { Words } from "../../ui/frames/words";
 import type { Entries } from "../../ui/kit/entries";
 import { FormSection } from "../../ui/kit/form-section";
 import { PhotoViewer } from "../../ui/kit/photo-viewer";
@@ -50,10 +49,10 @@ export function EvidenceDraft({ entries, disabled, isBusy, busyChanged }: Eviden
   const source = { mode: "outlined", disabled: disabled || isFull } as const;
   return (
     <FormSection number="03" title="Supporting photos">
-      <Text style={officeStyles.body}>
+      <Words>
         Optional · Up to 3 JPEG/PNG photos, 8 MB each. Use sample receipts only. Attach before submitting;
         saved evidence cannot be replaced.
-      </Text>
+      </Words>
       <Action {...source} onPress={() => void flight.run(() => add("camera"))}>
         Take receipt photo
       </Action>
@@ -62,7 +61,7 @@ export function EvidenceDraft({ entries, disabled, isBusy, busyChanged }: Eviden
       </Action>
       <LiveText>{isBusy ? "Opening and checking photo…" : ""}</LiveText>
       <AlertText>{error}</AlertText>
-      {photos.length === 0 && <Text style={officeStyles.body}>No supporting photos attached</Text>}
+      {photos.length === 0 && <Words>No supporting photos attached</Words>}
       {photos.map((photo, place) => (
         <SourceCard key={photo.id} title={`Photo ${place + 1}`}>
           <SourceLine>Copied privately · Expense not submitted yet</SourceLine>
@@ -74,10 +73,10 @@ export function EvidenceDraft({ entries, disabled, isBusy, busyChanged }: Eviden
           </Action>
         </SourceCard>
       ))}
-      <Text style={officeStyles.body}>
+      <Words>
         Photos use app-private storage and device protection, separate from database encryption. Removing from
         this draft does not delete the private copy.
-      </Text>
+      </Words>
       {previewed && <PhotoViewer {...viewing} photo={previewed} close={() => preview(null)} />}
     </FormSection>
   );

@@ -1,12 +1,11 @@
 import type { ReactNode } from "react";
-import { Text } from "react-native";
 import { manilaDate } from "../../basics/dates";
 import type { ExpenseAttachment } from "../../money-book/costs/photos";
 import type { PaymentClaim } from "../../money-book/model/commands";
 import type { CostCategory } from "../../money-book/money";
 import { AlertText } from "../../ui/frames/alert-text";
-import { officeStyles } from "../../ui/frames/office-styles";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
+import { Words } from "../../ui/frames/words";
 import type { Entries } from "../../ui/kit/entries";
 import { EntrySelection, EntryText } from "../../ui/kit/entry-fields";
 import { FormSection } from "../../ui/kit/form-section";
@@ -66,7 +65,7 @@ export function ExpenseForm({ entries, choose, disabled, error, submit, children
           options={tripOptions}
           choose={choose}
         />
-        {trip && <Text style={officeStyles.body}>{`${trip.site} · ${trip.truck}`}</Text>}
+        {trip && <Words>{`${trip.site} · ${trip.truck}`}</Words>}
         <EntrySelection
           {...field}
           entry="category"
@@ -105,10 +104,10 @@ export function ExpenseForm({ entries, choose, disabled, error, submit, children
           options={FUNDING}
           choose={choose}
         />
-        <Text style={officeStyles.body}>
+        <Words>
           Your payment-source claim still needs checking. Approval does not record a handover, payment or
           reimbursement.
-        </Text>
+        </Words>
         <EntryText
           {...field}
           entry="description"
@@ -116,7 +115,7 @@ export function ExpenseForm({ entries, choose, disabled, error, submit, children
           accessibilityLabel="Expense description"
           {...NOTE}
         />
-        <Text style={officeStyles.body}>Use sample details only.</Text>
+        <Words>Use sample details only.</Words>
       </FormSection>
       {children}
       <AlertText>{error}</AlertText>

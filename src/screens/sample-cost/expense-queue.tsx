@@ -7,6 +7,7 @@ import { Action } from "../../ui/frames/action";
 import { LiveText } from "../../ui/frames/live-text";
 import { officeStyles } from "../../ui/frames/office-styles";
 import { useScrollTo } from "../../ui/frames/scrolling-page";
+import { Heading, Words } from "../../ui/frames/words";
 import type { ChoiceRequest } from "../../ui/kit/expense-choices";
 import { FilterChips } from "../../ui/kit/filter-chips";
 import { optionsOf } from "../../ui/kit/options";
@@ -78,14 +79,12 @@ export function ExpenseQueue({ records, underReview, disabled, choose, review }:
       <View style={officeStyles.card}>
         <View style={officeStyles.row}>
           <Icon source="clipboard-text-outline" size={24} color={muted} />
-          <Text role="heading" style={officeStyles.section}>
-            Office expense queue
-          </Text>
+          <Heading>Office expense queue</Heading>
         </View>
-        <Text style={officeStyles.body}>
+        <Words>
           Filters use the original claim trip. Pending claims first. Open the claim and its supporting photos
           before making a decision.
-        </Text>
+        </Words>
         <SelectionField
           label="Filter trip"
           icon="truck-outline"
@@ -113,9 +112,7 @@ export function ExpenseQueue({ records, underReview, disabled, choose, review }:
           </Action>
         )}
         {underReview && (
-          <Text style={officeStyles.body}>
-            Close the current review to change filters. Your review note stays with this claim.
-          </Text>
+          <Words>Close the current review to change filters. Your review note stays with this claim.</Words>
         )}
       </View>
       {shown.length === 0 && <EmptyQueue hasClaims={records.length > 0} isPending={status === "pending"} />}

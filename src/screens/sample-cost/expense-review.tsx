@@ -6,6 +6,7 @@ import { Action } from "../../ui/frames/action";
 import { AlertText } from "../../ui/frames/alert-text";
 import { officeStyles } from "../../ui/frames/office-styles";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
+import { Heading, Words } from "../../ui/frames/words";
 import { resetting, type Entries } from "../../ui/kit/entries";
 import { EntryText } from "../../ui/kit/entry-fields";
 import { FormCard } from "../../ui/kit/form-card";
@@ -60,14 +61,14 @@ export function ExpenseReview({ record, entries, disabled, error, confirm }: Exp
       </View>
       <SampleEvidence photos={attachments} {...{ viewedIds, viewed, invalid }} />
       {!isSeen && (
-        <Text style={officeStyles.body}>
+        <Words>
           Open every supporting photo before approval. You can reject unreadable evidence with a note.
-        </Text>
+        </Words>
       )}
-      <Text style={officeStyles.body}>
+      <Words>
         Check the trip, amount, description and payment-source claim. This local decision does not post costs
         or move money.
-      </Text>
+      </Words>
       <EntryText
         // A decision holds for the note that it was made with.
         entries={resetting(entries, { decision: null })}
@@ -121,7 +122,7 @@ function DecisionCard({ record, entries, decision, disabled, isReady, confirm }:
   const line = [type.body, { color: ink }];
   return (
     <View style={[officeStyles.card, { backgroundColor: liveSoft }]}>
-      <Text role="heading" style={officeStyles.section}>{`Confirm ${noun}?`}</Text>
+      <Heading>{`Confirm ${noun}?`}</Heading>
       <Text style={line}>{`${formatPesos(record.amountCentavos)} · ${record.tripId}`}</Text>
       <Text style={line}>{note}</Text>
       <ReceiptAction primary disabled={disabled || !isReady} onPress={confirm}>

@@ -3,7 +3,7 @@ import type { PaymentClaim } from "../../money-book/model/commands";
 import type { ExpenseRecord } from "../../money-book/model/records";
 import { formatPesos } from "../../money-book/money";
 import { DetailItem } from "../../ui/frames/detail-item";
-import { officeStyles } from "../../ui/frames/office-styles";
+import { Heading } from "../../ui/frames/words";
 import { costCategoryLabels } from "../../ui/kit/money-words";
 import { useRoles } from "../../ui/theme/scheme";
 import { type } from "../../ui/theme/tokens";
@@ -35,9 +35,7 @@ export function ExpenseSummary({ record, showEvidence = true }: ExpenseSummaryPr
   const { id, tripId, incurredDate, status, decision, attachments = [], fuelAllocations = [] } = record;
   return (
     <>
-      <Text role="heading" style={officeStyles.section}>
-        {`${formatPesos(record.amountCentavos)} · ${costCategoryLabels[record.category]}`}
-      </Text>
+      <Heading>{`${formatPesos(record.amountCentavos)} · ${costCategoryLabels[record.category]}`}</Heading>
       <SourceLine>{`${tripId} · Incurred ${incurredDate}`}</SourceLine>
       <SourceLine>{record.description}</SourceLine>
       <DetailItem

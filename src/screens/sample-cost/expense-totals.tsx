@@ -1,5 +1,5 @@
 import { useMemo, useState } from "react";
-import { StyleSheet, Text, View } from "react-native";
+import { StyleSheet, View } from "react-native";
 import type { MoneyBook } from "../../money-book/book/money-book";
 import type { ActorFacts } from "../../money-book/model/snapshots";
 import { formatPesos } from "../../money-book/money";
@@ -10,7 +10,7 @@ import {
   type TripExpenseSummary,
 } from "../../money-book/views/trip-expenses";
 import { AlertText } from "../../ui/frames/alert-text";
-import { officeStyles } from "../../ui/frames/office-styles";
+import { Words } from "../../ui/frames/words";
 import type { ChoiceRequest } from "../../ui/kit/expense-choices";
 import { costCategoryLabels } from "../../ui/kit/money-words";
 import { AmountLine } from "../../ui/kit/money/amount-line";
@@ -94,9 +94,9 @@ function CategoryLine({ totals }: { totals: CategoryTotals }) {
   return (
     <View style={[styles.category, { borderTopColor: line }]}>
       <SourceLine strong>{costCategoryLabels[category]}</SourceLine>
-      <Text style={officeStyles.body}>
+      <Words>
         {`Approved ${amountOf(approved)} · Pending ${amountOf(pending)} · Rejected ${amountOf(rejected)}`}
-      </Text>
+      </Words>
     </View>
   );
 }

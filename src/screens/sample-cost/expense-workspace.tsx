@@ -1,5 +1,5 @@
 import { useMemo, useState } from "react";
-import { Text, View } from "react-native";
+import { View } from "react-native";
 import type { MoneyBook } from "../../money-book/book/money-book";
 import { validateExpenseDraft } from "../../money-book/checks";
 import type { CommandKind } from "../../money-book/model/commands";
@@ -9,6 +9,7 @@ import { visibleExpenses } from "../../money-book/views/trip-expenses";
 import { Action } from "../../ui/frames/action";
 import { officeStyles } from "../../ui/frames/office-styles";
 import { SegmentedChoice } from "../../ui/frames/segmented-choice";
+import { Words } from "../../ui/frames/words";
 import { useRoles } from "../../ui/theme/scheme";
 import { useSnapshotPart } from "../../ui/use-snapshot";
 import {
@@ -99,9 +100,9 @@ export function ExpenseWorkspace() {
             disabled={isBusy}
             onChange={changeRole}
           />
-          <Text style={officeStyles.body}>
+          <Words>
             {isOffice ? "Sample office · Company expense review" : "Sample driver · Your own expense claims"}
-          </Text>
+          </Words>
         </>
       }
       original={book && original && <OriginalSummary book={book} event={original} />}
@@ -148,9 +149,7 @@ function OwnClaims({ claims }: { claims: readonly ExpenseRecord[] }) {
     <>
       <ClaimCount count={claims.length} />
       {claims.length === 0 && (
-        <Text style={officeStyles.body}>
-          No local expense claims yet. Submit sample details to try office review.
-        </Text>
+        <Words>No local expense claims yet. Submit sample details to try office review.</Words>
       )}
       {newestFirst.map((record) => (
         <View key={record.id} style={officeStyles.card}>

@@ -1,12 +1,11 @@
 import { useState } from "react";
-import { Text } from "react-native";
 import { fuelAllocationBalance, fuelLineKey } from "../../money-book/costs/fuel-history";
 import type { ReverseFuel } from "../../money-book/model/commands";
 import type { ExpenseRecord, FuelAllocationLine } from "../../money-book/model/records";
 import { formatPesos, sumCentavos } from "../../money-book/money";
 import { AlertText } from "../../ui/frames/alert-text";
-import { officeStyles } from "../../ui/frames/office-styles";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
+import { Words } from "../../ui/frames/words";
 import { EntryText } from "../../ui/kit/entry-fields";
 import { FormCard } from "../../ui/kit/form-card";
 import { AmountLine } from "../../ui/kit/money/amount-line";
@@ -101,7 +100,7 @@ export function FuelCorrectionWorkspace({ initialSourceId = "" }: { initialSourc
               onPress={chooseLine}
             />
           ) : (
-            <Text style={officeStyles.body}>No active allocations to reverse</Text>
+            <Words>No active allocations to reverse</Words>
           )}
           {line && !reviewed && <CorrectionForm line={line} form={form} review={review} />}
           {line && reviewed && (
@@ -114,9 +113,9 @@ export function FuelCorrectionWorkspace({ initialSourceId = "" }: { initialSourc
             </Confirmation>
           )}
           {chosen !== "" && !line && (
-            <Text style={officeStyles.body}>
+            <Words>
               Selected allocation is no longer active. Clear the unsaved correction and check its history.
-            </Text>
+            </Words>
           )}
           <AlertText>{form.error}</AlertText>
           <ClearAction workspace={workspace}>Clear unsaved correction</ClearAction>

@@ -1,11 +1,10 @@
 import { useMemo } from "react";
-import { Text } from "react-native";
 import type { MoneyBook } from "../../money-book/book/money-book";
 import { activeFuelAllocations, fuelAllocationBalance } from "../../money-book/costs/fuel-history";
 import type { ExpenseRecord } from "../../money-book/model/records";
 import { formatPesos } from "../../money-book/money";
 import { AlertText } from "../../ui/frames/alert-text";
-import { officeStyles } from "../../ui/frames/office-styles";
+import { Words } from "../../ui/frames/words";
 import type { ChoiceRequest } from "../../ui/kit/expense-choices";
 import { SelectionField } from "../../ui/kit/selection-field";
 import { useScheme } from "../../ui/theme/scheme";
@@ -78,7 +77,7 @@ export function FuelSourceField(props: FuelSourceFieldProps) {
         disabled={disabled || sources.length === 0}
         onPress={() => choose({ title: words.title, options: options(), choose: select })}
       />
-      {sources.length === 0 && <Text style={officeStyles.body}>{words.none}</Text>}
+      {sources.length === 0 && <Words>{words.none}</Words>}
     </>
   );
 }

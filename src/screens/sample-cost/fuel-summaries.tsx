@@ -3,7 +3,7 @@ import { fuelAllocationBalance, fuelLineKey } from "../../money-book/costs/fuel-
 import type { AllocateFuel } from "../../money-book/model/commands";
 import type { ExpenseRecord, FuelAllocationLine, FuelReversal } from "../../money-book/model/records";
 import { formatPesos } from "../../money-book/money";
-import { officeStyles } from "../../ui/frames/office-styles";
+import { Heading, Words } from "../../ui/frames/words";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { useRoles } from "../../ui/theme/scheme";
 import { type } from "../../ui/theme/tokens";
@@ -36,10 +36,8 @@ export function FuelHistory({ record }: { record: ExpenseRecord }) {
   const { fuelAllocations: lines = [], fuelReversals: reversals = [] } = record;
   return (
     <>
-      <Text role="heading" style={officeStyles.section}>
-        Saved allocations
-      </Text>
-      {lines.length === 0 && <Text style={officeStyles.body}>No split saved for this source yet.</Text>}
+      <Heading>Saved allocations</Heading>
+      {lines.length === 0 && <Words>No split saved for this source yet.</Words>}
       {lines.map((line) => (
         <AllocationCard
           key={fuelLineKey(line.requestId, line.tripId)}

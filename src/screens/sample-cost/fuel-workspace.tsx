@@ -1,11 +1,12 @@
 import { useState } from "react";
-import { Text, View } from "react-native";
+import { View } from "react-native";
 import type { CommandKind } from "../../money-book/model/commands";
 import type { ExpenseRecord } from "../../money-book/model/records";
 import { formatPesos, parsePesos, subtractCentavos, sumCentavos } from "../../money-book/money";
 import { fuelSplitAction, type FuelSplitFields } from "../../requests/source-actions/fuel";
 import { AlertText } from "../../ui/frames/alert-text";
 import { officeStyles } from "../../ui/frames/office-styles";
+import { Words } from "../../ui/frames/words";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { FuelForm } from "../../ui/kit/money/fuel-form";
 import { expenseTrip, sampleExpenseOffice } from "../../workspaces/sample-money/fixtures";
@@ -86,11 +87,11 @@ export function FuelWorkspace({ initialSourceId = "" }: { initialSourceId?: stri
         <>
           <FuelSummary record={source} />
           {!hasRoom && (
-            <Text style={officeStyles.body}>
+            <Words>
               {split.remainingCentavos === 0
                 ? "Fully allocated · No remaining balance"
                 : "No unused sample trips remain for this source. Keep the remaining balance visible; corrections are not available here."}
-            </Text>
+            </Words>
           )}
           {hasRoom && reviewed && (
             <Confirmation workspace={workspace} words={WORDS.confirmation}>

@@ -1,7 +1,6 @@
-import { Text } from "react-native";
 import { isSessionPreview } from "../../session/settings";
 import { DetailScreen } from "../../ui/frames/detail-screen";
-import { officeStyles } from "../../ui/frames/office-styles";
+import { Words } from "../../ui/frames/words";
 import { useScheme } from "../../ui/theme/scheme";
 import { MarginWalkthrough } from "./margin-walkthrough";
 
@@ -13,9 +12,7 @@ export function MarginPreview({ isPreview = isSessionPreview }: { isPreview?: bo
       {isPreview ? (
         <MarginWalkthrough />
       ) : (
-        <Text style={officeStyles.body}>
-          Sample financial walkthrough is unavailable in a connected build.
-        </Text>
+        <Words>Sample financial walkthrough is unavailable in a connected build.</Words>
       )}
     </DetailScreen>
   );

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { StyleSheet, Text, View } from "react-native";
+import { StyleSheet, View } from "react-native";
 import type { CoverageState } from "../../money-book/model/commands";
 import {
   COST_CATEGORIES,
@@ -12,6 +12,7 @@ import { previewTripMargin, type MarginFixture } from "../../money-book/views/ma
 import { LiveText } from "../../ui/frames/live-text";
 import { LocalNotice } from "../../ui/frames/local-notice";
 import { officeStyles } from "../../ui/frames/office-styles";
+import { Heading, Words } from "../../ui/frames/words";
 import { MoneyFigure } from "../../ui/kit/money-figure";
 import { costCategoryLabels } from "../../ui/kit/money-words";
 import { AmountLine } from "../../ui/kit/money/amount-line";
@@ -40,11 +41,9 @@ export function MarginWalkthrough() {
       <LocalNotice title="Sample calculations only">
         These examples are separate from your delivery records. Nothing is saved, charged, collected or paid.
       </LocalNotice>
-      <Text role="heading" style={officeStyles.section}>
-        Choose a sample case
-      </Text>
+      <Heading>Choose a sample case</Heading>
       <OptionButtons options={CASES} value={key} onChange={(chosen) => choose(chosen)} />
-      <Text style={officeStyles.body}>{explanation}</Text>
+      <Words>{explanation}</Words>
       <View style={officeStyles.card}>
         <LiveText style={{ color: liveText }}>
           {isProvisional ? "Provisional · Costs incomplete" : "Sample cost coverage complete"}

@@ -2,7 +2,7 @@ import { Text } from "react-native";
 import { COST_CATEGORIES, formatPesos } from "../../money-book/money";
 import type { TripChargeMargin } from "../../money-book/views/trip-margin";
 import { Action } from "../../ui/frames/action";
-import { officeStyles } from "../../ui/frames/office-styles";
+import { Heading, Words } from "../../ui/frames/words";
 import { MoneyFigure } from "../../ui/kit/money-figure";
 import { costCategoryLabels, coverageLabels } from "../../ui/kit/money-words";
 import { AmountLine } from "../../ui/kit/money/amount-line";
@@ -85,18 +85,16 @@ function Details({ row: { summary, checklist } }: Pick<MoneyReviewCardProps, "ro
   return (
     <>
       <ChargeMarginPanel margin={summary.margin} />
-      <Text role="heading" style={officeStyles.section}>
-        Cost review status
-      </Text>
+      <Heading>Cost review status</Heading>
       {checklist.categories.map(({ category, state, stale }) => (
         <SourceLine key={category}>
           {`${costCategoryLabels[category]} · ${stale ? "Review again" : coverageLabels[state]}`}
         </SourceLine>
       ))}
-      <Text style={officeStyles.body}>
+      <Words>
         Review charges in Trip charges, claims in Sample expenses and missing categories in Cost checklist.
         This queue cannot change saved records.
-      </Text>
+      </Words>
     </>
   );
 }

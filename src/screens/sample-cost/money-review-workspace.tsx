@@ -3,8 +3,8 @@ import { Text } from "react-native";
 import { AlertText } from "../../ui/frames/alert-text";
 import { DetailScreen } from "../../ui/frames/detail-screen";
 import { LocalNotice } from "../../ui/frames/local-notice";
-import { officeStyles } from "../../ui/frames/office-styles";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
+import { Words } from "../../ui/frames/words";
 import { useRoles } from "../../ui/theme/scheme";
 import { type } from "../../ui/theme/tokens";
 import { assignments } from "../../workspaces/lab/assignments";
@@ -36,7 +36,7 @@ export function MoneyReviewWorkspace() {
       >
         Refresh local review
       </ReceiptAction>
-      {phase === "loading" && <Text style={officeStyles.body}>Reading local review records…</Text>}
+      {phase === "loading" && <Words>Reading local review records…</Words>}
       {book && retained && (
         <Text style={[type.bodyStrong, { color: liveText }]}>
           A saved request needs recovery in its original workspace. Review values are hidden until it is
@@ -49,10 +49,10 @@ export function MoneyReviewWorkspace() {
           : ""}
       </AlertText>
       {rows && <MoneyReviewQueue rows={rows} />}
-      <Text style={officeStyles.body}>
+      <Words>
         Approved unpaid costs count. Unallocated fuel remains separate. Collections, tax adjustments, overhead
         and depreciation are excluded from recorded margin. Cost checks are not financial close.
-      </Text>
+      </Words>
     </DetailScreen>
   );
 }

@@ -1,9 +1,8 @@
 import { useLocalSearchParams } from "expo-router";
 import { Fragment, type ReactNode } from "react";
-import { Text } from "react-native";
 import { isSessionPreview } from "../../session/settings";
 import { DetailScreen } from "../../ui/frames/detail-screen";
-import { officeStyles } from "../../ui/frames/office-styles";
+import { Words } from "../../ui/frames/words";
 import { sourceRouteId } from "../../ui/record-links";
 import { useScheme } from "../../ui/theme/scheme";
 
@@ -38,7 +37,7 @@ export function SampleRoute(props: SampleRouteProps) {
 function Sentence({ title, children }: { title: string; children: string }) {
   return (
     <DetailScreen title={title}>
-      <Text style={officeStyles.body}>{children}</Text>
+      <Words>{children}</Words>
     </DetailScreen>
   );
 }

@@ -1,7 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState, type ReactNode } from "react";
 import {
   StyleSheet,
-  Text,
   useWindowDimensions,
   View,
   type LayoutChangeEvent,
@@ -14,9 +13,9 @@ import { AlertText } from "../../ui/frames/alert-text";
 import { DetailScreen } from "../../ui/frames/detail-screen";
 import { LiveText } from "../../ui/frames/live-text";
 import { LocalNotice } from "../../ui/frames/local-notice";
-import { officeStyles } from "../../ui/frames/office-styles";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { pageStyles, useScrollTo } from "../../ui/frames/scrolling-page";
+import { Words } from "../../ui/frames/words";
 import { ExpenseChoices } from "../../ui/kit/expense-choices";
 import { FormCard } from "../../ui/kit/form-card";
 import { useRoles } from "../../ui/theme/scheme";
@@ -73,8 +72,8 @@ export function SampleScreen(props: SampleScreenProps) {
       {head}
       <Status phase={phase}>
         <LiveText style={messageStyle}>{messageOf(workspace, words)}</LiveText>
-        {phase === "loading" && words.reading && <Text style={officeStyles.body}>{words.reading}</Text>}
-        {phase === "saving" && words.saving && <Text style={officeStyles.body}>{words.saving}</Text>}
+        {phase === "loading" && words.reading && <Words>{words.reading}</Words>}
+        {phase === "saving" && words.saving && <Words>{words.saving}</Words>}
         <AlertText>{unreadable}</AlertText>
         {(phase === "blocked" || phase === "uncertain" || unreadable !== "") && (
           <ReceiptAction onPress={() => void controller.read()}>Read local records</ReceiptAction>
@@ -85,15 +84,13 @@ export function SampleScreen(props: SampleScreenProps) {
           {workspace.original ? (
             <>
               <View style={styles.summary}>{original}</View>
-              {words.retained.readback && <Text style={officeStyles.body}>{words.retained.readback}</Text>}
+              {words.retained.readback && <Words>{words.retained.readback}</Words>}
               <ReceiptAction onPress={() => void controller.continueOriginal()}>
                 {words.retained.continue}
               </ReceiptAction>
             </>
           ) : (
-            <Text style={officeStyles.body}>
-              {typeof elsewhere === "string" ? elsewhere : elsewhere(retained.command.kind)}
-            </Text>
+            <Words>{typeof elsewhere === "string" ? elsewhere : elsewhere(retained.command.kind)}</Words>
           )}
         </FormCard>
       )}

@@ -5,6 +5,7 @@ import { createAccessController } from "../../session/access";
 import { Action } from "../frames/action";
 import { officeStyles } from "../frames/office-styles";
 import { Screen } from "../frames/screen";
+import { Heading } from "../frames/words";
 import { useScheme } from "../theme/scheme";
 import { useSnapshot } from "../use-snapshot";
 import { AccessResult } from "./access-result";
@@ -30,9 +31,7 @@ export function AccessPreview() {
         refresh={() => void access.refresh()}
       />
       <Divider />
-      <Text role="heading" style={officeStyles.section}>
-        Sample situations
-      </Text>
+      <Heading>Sample situations</Heading>
       <View style={officeStyles.row}>
         {samples.map(({ id, label }) => (
           <Action

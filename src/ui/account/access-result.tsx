@@ -5,7 +5,7 @@ import { ROLE_NAMES } from "../../team/team-names";
 import type { CompanyRole } from "../../team/team-records";
 import { Action } from "../frames/action";
 import { officeStyles } from "../frames/office-styles";
-import { Heading } from "./words";
+import { Heading } from "../frames/words";
 
 export interface AccessResultProps {
   access: AccessSnapshot;

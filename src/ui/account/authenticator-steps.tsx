@@ -6,10 +6,10 @@ import type { SessionSnapshot } from "../../session/session-core";
 import { Action } from "../frames/action";
 import { CheckRow } from "../frames/check-row";
 import { officeColors, officeStyles } from "../frames/office-styles";
+import { Heading, Words } from "../frames/words";
 import { fonts } from "../theme/tokens";
 import { EntryForm, type Entry } from "./entry-form";
 import type { StepEntries } from "./step-entries";
-import { Heading, Words } from "./words";
 
 export interface AuthenticatorStepProps {
   controller: SessionController;

@@ -6,8 +6,8 @@ import type { CompanyRole } from "../../team/team-records";
 import { Action } from "../frames/action";
 import { LiveText } from "../frames/live-text";
 import { officeColors, officeStyles } from "../frames/office-styles";
+import { Heading, Words } from "../frames/words";
 import { type } from "../theme/tokens";
-import { Heading, Words } from "./words";
 
 export interface CompanyPanelProps {
   access: AccessController;

@@ -3,6 +3,7 @@ import { phMobile } from "../../basics/ph-mobile";
 import type { AccountSetup } from "../../session/account-setup";
 import { SAMPLE_SETUP } from "../../session/sample-sign-in";
 import { Action } from "../frames/action";
+import { Heading, Words } from "../frames/words";
 import {
   EMAIL_ADDRESS,
   emailAddress,
@@ -12,7 +13,6 @@ import {
   TOLD_CODE,
 } from "./account-entries";
 import { EntryForm, useEntries } from "./entry-form";
-import { Heading, Words } from "./words";
 
 export const SETUP_REFUSED =
   "That code didn't work. Check your number or email and the code, or ask your Owner for a new code.";

@@ -3,6 +3,7 @@ import { StyleSheet, Text, View } from "react-native";
 import { LiveText } from "../frames/live-text";
 import { officeStyles } from "../frames/office-styles";
 import { ReceiptAction } from "../frames/receipt-action";
+import { Heading, Words } from "../frames/words";
 import { replayTour } from "../guide/guide";
 import { space } from "../theme/tokens";
 import { installedVersion } from "../updates/app-update";
@@ -25,9 +26,7 @@ export function HelpPanel({ lease, company }: HelpPanelProps) {
   const { versionName, versionCode } = installedVersion;
   return (
     <View style={[officeStyles.card, styles.card]}>
-      <Text role="heading" style={officeStyles.section}>
-        Help & contact
-      </Text>
+      <Heading>Help & contact</Heading>
       <Text style={officeStyles.body}>Questions or problems? Email Pantrova support at {SUPPORT_EMAIL}.</Text>
       <ReceiptAction
         primary
@@ -44,7 +43,7 @@ export function HelpPanel({ lease, company }: HelpPanelProps) {
           style={styles.answer}
         >
           <Text style={officeStyles.section}>{question}</Text>
-          <Text style={officeStyles.body}>{answer}</Text>
+          <Words>{answer}</Words>
         </View>
       ))}
       <TourAgain lease={lease} />

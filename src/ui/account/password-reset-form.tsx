@@ -1,6 +1,7 @@
 import { useState } from "react";
 import type { PasswordReset } from "../../session/password-reset";
 import { Action } from "../frames/action";
+import { Heading, Words } from "../frames/words";
 import {
   EMAIL_ADDRESS,
   emailAddress,
@@ -11,7 +12,6 @@ import {
 } from "./account-entries";
 import { EntryForm, useEntries } from "./entry-form";
 import { SUPPORT_EMAIL, writeToSupport } from "./support";
-import { Heading, Words } from "./words";
 
 export const RESET_REFUSED =
   "That didn't work. Check your email, the reset code and your authenticator or backup code. After 5 wrong tries the reset code stops working; ask support for a new one.";

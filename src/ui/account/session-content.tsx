@@ -14,6 +14,7 @@ import { Action } from "../frames/action";
 import { LiveText } from "../frames/live-text";
 import { officeColors } from "../frames/office-styles";
 import { useScrollToTop } from "../frames/scrolling-page";
+import { Heading, Words } from "../frames/words";
 import { type } from "../theme/tokens";
 import { useSnapshot } from "../use-snapshot";
 import {
@@ -25,7 +26,6 @@ import {
 import { CompanyPanel } from "./company-panel";
 import { SignInForm } from "./sign-in-form";
 import { useStepEntries } from "./step-entries";
-import { Heading, Words } from "./words";
 
 export const GOOGLE_UNAVAILABLE =
   "Google sign-in is unavailable right now. Check your connection and try again, or sign in with your email and password.";

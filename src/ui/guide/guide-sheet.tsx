@@ -4,6 +4,7 @@ import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { Action } from "../frames/action";
 import { officeColors, officeStyles } from "../frames/office-styles";
 import { ReceiptAction } from "../frames/receipt-action";
+import { Words } from "../frames/words";
 import { brand, space, type } from "../theme/tokens";
 
 export interface GuidePage {
@@ -51,7 +52,7 @@ export function GuideSheet({ pages, lastLabel, onClose }: GuideSheetProps) {
           <Text role="heading" aria-live="polite" style={officeStyles.section}>
             {page.title}
           </Text>
-          {page.text !== undefined && <Text style={officeStyles.body}>{page.text}</Text>}
+          {page.text !== undefined && <Words>{page.text}</Words>}
           {page.rows?.map((row) => (
             <Row key={row.label} {...row} />
           ))}

@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
-import { StyleSheet, Text, View } from "react-native";
+import { StyleSheet, View } from "react-native";
 import { officeStyles } from "../frames/office-styles";
+import { Heading } from "../frames/words";
 import { useScheme } from "../theme/scheme";
 
 /** A form that is no part of a longer one. */
@@ -8,11 +9,7 @@ export function FormCard({ title, children }: { title?: string; children: ReactN
   useScheme();
   return (
     <View style={[officeStyles.card, styles.form]}>
-      {title !== undefined && (
-        <Text role="heading" style={officeStyles.section}>
-          {title}
-        </Text>
-      )}
+      {title !== undefined && <Heading>{title}</Heading>}
       {children}
     </View>
   );

@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
-import { Text, View } from "react-native";
+import { View } from "react-native";
 import { officeStyles } from "../frames/office-styles";
+import { Heading, Words } from "../frames/words";
 import { useScheme } from "../theme/scheme";
 
 export interface TitledCardProps {
@@ -15,10 +16,8 @@ export function TitledCard({ title, text, children }: TitledCardProps) {
   useScheme();
   return (
     <View style={officeStyles.card}>
-      <Text role="heading" style={officeStyles.section}>
-        {title}
-      </Text>
-      {text !== undefined && <Text style={officeStyles.body}>{text}</Text>}
+      <Heading>{title}</Heading>
+      {text !== undefined && <Words>{text}</Words>}
       {children}
     </View>
   );

@@ -1,10 +1,10 @@
 import { useState } from "react";
 import type { CatalogueDefinition, CatalogueRecord } from "../../../catalogue/catalogue-records";
-import { Heading, Words } from "../../../ui/account/words";
 import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
 import { CheckRow } from "../../../ui/frames/check-row";
 import { TextField } from "../../../ui/frames/text-field";
+import { Heading, Words } from "../../../ui/frames/words";
 import { OptionButtons } from "../../../ui/kit/option-buttons";
 import { optionsOf } from "../../../ui/kit/options";
 

@@ -5,12 +5,12 @@ import type { CatalogueKind, CatalogueRecord } from "../../../catalogue/catalogu
 import { isOpen, isReady } from "../../../kept-saves/save-workflow";
 import { appEvents } from "../../../platform/app-events";
 import type { AppEvents } from "../../../platform/ports";
-import { Heading, Words } from "../../../ui/account/words";
 import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
 import { LiveText } from "../../../ui/frames/live-text";
 import { Screen } from "../../../ui/frames/screen";
 import { useScrollToTop } from "../../../ui/frames/scrolling-page";
+import { Heading, Words } from "../../../ui/frames/words";
 import { OptionButtons } from "../../../ui/kit/option-buttons";
 import { optionsOf } from "../../../ui/kit/options";
 import { useScheme } from "../../../ui/theme/scheme";

@@ -1,8 +1,8 @@
 import type { ReactNode } from "react";
 import { Text, View } from "react-native";
 import type { CatalogueRecord } from "../../../catalogue/catalogue-records";
-import { Words } from "../../../ui/account/words";
 import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
+import { Words } from "../../../ui/frames/words";
 import { type } from "../../../ui/theme/tokens";
 
 export interface RecordCardProps {

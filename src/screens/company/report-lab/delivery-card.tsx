@@ -1,8 +1,8 @@
 import { Text, View } from "react-native";
-import { Heading, Words } from "../../../ui/account/words";
 import { DetailItem } from "../../../ui/frames/detail-item";
 import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { Heading, Words } from "../../../ui/frames/words";
 import { type } from "../../../ui/theme/tokens";
 import type { SampleAssignment } from "../../../workspaces/lab/assignments";
 import { TripStatusBadge } from "../trip-lab/trip-status-badge";

@@ -1,6 +1,5 @@
 import { StyleSheet, Text, View, type TextInput } from "react-native";
 import { Icon } from "react-native-paper";
-import { Words } from "../../../ui/account/words";
 import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
 import { DetailItem } from "../../../ui/frames/detail-item";
@@ -9,6 +8,7 @@ import { LocalNotice } from "../../../ui/frames/local-notice";
 import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TextField } from "../../../ui/frames/text-field";
+import { Words } from "../../../ui/frames/words";
 import { FormSection } from "../../../ui/kit/form-section";
 import { radius, space, type } from "../../../ui/theme/tokens";
 import type { SampleAssignment } from "../../../workspaces/lab/assignments";

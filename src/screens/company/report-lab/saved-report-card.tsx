@@ -1,10 +1,10 @@
 import { useState } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import { Icon } from "react-native-paper";
-import { Heading, Words } from "../../../ui/account/words";
 import { DetailItem } from "../../../ui/frames/detail-item";
 import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { Heading, Words } from "../../../ui/frames/words";
 import { manilaTime } from "../../../ui/kit/manila-time";
 import type { LabReportRow } from "../../../ui/lab-reports";
 import { radius, space, type } from "../../../ui/theme/tokens";

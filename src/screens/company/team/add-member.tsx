@@ -1,5 +1,5 @@
 import { EntryForm, useEntries, type Entry } from "../../../ui/account/entry-form";
-import { Heading, Words } from "../../../ui/account/words";
+import { Heading, Words } from "../../../ui/frames/words";
 import { useHomeFlag } from "../../../ui/home-back";
 import { SAMPLE_EMAIL, SAMPLE_MOBILE } from "./team-words";
 

@@ -1,9 +1,9 @@
 import { useRef } from "react";
 import { StyleSheet, Text, View, type LayoutChangeEvent } from "react-native";
-import { Words } from "../../../ui/account/words";
 import { Action } from "../../../ui/frames/action";
 import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
 import { useScrollTo } from "../../../ui/frames/scrolling-page";
+import { Words } from "../../../ui/frames/words";
 import { readAsOne } from "../../../ui/kit/read-as-one";
 import { fonts, type } from "../../../ui/theme/tokens";
 import type { ShownCode } from "./team-controller";

@@ -1,8 +1,8 @@
 import { Text, View } from "react-native";
 import type { SetupListingRow } from "../../../team/team-writes";
-import { Words } from "../../../ui/account/words";
 import { Action } from "../../../ui/frames/action";
 import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
+import { Words } from "../../../ui/frames/words";
 import { manilaTime } from "../../../ui/kit/manila-time";
 import { type } from "../../../ui/theme/tokens";
 import type { TeamController } from "./team-controller";

@@ -1,8 +1,8 @@
 import { useEffect } from "react";
 import { Divider } from "react-native-paper";
-import { Heading, Words } from "../../../ui/account/words";
 import { LiveText } from "../../../ui/frames/live-text";
 import { useScrollToTop } from "../../../ui/frames/scrolling-page";
+import { Heading, Words } from "../../../ui/frames/words";
 import { useHomeFlag } from "../../../ui/home-back";
 import { useOwned } from "../../../ui/use-owned";
 import { useSnapshot } from "../../../ui/use-snapshot";

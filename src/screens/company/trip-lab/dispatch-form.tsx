@@ -1,11 +1,11 @@
 import { StyleSheet, Text, View } from "react-native";
 import { MOST_LINES } from "../../../trips/rules";
-import { Heading, Words } from "../../../ui/account/words";
 import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
 import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TextField } from "../../../ui/frames/text-field";
+import { Heading, Words } from "../../../ui/frames/words";
 import { space, type } from "../../../ui/theme/tokens";
 import { dispatchSamples } from "../../../workspaces/lab/dispatch-samples";
 import { BLANK_LINE, materialOf, sitesOf, type DispatchDraft, type DraftLine } from "./dispatch-draft";

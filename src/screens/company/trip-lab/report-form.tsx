@@ -1,9 +1,9 @@
 import { useState } from "react";
 import { LONGEST_REASON } from "../../../trips/rules";
-import { Heading, Words } from "../../../ui/account/words";
 import { Action } from "../../../ui/frames/action";
 import { CheckRow } from "../../../ui/frames/check-row";
 import { TextField } from "../../../ui/frames/text-field";
+import { Heading, Words } from "../../../ui/frames/words";
 import type { DeliveryEntries } from "./walkthrough";
 
 /** What a driver reports of a delivery. Its first entries are those of a part delivered, with all proof. */

@@ -1,7 +1,7 @@
 import { Text, View } from "react-native";
 import type { Trip, TripState } from "../../../trips/trip";
-import { Words } from "../../../ui/account/words";
 import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
+import { Heading, Words } from "../../../ui/frames/words";
 import { type } from "../../../ui/theme/tokens";
 import { displayQuantity } from "./display-quantity";
 
@@ -23,9 +23,7 @@ export function WalkthroughTripSummary({ trip }: { trip: Trip }) {
       <Text
         style={[type.bodyStrong, { color: officeColors.amberInk }]}
       >{`${id} · ${STATE_LABELS[state]}`}</Text>
-      <Text role="heading" style={officeStyles.section}>
-        {customer.label}
-      </Text>
+      <Heading>{customer.label}</Heading>
       <Words>{`${site.label} · ${truck.label}`}</Words>
       {lines.map(({ id: lineId, quantity, unit, label }) => (
         <Words key={lineId}>{`${displayQuantity(quantity)} ${unit === "m3" ? "m³" : unit} · ${label}`}</Words>

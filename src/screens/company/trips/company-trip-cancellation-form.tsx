@@ -1,11 +1,11 @@
 import { isReady } from "../../../kept-saves/save-workflow";
 import { LONGEST_REASON } from "../../../trips/rules";
 import type { TripWorkflowSnapshot } from "../../../trips/workflow";
-import { Words } from "../../../ui/account/words";
 import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
 import { LiveText } from "../../../ui/frames/live-text";
 import { TextField } from "../../../ui/frames/text-field";
+import { Words } from "../../../ui/frames/words";
 import { FormCard } from "../../../ui/kit/form-card";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import type { TripCancellation } from "./trip-cancellation";

@@ -1,6 +1,6 @@
 import type { TripListRecord } from "../../../trips/list";
 import { quantityLabel } from "../../../trips/quantity-label";
-import { Words } from "../../../ui/account/words";
+import { Words } from "../../../ui/frames/words";
 
 export const placeOf = ({ customer, site }: TripListRecord) => `${customer.label} · ${site.label}`;
 

@@ -1,4 +1,4 @@
-import { Text, View } from "react-native";
+import { View } from "react-native";
 import { ActivityIndicator } from "react-native-paper";
 import type { BillingContext, BillingIntent } from "../../../field-protocol/billing-context";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
@@ -17,6 +17,7 @@ import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { LocalNotice } from "../../../ui/frames/local-notice";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { Words } from "../../../ui/frames/words";
 import { MoneyFigure } from "../../../ui/kit/money-figure";
 import { AmountLine } from "../../../ui/kit/money/amount-line";
 import { tripNo } from "../../../ui/kit/trip-words";
@@ -114,7 +115,7 @@ function Balance({ settlement }: { settlement: CustomerSettlement }) {
   useScheme();
   return (
     <View style={officeStyles.card}>
-      <Text style={officeStyles.body}>{"Outstanding: "}</Text>
+      <Words>{"Outstanding: "}</Words>
       <MoneyFigure size={28}>{formatPesos(outstanding)}</MoneyFigure>
       <AmountLine label="Cash-origin funds available: ">{formatPesos(cashAvailable)}</AmountLine>
       <AmountLine label="Noncash credit available: ">{formatPesos(creditAvailable)}</AmountLine>

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { Text, View } from "react-native";
+import { View } from "react-native";
 import { ActivityIndicator } from "react-native-paper";
 import type { BillingIntent } from "../../../field-protocol/billing-context";
 import type { BillingDirectory } from "../../../field-protocol/billing-reads";
@@ -13,6 +13,7 @@ import { LocalNotice } from "../../../ui/frames/local-notice";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { pageStyles } from "../../../ui/frames/scrolling-page";
+import { Words } from "../../../ui/frames/words";
 import { shortIds, tripNo } from "../../../ui/kit/trip-words";
 import { useScheme } from "../../../ui/theme/scheme";
 import { useLeaseRead } from "../../../ui/use-lease-read";
@@ -55,9 +56,9 @@ export function BillingHome(props: BillingHomeProps) {
         </ReceiptAction>
       ) : (
         <View key={id} style={officeStyles.card}>
-          <Text style={officeStyles.body}>
+          <Words>
             Archived customer · History remains available. Reactivate in company setup before new work.
-          </Text>
+          </Words>
           <ReceiptAction
             onPress={() => customerHistory({ id, label, active })}
           >{`Customer history · ${label}`}</ReceiptAction>
@@ -139,9 +140,9 @@ function TripCard({ trip, isOwner, action, open }: TripCardProps) {
   const number = tripNo(id);
   return (
     <SourceCard title={shortIds(label)}>
-      <Text style={officeStyles.body}>
+      <Words>
         {chargeId === null ? "Delivered · Not charged yet." : "Charged. Use a correction to change it."}
-      </Text>
+      </Words>
       {!billable && (
         <SourceNote>Archived customer · Recorded margin and history remain available.</SourceNote>
       )}

@@ -3,7 +3,7 @@ import type { BillingPreview as Preview } from "../../../field-protocol/billing-
 import { formatPesos } from "../../../money-book/money";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
-import { officeStyles } from "../../../ui/frames/office-styles";
+import { Words } from "../../../ui/frames/words";
 import { AmountLine } from "../../../ui/kit/money/amount-line";
 import { useRoles } from "../../../ui/theme/scheme";
 import { type } from "../../../ui/theme/tokens";
@@ -30,11 +30,9 @@ export function BillingPreview({ value }: { value: Preview }) {
             <AmountLine label="After: ">{balanceOf(name, after[name])}</AmountLine>
           </View>
         ))}
-        {changed.length === 0 && (
-          <Text style={officeStyles.body}>This record does not change the tracked balances.</Text>
-        )}
+        {changed.length === 0 && <Words>This record does not change the tracked balances.</Words>}
       </SourceCard>
-      <Text style={officeStyles.body}>{fieldCopy(!isSessionPreview).billingEvidence}</Text>
+      <Words>{fieldCopy(!isSessionPreview).billingEvidence}</Words>
     </>
   );
 }

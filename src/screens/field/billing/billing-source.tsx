@@ -1,10 +1,9 @@
-import { Text } from "react-native";
 import type { BillingContext } from "../../../field-protocol/billing-context";
 import { formatPesos } from "../../../money-book/money";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
 import { quantityLabel } from "../../../trips/quantity-label";
-import { officeStyles } from "../../../ui/frames/office-styles";
+import { Words } from "../../../ui/frames/words";
 import { AmountLine } from "../../../ui/kit/money/amount-line";
 import { tripNo } from "../../../ui/kit/trip-words";
 import { useScheme } from "../../../ui/theme/scheme";
@@ -38,7 +37,7 @@ export function BillingSource({ context }: { context: BillingContext }) {
         <AmountLine label="Original active write-off: ">{formatPesos(reversal.activeCentavos)}</AmountLine>
       )}
       {intent.kind === "record-opening" && (
-        <Text style={officeStyles.body}>{cutoverDate === null ? noCutover : cutover + cutoverDate}</Text>
+        <Words>{cutoverDate === null ? noCutover : cutover + cutoverDate}</Words>
       )}
     </>
   );

@@ -1,11 +1,10 @@
 import { useState } from "react";
-import { Text } from "react-native";
 import type { BillingIntent } from "../../../field-protocol/billing-context";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { CompanySessionLease } from "../../../session/company-session";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
-import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { Words } from "../../../ui/frames/words";
 import { useHomeBack } from "../../../ui/home-back";
 import { shortIds } from "../../../ui/kit/trip-words";
 import { useScheme } from "../../../ui/theme/scheme";
@@ -32,7 +31,7 @@ export function FieldBillingWorkspace({ runtime, onBack }: FieldBillingWorkspace
   }
   return (
     <DetailScreen title="Customer billing locked">
-      <Text style={officeStyles.body}>Current Office or Owner access and connection are required.</Text>
+      <Words>Current Office or Owner access and connection are required.</Words>
       <ReceiptAction onPress={onBack}>Back to Money</ReceiptAction>
     </DetailScreen>
   );

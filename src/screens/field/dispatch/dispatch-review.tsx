@@ -6,6 +6,7 @@ import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { Heading, Words } from "../../../ui/frames/words";
 import { useHomeBack } from "../../../ui/home-back";
 import { useRoles } from "../../../ui/theme/scheme";
 import { type } from "../../../ui/theme/tokens";
@@ -29,17 +30,13 @@ export function DispatchReview(props: DispatchReviewProps) {
   useHomeBack(2, () => onBack, { keepsEntries: true });
   return (
     <>
-      <Text role="heading" style={officeStyles.section}>
-        Review setup or dispatch save
-      </Text>
-      <Text style={officeStyles.body}>{`Action: ${request.command.kind}`}</Text>
+      <Heading>Review setup or dispatch save</Heading>
+      <Words>{`Action: ${request.command.kind}`}</Words>
       {record && <SetupSummary record={record} records={records} />}
       {trip && <TripSummary trip={trip} drivers={drivers} schedule={schedule} />}
       {child && (
         <>
-          <Text role="heading" style={officeStyles.section}>
-            Linked remainder to create
-          </Text>
+          <Heading>Linked remainder to create</Heading>
           <TripSummary trip={child} drivers={drivers} />
         </>
       )}

@@ -7,6 +7,7 @@ import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { pageStyles } from "../../../ui/frames/scrolling-page";
 import { TextField } from "../../../ui/frames/text-field";
+import { Heading, Words } from "../../../ui/frames/words";
 import { FilterChips, type FilterChipsProps, type FilterOption } from "../../../ui/kit/filter-chips";
 import { Stamp } from "../../../ui/kit/stamp";
 import { TitledCard } from "../../../ui/kit/titled-card";
@@ -126,11 +127,7 @@ const Filters = <Value extends string>(chips: FilterChipsProps<Value>) => (
   </ScrollView>
 );
 
-const Title = ({ children }: { children: string }) => (
-  <Text role="heading" style={officeStyles.section}>
-    {children}
-  </Text>
-);
+const Title = ({ children }: { children: string }) => <Heading>{children}</Heading>;
 
 function TripCard({ trip }: { trip: TodayTrip }) {
   const { ink } = useRoles();
@@ -143,13 +140,11 @@ function TripCard({ trip }: { trip: TodayTrip }) {
         >{`${customer.label} · ${site.label}`}</Text>
         <Stamp tone={tripState[state]?.tone ?? "info"}>{tripWord(state)}</Stamp>
       </View>
-      <Text style={officeStyles.body}>{`${tripWord(state)} · ${truck.label} · ${driver}`}</Text>
-      <Text style={officeStyles.body}>{`Work date: ${workDate ?? "Unscheduled"}`}</Text>
+      <Words>{`${tripWord(state)} · ${truck.label} · ${driver}`}</Words>
+      <Words>{`Work date: ${workDate ?? "Unscheduled"}`}</Words>
       <Text selectable style={officeStyles.body}>{`Trip ${tripNo(id)}`}</Text>
-      {parentId !== null && <Text style={officeStyles.body}>{`Rest of trip ${tripNo(parentId)}`}</Text>}
-      {remainderId !== null && (
-        <Text style={officeStyles.body}>{`Rest carried to trip ${tripNo(remainderId)}`}</Text>
-      )}
+      {parentId !== null && <Words>{`Rest of trip ${tripNo(parentId)}`}</Words>}
+      {remainderId !== null && <Words>{`Rest carried to trip ${tripNo(remainderId)}`}</Words>}
     </View>
   );
 }

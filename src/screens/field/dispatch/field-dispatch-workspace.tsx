@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { Keyboard, StyleSheet, Text, View } from "react-native";
+import { Keyboard, StyleSheet, View } from "react-native";
 import type { DispatchCommand } from "../../../field-protocol/dispatch/commands";
 import { REFUSED } from "../../../field/office/refused-originals";
 import { companyLabel } from "../../../field/runtime/company-label";
@@ -7,9 +7,9 @@ import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { CompanySessionLease } from "../../../session/company-session";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { LiveText } from "../../../ui/frames/live-text";
-import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { pageStyles, useScrollToTop } from "../../../ui/frames/scrolling-page";
+import { Words } from "../../../ui/frames/words";
 import { DISCARD_TITLE, useHomeBack, useHomeFlag } from "../../../ui/home-back";
 import { useScheme } from "../../../ui/theme/scheme";
 import { UpdateBanner } from "../../../ui/updates/update-banner";
@@ -129,9 +129,7 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
           onBack={whileCurrent(dispatch.dismissPreview)}
         />
       )}
-      {!directory && !isCovered && !busy && (
-        <Text style={officeStyles.body}>Refresh to load current company setup and trips.</Text>
-      )}
+      {!directory && !isCovered && !busy && <Words>Refresh to load current company setup and trips.</Words>}
       {other && <OtherWork work={other} open={leads} busy={busy} />}
       {directory && !isCovered && view.kind === "home" && (
         <TripListHead

@@ -1,5 +1,4 @@
-import { Text } from "react-native";
-import { officeStyles } from "../../../ui/frames/office-styles";
+import { Heading, Words } from "../../../ui/frames/words";
 import { OptionButtons, type OptionButtonsProps } from "../../../ui/kit/option-buttons";
 
 export interface FormChoiceProps<Value extends string> extends OptionButtonsProps<Value> {
@@ -15,11 +14,9 @@ export function FormChoice<Value extends string>(props: FormChoiceProps<Value>) 
   const { title, name = title, none = "", options, ...choice } = props;
   return (
     <>
-      <Text role="heading" style={officeStyles.section}>
-        {title}
-      </Text>
+      <Heading>{title}</Heading>
       {options.length === 0 ? (
-        <Text style={officeStyles.body}>{none}</Text>
+        <Words>{none}</Words>
       ) : (
         <OptionButtons
           {...choice}

@@ -1,8 +1,7 @@
-import { Text } from "react-native";
 import { scheduleOf } from "../../../field-protocol/work-dates";
 import type { OfficeDirectory } from "../../../field/services/dispatch-service";
-import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { Words } from "../../../ui/frames/words";
 import type { DispatchFormProps } from "./dispatch-form";
 import type { DispatchView } from "./dispatch-view";
 import { SetupForm } from "./setup-form";
@@ -28,7 +27,7 @@ export function OpenForm({ view, directory, ...form }: OpenFormProps) {
   if (!trip) {
     return (
       <>
-        <Text style={officeStyles.body}>Trip unavailable. Refresh current company work.</Text>
+        <Words>Trip unavailable. Refresh current company work.</Words>
         <ReceiptAction disabled={form.busy} onPress={form.onBack}>
           Back to setup and dispatch
         </ReceiptAction>

@@ -1,10 +1,9 @@
 import { useState } from "react";
-import { Text } from "react-native";
 import type { SetupDefinition, SetupKind, SetupRecord } from "../../../field-protocol/setup-records";
 import type { MaterialUnit } from "../../../money-book/model/materials";
-import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TextField } from "../../../ui/frames/text-field";
+import { Heading, Words } from "../../../ui/frames/words";
 import { optionsOf } from "../../../ui/kit/options";
 import { usableRecords, type DispatchFormProps } from "./dispatch-form";
 import { FormChoice } from "./form-choice";
@@ -48,9 +47,7 @@ export function SetupForm(props: SetupFormProps) {
 
   return (
     <>
-      <Text role="heading" style={officeStyles.section}>
-        {record ? `Edit ${kind}` : `New ${kind}`}
-      </Text>
+      <Heading>{record ? `Edit ${kind}` : `New ${kind}`}</Heading>
       <TextField
         label={`${kind} name`}
         multiline
@@ -103,10 +100,10 @@ export function SetupForm(props: SetupFormProps) {
             onChange={(next) => setStatus(next)}
             disabled={busy}
           />
-          <Text style={officeStyles.body}>
+          <Words>
             Archive a customer’s active sites first. Existing trip snapshots and financial history stay
             preserved.
-          </Text>
+          </Words>
         </>
       )}
       <ReceiptAction primary disabled={busy || name.trim() === "" || !hasCustomer} onPress={review}>
@@ -122,10 +119,8 @@ export function SetupForm(props: SetupFormProps) {
 function Fixed({ title, children }: { title: string; children: string }) {
   return (
     <>
-      <Text role="heading" style={officeStyles.section}>
-        {title}
-      </Text>
-      <Text style={officeStyles.body}>{children}</Text>
+      <Heading>{title}</Heading>
+      <Words>{children}</Words>
     </>
   );
 }

@@ -5,6 +5,7 @@ import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { Words } from "../../../ui/frames/words";
 import { useRoles } from "../../../ui/theme/scheme";
 import { type } from "../../../ui/theme/tokens";
 import { HOME, type DispatchListProps } from "./dispatch-view";
@@ -49,9 +50,9 @@ function SetupCard({ record, busy, onEdit }: { record: SetupRecord; busy: boolea
   return (
     <View style={officeStyles.card}>
       <Text style={[type.bodyStrong, { color: ink }]}>{`${label} · ${status}`}</Text>
-      {detail !== null && <Text style={officeStyles.body}>{detail}</Text>}
+      {detail !== null && <Words>{detail}</Words>}
       {legacy ? (
-        <Text style={officeStyles.body}>{fieldCopy(!isSessionPreview).legacySnapshot}</Text>
+        <Words>{fieldCopy(!isSessionPreview).legacySnapshot}</Words>
       ) : (
         <ReceiptAction disabled={busy} onPress={onEdit}>
           {`Edit ${kind} · ${label}`}

@@ -8,6 +8,7 @@ import type { Trip } from "../../../trips/trip";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TextField } from "../../../ui/frames/text-field";
+import { Heading, Words } from "../../../ui/frames/words";
 import { uiManilaToday } from "../../../ui/kit/work-dates";
 import type { DispatchFormProps } from "./dispatch-form";
 import { TripSummary } from "./trip-summary";
@@ -32,10 +33,10 @@ export function TripDetail(props: TripDetailProps) {
           <Cancellation {...props} />
         </>
       ) : (
-        <Text style={officeStyles.body}>
+        <Words>
           Assignment and cancellation are closed after reporting. Review uploaded delivery evidence from
           Office field review.
-        </Text>
+        </Words>
       )}
       {trip.state === "confirmed" && <Remainder {...props} />}
       <ReceiptAction disabled={busy} onPress={onBack}>
@@ -70,14 +71,10 @@ function WorkDateChange({ trip, schedule, busy, onPreview }: TripDetailProps) {
           Review clearing work date
         </ReceiptAction>
       )}
-      {isSpent && (
-        <Text style={officeStyles.body}>
-          {`This trip reached the ${MAX_SCHEDULE_VERSION}-change work date limit.`}
-        </Text>
-      )}
-      <Text style={officeStyles.body}>
+      {isSpent && <Words>{`This trip reached the ${MAX_SCHEDULE_VERSION}-change work date limit.`}</Words>}
+      <Words>
         Changing the date keeps the current assignment. A Driver sees the new date after their next download.
-      </Text>
+      </Words>
     </View>
   );
 }
@@ -87,9 +84,7 @@ function DriverChange({ trip, drivers, busy, onPreview }: TripDetailProps) {
     onPreview({ kind: "assign-trip", tripId: trip.id, expectedVersion: trip.version, driverId });
   return (
     <View style={officeStyles.card}>
-      <Text role="heading" style={officeStyles.section}>
-        Assign current Driver
-      </Text>
+      <Heading>Assign current Driver</Heading>
       {drivers.map(({ id, label }) => (
         <ReceiptAction key={id} disabled={busy || id === trip.driverId} onPress={() => assign(id)}>
           {`Assign · ${label}`}
@@ -100,10 +95,10 @@ function DriverChange({ trip, drivers, busy, onPreview }: TripDetailProps) {
           Review unassignment
         </ReceiptAction>
       )}
-      <Text style={officeStyles.body}>
+      <Words>
         Reassignment keeps old downloads. Reports from an older assignment require Office review and cannot
         silently replace current work.
-      </Text>
+      </Words>
     </View>
   );
 }
@@ -113,9 +108,7 @@ function Cancellation({ trip, busy, onPreview }: TripDetailProps) {
   const reason = entry.trim();
   return (
     <View style={officeStyles.card}>
-      <Text role="heading" style={officeStyles.section}>
-        Cancel before reporting
-      </Text>
+      <Heading>Cancel before reporting</Heading>
       <TextField
         label="Cancellation reason"
         multiline
@@ -142,9 +135,7 @@ function Remainder({ trip, busy, id, onPreview }: TripDetailProps) {
   const mayContinue = trip.remainderId === null && rests.some(({ quantity }) => quantity > 0);
   return (
     <View style={officeStyles.card}>
-      <Text role="heading" style={officeStyles.section}>
-        Remaining delivery
-      </Text>
+      <Heading>Remaining delivery</Heading>
       {rests.map(({ lineId, quantity, overDelivered }, place) => (
         <Text key={lineId} style={officeStyles.body}>
           {`${trip.lines[place]!.label}: ${quantityLabel(quantity)} remaining · ${quantityLabel(overDelivered)} over delivered`}

@@ -1,10 +1,11 @@
 import { memo, useCallback, useMemo, useState } from "react";
-import { Text, View } from "react-native";
+import { View } from "react-native";
 import type { SetupRecord } from "../../../field-protocol/setup-records";
 import { MOST_LINES } from "../../../trips/rules";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TextField } from "../../../ui/frames/text-field";
+import { Heading, Words } from "../../../ui/frames/words";
 import { uiManilaToday } from "../../../ui/kit/work-dates";
 import { useScheme } from "../../../ui/theme/scheme";
 import { usableRecords, type DispatchFormProps } from "./dispatch-form";
@@ -73,13 +74,11 @@ export function TripForm({ records, busy, id, onPreview, onBack }: TripFormProps
 
   return (
     <>
-      <Text role="heading" style={officeStyles.section}>
-        New draft trip
-      </Text>
-      <Text style={officeStyles.body}>
+      <Heading>New draft trip</Heading>
+      <Words>
         Choose current setup records. This draft becomes available to its Driver after assignment and
         download.
-      </Text>
+      </Words>
       <FormChoice
         title="Trip customer"
         none="Create an active customer in company setup first."

@@ -9,6 +9,7 @@ import { LocalNotice } from "../../../ui/frames/local-notice";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TextField } from "../../../ui/frames/text-field";
+import { Heading, Words } from "../../../ui/frames/words";
 import { SectionLabel } from "../../../ui/kit/section-label";
 import { Stamp } from "../../../ui/kit/stamp";
 import { tripNo, tripState, tripWord } from "../../../ui/kit/trip-words";
@@ -102,12 +103,12 @@ function TripCard({ trip, workDate, busy, onOpen }: TripCardProps) {
   return (
     <View style={officeStyles.card}>
       <View style={officeStyles.between}>
-        <Text role="heading" style={officeStyles.section}>{`Trip ${number}`}</Text>
+        <Heading>{`Trip ${number}`}</Heading>
         <Stamp tone={tripState[state]?.tone ?? "info"}>{tripWord(state)}</Stamp>
       </View>
       <Text style={[type.bodyStrong, { color: ink }]}>{`${customer.label} · ${site.label}`}</Text>
-      <Text style={officeStyles.body}>{truck.label}</Text>
-      <Text style={officeStyles.body}>{`Work date: ${workDate ?? "Unscheduled"}`}</Text>
+      <Words>{truck.label}</Words>
+      <Words>{`Work date: ${workDate ?? "Unscheduled"}`}</Words>
       {/* A trip that was taken back from its driver keeps the state that it had with them. */}
       {state === "assigned" && driverId === null && (
         <Text style={[type.bodyStrong, { color: due }]}>Driver: Unassigned</Text>

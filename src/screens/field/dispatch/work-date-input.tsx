@@ -1,7 +1,7 @@
-import { Text, View } from "react-native";
+import { View } from "react-native";
 import { LiveText } from "../../../ui/frames/live-text";
-import { officeStyles } from "../../../ui/frames/office-styles";
 import { TextField } from "../../../ui/frames/text-field";
+import { Heading } from "../../../ui/frames/words";
 import { useRoles } from "../../../ui/theme/scheme";
 import { space, type } from "../../../ui/theme/tokens";
 
@@ -27,9 +27,7 @@ export function WorkDateInput({
   const isWrong = date !== "" && !WORK_DATE_FORMAT.test(date);
   return (
     <>
-      <Text role="heading" style={officeStyles.section}>
-        Planned work date
-      </Text>
+      <Heading>Planned work date</Heading>
       <View style={{ gap: space.xs }}>
         <TextField
           label={label}

@@ -5,6 +5,7 @@ import { fieldCopy } from "../../../session/wording";
 import { LiveText } from "../../../ui/frames/live-text";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { Heading, Words } from "../../../ui/frames/words";
 import { MoneyFigure } from "../../../ui/kit/money-figure";
 import { useRoles } from "../../../ui/theme/scheme";
 import { type } from "../../../ui/theme/tokens";
@@ -20,10 +21,8 @@ export function CashTab(tab: DriverTabProps) {
     <DriverTabScreen tab={tab}>
       {value ? (
         <View style={officeStyles.card}>
-          <Text role="heading" style={officeStyles.section}>
-            {fieldCopy(!isSessionPreview).driverTotals}
-          </Text>
-          <Text style={officeStyles.body}>Cash in your custody</Text>
+          <Heading>{fieldCopy(!isSessionPreview).driverTotals}</Heading>
+          <Words>Cash in your custody</Words>
           <MoneyFigure size={32}>{formatPesos(value.totals.custodyCentavos)}</MoneyFigure>
           <Text style={[type.body, { color: ink }]}>
             {`Personal expenses still payable: ${formatPesos(value.totals.personalPayableCentavos)}`}
@@ -31,10 +30,10 @@ export function CashTab(tab: DriverTabProps) {
           <Text style={[type.body, { color: ink }]}>
             {`Reimbursed: ${formatPesos(value.totals.reimbursedCentavos)}`}
           </Text>
-          <Text style={officeStyles.body}>An approved expense is not yet a reimbursement.</Text>
+          <Words>An approved expense is not yet a reimbursement.</Words>
         </View>
       ) : (
-        <Text style={officeStyles.body}>Your cash shows after the next sync with signal.</Text>
+        <Words>Your cash shows after the next sync with signal.</Words>
       )}
       <LiveText>{message}</LiveText>
       {openHistory && (

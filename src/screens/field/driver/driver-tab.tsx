@@ -10,6 +10,7 @@ import { fieldCopy } from "../../../session/wording";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { LiveText } from "../../../ui/frames/live-text";
 import { officeStyles } from "../../../ui/frames/office-styles";
+import { Words } from "../../../ui/frames/words";
 import { useRoles } from "../../../ui/theme/scheme";
 import { type } from "../../../ui/theme/tokens";
 import { UpdateBanner } from "../../../ui/updates/update-banner";
@@ -67,7 +68,7 @@ function QueueCard({ queue, isOnline }: { queue: readonly FieldQueueRecord[]; is
       {attention > 0 && (
         <Text style={[type.bodyStrong, { color: due }]}>{`Needs attention: ${attention}`}</Text>
       )}
-      {isOnline && <Text style={officeStyles.body}>{fieldCopy(!isSessionPreview).driverOnline}</Text>}
+      {isOnline && <Words>{fieldCopy(!isSessionPreview).driverOnline}</Words>}
     </View>
   );
 }

@@ -12,6 +12,7 @@ import { LocalNotice, type LocalNoticeProps } from "../../../ui/frames/local-not
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { useScrollToTop } from "../../../ui/frames/scrolling-page";
+import { Words } from "../../../ui/frames/words";
 import { DISCARD_TITLE, useHomeBack, useHomeFlag } from "../../../ui/home-back";
 import { tripNo } from "../../../ui/kit/trip-words";
 import { useRoles } from "../../../ui/theme/scheme";
@@ -136,7 +137,7 @@ function TripCard({ download }: { download: FieldDownload }) {
   return (
     <View style={officeStyles.card}>
       <Text style={officeStyles.section}>{`Trip ${tripNo(tripId)} · ${customerName}`}</Text>
-      <Text style={officeStyles.body}>{[siteName, load].filter(Boolean).join(" · ")}</Text>
+      <Words>{[siteName, load].filter(Boolean).join(" · ")}</Words>
     </View>
   );
 }

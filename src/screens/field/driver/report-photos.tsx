@@ -7,8 +7,8 @@ import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { ExpenseAttachment } from "../../../money-book/costs/photos";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
-import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { Heading } from "../../../ui/frames/words";
 import { PhotoViewer, type PhotoViewerProps } from "../../../ui/kit/photo-viewer";
 import { useRoles } from "../../../ui/theme/scheme";
 import { radius, space, type } from "../../../ui/theme/tokens";
@@ -42,9 +42,7 @@ export function ReportPhotos({ evidence, isBusy, isConfirming, ...report }: Repo
 
   return (
     <>
-      <Text role="heading" style={officeStyles.section}>
-        {`Private supporting photos · ${photos.length}`}
-      </Text>
+      <Heading>{`Private supporting photos · ${photos.length}`}</Heading>
       {photos.map((photo, place) => (
         <ReceiptAction key={photo.id} disabled={isBusy} onPress={() => open(photo)}>
           {`Open saved photo ${place + 1}`}

@@ -3,6 +3,7 @@ import type { DriverFinancialOutcomes } from "../../../field-protocol/outcomes";
 import type { FieldQueueRecord } from "../../../field-protocol/queue";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { Heading, Words } from "../../../ui/frames/words";
 import { SectionLabel } from "../../../ui/kit/section-label";
 import { Stamp } from "../../../ui/kit/stamp";
 import { tripNo } from "../../../ui/kit/trip-words";
@@ -43,9 +44,7 @@ export function ReportTab(tab: DriverTabProps) {
         </ReceiptAction>
       ))}
       {queue.length === 0 && downloads.length === 0 && (
-        <Text style={officeStyles.body}>
-          Nothing to report yet. Each trip on this phone gets a Report delivery button here.
-        </Text>
+        <Words>Nothing to report yet. Each trip on this phone gets a Report delivery button here.</Words>
       )}
       <ReceiptAction disabled={busy} onPress={() => void field.refresh()}>
         Refresh saved reports
@@ -69,9 +68,7 @@ function SavedReport({ record, outcomes }: SavedReportProps) {
   return (
     <View style={officeStyles.card}>
       <View style={officeStyles.between}>
-        <Text role="heading" style={officeStyles.section}>
-          {claim ? `Trip ${tripNo(record.download.tripId)}` : "Report kept on phone"}
-        </Text>
+        <Heading>{claim ? `Trip ${tripNo(record.download.tripId)}` : "Report kept on phone"}</Heading>
         <Stamp tone={tone}>{word}</Stamp>
       </View>
       <Text style={[type.bodyStrong, { color: ink }]}>{queueLabel(record, money)}</Text>

@@ -4,6 +4,7 @@ import type { FieldDownload } from "../../../field-protocol/download";
 import { quantityLabel } from "../../../trips/quantity-label";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { Heading, Words } from "../../../ui/frames/words";
 import { manilaTime } from "../../../ui/kit/manila-time";
 import { Stamp } from "../../../ui/kit/stamp";
 import { tripNo } from "../../../ui/kit/trip-words";
@@ -28,12 +29,12 @@ export function TripCard({ download, isReported, disabled, report }: TripCardPro
   return (
     <View style={officeStyles.card}>
       <View style={officeStyles.between}>
-        <Text role="heading" style={officeStyles.section}>{`Trip ${number}`}</Text>
+        <Heading>{`Trip ${number}`}</Heading>
         {isReported && <Stamp tone="ok">Reported</Stamp>}
       </View>
       <Text style={[type.bodyStrong, { color: ink }]}>{`${customerName} · ${siteName}`}</Text>
-      <Text style={officeStyles.body}>{truckName}</Text>
-      <Text style={officeStyles.body}>{workDateLine(download)}</Text>
+      <Words>{truckName}</Words>
+      <Words>{workDateLine(download)}</Words>
       {lines.map(({ id, label, quantityMilli, unit }) => (
         <Text key={id} style={[type.body, { color: ink }]}>
           {`${label} · `}

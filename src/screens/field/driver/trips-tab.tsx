@@ -1,6 +1,5 @@
-import { Text } from "react-native";
-import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { Words } from "../../../ui/frames/words";
 import { SectionLabel } from "../../../ui/kit/section-label";
 import { driverGroupLabel, groupWork } from "../../../ui/kit/work-dates";
 import { useManilaToday } from "../../../ui/use-manila-today";
@@ -49,10 +48,10 @@ export function TripsTab(tab: DriverTabProps) {
         Download current assignments
       </ReceiptAction>
       {downloads.length === 0 && (
-        <Text style={officeStyles.body}>
+        <Words>
           No trips on this phone yet. Trips appear after the Office assigns them: download current assignments
           when you have signal.
-        </Text>
+        </Words>
       )}
     </DriverTabScreen>
   );

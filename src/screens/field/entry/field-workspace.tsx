@@ -1,6 +1,6 @@
 import { useFocusEffect } from "expo-router";
 import { useCallback, useState } from "react";
-import { ActivityIndicator, StyleSheet, Text, View } from "react-native";
+import { ActivityIndicator, StyleSheet, View } from "react-native";
 import { fieldRuntimeOwner } from "../../../field/runtime/app-field-runtime";
 import type { FieldRuntimeOwner } from "../../../field/runtime/runtime-owner";
 import { appEvents } from "../../../platform/app-events";
@@ -8,8 +8,9 @@ import { isSessionPreview } from "../../../session/settings";
 import { AlertText } from "../../../ui/frames/alert-text";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { LocalNotice } from "../../../ui/frames/local-notice";
-import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
+import { officeColors } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { Words } from "../../../ui/frames/words";
 import { HomeBackProvider } from "../../../ui/home-back";
 import type { Opening } from "../../../ui/opening";
 import { useScheme } from "../../../ui/theme/scheme";
@@ -25,11 +26,11 @@ export function FieldWorkspace({ home = false }: { home?: boolean }) {
   if (owner) return <OwnedFieldWorkspace owner={owner} home={home} />;
   return (
     <DetailScreen title={home ? "Pantrova" : "Field work"}>
-      <Text style={officeStyles.body}>
+      <Words>
         {home
           ? "This build is missing its company settings. Install a current build."
           : "Field work is unavailable in this build."}
-      </Text>
+      </Words>
     </DetailScreen>
   );
 }
@@ -75,7 +76,7 @@ function OpeningHome({ opening }: { opening: Opening }) {
       ) : (
         <>
           <ActivityIndicator size="large" color={officeColors.amberInk} />
-          <Text style={officeStyles.body}>Opening Pantrova…</Text>
+          <Words>Opening Pantrova…</Words>
         </>
       )}
     </View>
@@ -92,9 +93,7 @@ function ClosedFieldWork({ opening, isPreview }: { opening: Opening; isPreview: 
           encrypted local workspace. No cloud service or real financial posting occurs.
         </LocalNotice>
       ) : (
-        <Text style={officeStyles.body}>
-          Reports and photos stay locked on this phone until the company confirms them.
-        </Text>
+        <Words>Reports and photos stay locked on this phone until the company confirms them.</Words>
       )}
       <AlertText style={type.body}>{failure}</AlertText>
       <ReceiptAction primary disabled={isOpening || failure !== ""} onPress={() => void opening.start()}>

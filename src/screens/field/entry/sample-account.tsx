@@ -1,10 +1,9 @@
-import { Text } from "react-native";
 import { previewSettings } from "../../../session/settings";
 import { TourAgain } from "../../../ui/account/help-panel";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { LocalNotice } from "../../../ui/frames/local-notice";
-import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { Heading, Words } from "../../../ui/frames/words";
 import { useSnapshot, useSnapshotPart } from "../../../ui/use-snapshot";
 import { driversOf, sampleDriver, workspaceCompanies } from "../../../workspaces/sample-company/accounts";
 import { SampleSignIn } from "../../sample-sign-in";
@@ -29,13 +28,11 @@ export function SampleAccount({ runtime, entry }: AccountScreenProps) {
         sampleCode={previewSettings.workspaceAuthenticatorCode}
         signIn={<SampleSignIn {...runtime} />}
       />
-      <Text role="heading" style={officeStyles.section}>
-        Reopen downloaded sample work
-      </Text>
-      <Text style={officeStyles.body}>
+      <Heading>Reopen downloaded sample work</Heading>
+      <Words>
         Sample local unlock works without a connection only while a previous Driver download grant remains
         valid. It does not bypass company sign-in for syncing.
-      </Text>
+      </Words>
       <OfflineUnlocks runtime={runtime} />
       <TourAgain lease={lease} />
     </DetailScreen>
@@ -50,11 +47,11 @@ function Connection({ runtime: { availability } }: OfRuntime) {
       <ReceiptAction onPress={() => availability.set({ foreground, online: !online })}>
         {online ? "Simulate offline" : "Restore sample connection"}
       </ReceiptAction>
-      <Text style={officeStyles.body}>
+      <Words>
         {online
           ? "Local service available · No internet request"
           : "Offline simulation · Only previously downloaded work is available"}
-      </Text>
+      </Words>
     </>
   );
 }

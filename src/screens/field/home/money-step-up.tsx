@@ -1,10 +1,11 @@
-import { Text, View } from "react-native";
+import { View } from "react-native";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { SessionSnapshot } from "../../../session/session-core";
 import { previewSettings } from "../../../session/settings";
 import { SessionContent } from "../../../ui/account/session-content";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { Words } from "../../../ui/frames/words";
 import { useSnapshot } from "../../../ui/use-snapshot";
 
 /** Whether the user is on the way to a session with the authenticator, which no other screen may cut short. */
@@ -26,9 +27,7 @@ export function MoneyStepUp({
     <View style={officeStyles.card}>
       {kind === "ready" ? (
         <>
-          <Text style={officeStyles.body}>
-            Company money needs your authenticator code. Field work stays open without it.
-          </Text>
+          <Words>Company money needs your authenticator code. Field work stays open without it.</Words>
           <ReceiptAction primary disabled={!stepUp} onPress={account.stepUp}>
             Verify authenticator to see money
           </ReceiptAction>

@@ -3,6 +3,7 @@ import { StyleSheet, Text, View } from "react-native";
 import { Icon, TouchableRipple } from "react-native-paper";
 import { isSessionPreview } from "../../../session/settings";
 import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
+import { Words } from "../../../ui/frames/words";
 import { useScheme } from "../../../ui/theme/scheme";
 import { space, type } from "../../../ui/theme/tokens";
 import { OfficeShell } from "./office-shell";
@@ -41,9 +42,7 @@ export function More({ isPreview = isSessionPreview }: { isPreview?: boolean }) 
         <Text role="heading" style={officeStyles.title}>
           More
         </Text>
-        <Text style={officeStyles.body}>
-          Company tools and local testing. Sample workflows never send messages or post money.
-        </Text>
+        <Words>Company tools and local testing. Sample workflows never send messages or post money.</Words>
       </View>
       {tools.map((tool) => (
         <ToolCard key={tool.path} {...tool} />

@@ -1,8 +1,8 @@
 import { router } from "expo-router";
 import { View } from "react-native";
-import { Heading } from "../../../ui/account/words";
 import { Action } from "../../../ui/frames/action";
 import { officeStyles } from "../../../ui/frames/office-styles";
+import { Heading } from "../../../ui/frames/words";
 import { isLoaded, type LabOverview } from "./lab-overview";
 
 /** Begins the part of a tab that people practise in. */

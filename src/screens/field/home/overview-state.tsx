@@ -1,9 +1,10 @@
 import { router } from "expo-router";
-import { Text, View } from "react-native";
+import { View } from "react-native";
 import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
 import { LiveText } from "../../../ui/frames/live-text";
 import { officeStyles } from "../../../ui/frames/office-styles";
+import { Words } from "../../../ui/frames/words";
 import { type } from "../../../ui/theme/tokens";
 import type { LabOverview } from "./lab-overview";
 
@@ -12,7 +13,7 @@ export function OverviewState({ state }: { state: LabOverview }) {
   if (!state.preview) {
     return (
       <View style={officeStyles.card}>
-        <Text style={officeStyles.body}>Sign in to open your company's trips, deliveries and money.</Text>
+        <Words>Sign in to open your company's trips, deliveries and money.</Words>
         <Action mode="contained" onPress={() => router.push("/account")}>
           Open account
         </Action>

@@ -1,8 +1,8 @@
 import { router, type Href } from "expo-router";
 import { StyleSheet, View } from "react-native";
-import { Heading, Words } from "../../../ui/account/words";
 import { Action } from "../../../ui/frames/action";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { Heading, Words } from "../../../ui/frames/words";
 import { space } from "../../../ui/theme/tokens";
 
 interface SampleScreen {

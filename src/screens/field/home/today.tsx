@@ -1,9 +1,9 @@
 import { router } from "expo-router";
 import { StyleSheet, Text, View } from "react-native";
 import { Icon, TouchableRipple } from "react-native-paper";
-import { Heading } from "../../../ui/account/words";
 import { Action } from "../../../ui/frames/action";
 import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
+import { Heading, Words } from "../../../ui/frames/words";
 import { manilaDayInWords } from "../../../ui/kit/manila-time";
 import { TitledCard } from "../../../ui/kit/titled-card";
 import { useScheme } from "../../../ui/theme/scheme";
@@ -31,7 +31,7 @@ export function Today({ openTrips }: { openTrips?: () => LabTrips }) {
         <Text role="heading" style={officeStyles.title}>
           Today
         </Text>
-        <Text style={officeStyles.body}>{day}</Text>
+        <Words>{day}</Words>
       </View>
       <FieldTodayQueue />
       <NewLabTrip overview={overview} />
@@ -93,7 +93,7 @@ function LabWork({ rows, retainedRequest }: LabOverview) {
       {next.map((trip) => (
         <TripCard key={`${trip.source}/${trip.id}`} trip={trip} />
       ))}
-      {next.length === 0 && <Text style={officeStyles.body}>No assigned or draft sample trips.</Text>}
+      {next.length === 0 && <Words>No assigned or draft sample trips.</Words>}
       <View style={styles.unsent}>
         <Icon source="cloud-off-outline" size={20} color={officeColors.muted} />
         <Note>Local samples only · Upload unavailable</Note>
@@ -127,7 +127,7 @@ function PressableCard(props: PressableCardProps) {
         {icon !== undefined && <Icon source={icon} size={24} color={amberInk} />}
         <View style={styles.words}>
           <Text style={[type.bodyStrong, { color: ink }]}>{title}</Text>
-          <Text style={officeStyles.body}>{text}</Text>
+          <Words>{text}</Words>
           {action !== undefined && <Text style={[type.bodyStrong, { color: amberInk }]}>{action}</Text>}
         </View>
       </View>

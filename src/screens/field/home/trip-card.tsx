@@ -2,6 +2,7 @@ import { router } from "expo-router";
 import { StyleSheet, Text, View } from "react-native";
 import { Icon, TouchableRipple } from "react-native-paper";
 import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
+import { Words } from "../../../ui/frames/words";
 import { space, type } from "../../../ui/theme/tokens";
 import { statusLabels, type OverviewTrip } from "../../company/trip-lab/trip-overview";
 import { TripStatusBadge } from "../../company/trip-lab/trip-status-badge";
@@ -28,8 +29,8 @@ export function TripCard({ trip }: { trip: OverviewTrip }) {
         <View style={styles.row}>
           <View style={styles.words}>
             <Text style={[type.bodyStrong, styles.customer, { color: ink }]}>{customer}</Text>
-            <Text style={officeStyles.body}>{site}</Text>
-            <Text style={officeStyles.body}>{quantity}</Text>
+            <Words>{site}</Words>
+            <Words>{quantity}</Words>
           </View>
           <Icon source="chevron-right" size={24} color={muted} />
         </View>

@@ -1,11 +1,11 @@
 import { useRouter } from "expo-router";
 import { Text, View } from "react-native";
-import { Heading, Words } from "../../../ui/account/words";
 import { DetailItem } from "../../../ui/frames/detail-item";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { LocalNotice } from "../../../ui/frames/local-notice";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { Heading, Words } from "../../../ui/frames/words";
 import { useScheme } from "../../../ui/theme/scheme";
 import type { LabTrips } from "../../../workspaces/lab/lab-trips";
 import type { OverviewTrip } from "../../company/trip-lab/trip-overview";

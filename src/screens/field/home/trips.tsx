@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { Text } from "react-native";
-import { Heading, Words } from "../../../ui/account/words";
 import { Action } from "../../../ui/frames/action";
 import { officeStyles } from "../../../ui/frames/office-styles";
+import { Heading, Words } from "../../../ui/frames/words";
 import { FilterChips } from "../../../ui/kit/filter-chips";
 import { SearchField } from "../../../ui/kit/search-field";
 import { TitledCard } from "../../../ui/kit/titled-card";

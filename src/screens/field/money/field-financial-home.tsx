@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { Text, View } from "react-native";
+import { View } from "react-native";
 import { ActivityIndicator } from "react-native-paper";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { SourceSelection } from "../../../money-book/messages/source-actions";
@@ -9,10 +9,10 @@ import { fieldCopy } from "../../../session/wording";
 import { AlertText } from "../../../ui/frames/alert-text";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { LocalNotice } from "../../../ui/frames/local-notice";
-import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { pageStyles } from "../../../ui/frames/scrolling-page";
 import { WayBack } from "../../../ui/frames/way-back";
+import { Words } from "../../../ui/frames/words";
 import { shortIds } from "../../../ui/kit/trip-words";
 import { useCurrentStep } from "../../../ui/use-current-step";
 import { useLeaseRead } from "../../../ui/use-lease-read";
@@ -85,10 +85,10 @@ function OfficeRecords({ runtime, scope, list, source, recover, back }: FieldFin
       </ReceiptAction>
     )),
     <View key="below" style={pageStyles.column}>
-      <Text style={officeStyles.body}>
+      <Words>
         Trips without recorded charges remain unpriced. A cost checklist does not finalize a margin or mark a
         customer as paid.
-      </Text>
+      </Words>
       <ReceiptAction onPress={recover}>Recover original financial action</ReceiptAction>
       <Faults runtime={runtime} scope={scope} />
     </View>,

@@ -1,12 +1,11 @@
 import { useState } from "react";
-import { Text } from "react-native";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { ActionIntent, SourceSelection } from "../../../money-book/messages/source-actions";
 import type { CompanySessionLease } from "../../../session/company-session";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
-import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { WayBack } from "../../../ui/frames/way-back";
+import { Words } from "../../../ui/frames/words";
 import { useHomeBack } from "../../../ui/home-back";
 import { useScheme } from "../../../ui/theme/scheme";
 import { useCurrentStep } from "../../../ui/use-current-step";
@@ -33,9 +32,7 @@ export function FieldFinancialRecords({ runtime, onBack }: FieldFinancialRecords
   }
   return (
     <DetailScreen title="Financial history locked">
-      <Text style={officeStyles.body}>
-        Connect and reopen the current account before reading financial records.
-      </Text>
+      <Words>Connect and reopen the current account before reading financial records.</Words>
       <ReceiptAction onPress={onBack}>Back to Money</ReceiptAction>
     </DetailScreen>
   );

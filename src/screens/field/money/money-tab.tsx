@@ -5,6 +5,7 @@ import { LiveText } from "../../../ui/frames/live-text";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { SegmentedChoice } from "../../../ui/frames/segmented-choice";
+import { Heading, Words } from "../../../ui/frames/words";
 import { Ledger, LedgerRow } from "../../../ui/kit/ledger";
 import { MoneyFigure } from "../../../ui/kit/money-figure";
 import { optionsOf } from "../../../ui/kit/options";
@@ -26,13 +27,11 @@ export function MoneyTab({ verify, ...tab }: MoneyTabProps) {
   if (!verify) return <CompanyBalances {...tab} />;
   return (
     <View style={officeStyles.card}>
-      <Text role="heading" style={officeStyles.section}>
-        Money needs your authenticator
-      </Text>
-      <Text style={officeStyles.body}>
+      <Heading>Money needs your authenticator</Heading>
+      <Words>
         Enter your authenticator code once to see balances, billing and money records. Trips and reviews stay
         open without it.
-      </Text>
+      </Words>
       <VerifyButton disabled={tab.busy} onPress={verify} />
     </View>
   );
@@ -113,12 +112,10 @@ function Balances({ money, side }: { money: CompanyMoney; side: LedgerSide }) {
         </>
       ) : (
         <View style={officeStyles.card}>
-          <Text style={officeStyles.body}>{NOBODY[side]}</Text>
+          <Words>{NOBODY[side]}</Words>
         </View>
       )}
-      {unbilled > 0 && (
-        <Text style={officeStyles.body}>{`${counted(unbilled, "delivered trip")} not billed yet.`}</Text>
-      )}
+      {unbilled > 0 && <Words>{`${counted(unbilled, "delivered trip")} not billed yet.`}</Words>}
     </>
   );
 }

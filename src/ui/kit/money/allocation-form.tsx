@@ -1,11 +1,10 @@
-import { Text } from "react-native";
 import { emptyBillingEntries, type BillingFields } from "../../../field-protocol/billing-draft";
 import type { ChargeState } from "../../../money-book/model/records";
 import { formatPesos, sumCentavos } from "../../../money-book/money";
 import type { CustomerSettlement } from "../../../money-book/views/customer-settlement";
 import { AlertText } from "../../frames/alert-text";
-import { officeStyles } from "../../frames/office-styles";
 import { ReceiptAction } from "../../frames/receipt-action";
+import { Words } from "../../frames/words";
 import { useScheme } from "../../theme/scheme";
 import { useSnapshotPart } from "../../use-snapshot";
 import { resetting, type Entries } from "../entries";
@@ -92,10 +91,10 @@ export function AllocationForm(props: AllocationFormProps) {
         {formatPesos(sumCentavos(applied.map(({ activeCentavos }) => activeCentavos)))}
       </AmountLine>
       <EntryText {...field} entry="total" label="Total applied to this charge (PHP)" {...AMOUNT} />
-      <Text style={officeStyles.body}>
+      <Words>
         Enter the new total for this receipt and charge, including any amount already applied. Only the
         increase will use the selected cash or noncash balance.
-      </Text>
+      </Words>
       <EntryText {...field} entry="note" label="Application note" {...NOTE} />
       <EntryCheck {...field} entry="reviewed" label="I checked the receipt, charge and total" />
       <AlertText>{error}</AlertText>

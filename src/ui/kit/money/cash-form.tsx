@@ -1,11 +1,10 @@
-import { Text } from "react-native";
 import { CASH_ACTIONS } from "../../../money-book/book/limits";
 import { formatPesos } from "../../../money-book/money";
 import type { UnverifiedExpense } from "../../../money-book/views/driver-cash";
 import { driverCashAction, type DriverCashFields } from "../../../requests/source-actions/payments";
 import { AlertText } from "../../frames/alert-text";
-import { officeStyles } from "../../frames/office-styles";
 import { ReceiptAction } from "../../frames/receipt-action";
+import { Words } from "../../frames/words";
 import { useScheme } from "../../theme/scheme";
 import { useSnapshotPart } from "../../use-snapshot";
 import { resetting, type Entries } from "../entries";
@@ -70,15 +69,13 @@ export function CashForm(props: CashFormProps) {
         />
       )}
       {action === "count" && (
-        <Text style={officeStyles.body}>
-          Count cash today against current records; use today’s Manila date.
-        </Text>
+        <Words>Count cash today against current records; use today’s Manila date.</Words>
       )}
       <EntryText {...field} entry="date" label="Cash date (YYYY-MM-DD)" {...DATE} />
       <EntryText {...field} entry="reference" label="Cash evidence reference" {...REFERENCE} />
-      <Text style={officeStyles.body}>
+      <Words>
         Reuse the original reference for this actual event. A used reference cannot create a second record.
-      </Text>
+      </Words>
       <EntryText {...field} entry="note" label="Cash verification note" {...NOTE} />
       <EntryCheck {...field} entry="verified" label="I verified the actual cash and supporting evidence" />
       <AlertText>{error}</AlertText>
@@ -118,10 +115,10 @@ function PaidExpense({ entries, expenses, paid, disabled, choose }: PaidExpenseP
       {paid ? (
         <AmountLine label="Verified payment: ">{formatPesos(paid.amountCentavos)}</AmountLine>
       ) : (
-        <Text style={officeStyles.body}>
+        <Words>
           Only approved company-funds expenses for this driver appear. Personal and unpaid claims are
           separate.
-        </Text>
+        </Words>
       )}
     </>
   );

@@ -5,6 +5,7 @@ import { formatPesos } from "../../../money-book/money";
 import type { DriverCashPosition } from "../../../money-book/views/driver-cash";
 import { AlertText } from "../../frames/alert-text";
 import { officeStyles } from "../../frames/office-styles";
+import { Heading, Words } from "../../frames/words";
 import { useRoles, useScheme } from "../../theme/scheme";
 import { type } from "../../theme/tokens";
 import { latestOf } from "../latest";
@@ -33,13 +34,11 @@ export function CashSummary({ value, book }: CashSummaryProps) {
           {`${unverifiedExpenses.length} approved company-funds expense(s) still need cash-payment verification.`}
         </Text>
       )}
-      <Text role="heading" style={officeStyles.section}>
-        Cash history
-      </Text>
+      <Heading>Cash history</Heading>
       {latest.map((entry) => (
         <CashRecord key={entry.id} entry={entry} book={book} />
       ))}
-      <Text style={officeStyles.body}>{shown}</Text>
+      <Words>{shown}</Words>
     </>
   );
 }
@@ -49,9 +48,7 @@ function TrackedCash({ value }: { value: DriverCashPosition }) {
   const { balance, collections, advances, expenses, handovers, opening } = value;
   return (
     <View style={officeStyles.card}>
-      <Text role="heading" style={officeStyles.section}>
-        Tracked sample cash
-      </Text>
+      <Heading>Tracked sample cash</Heading>
       <MoneyFigure size={32} color={balance < 0 ? due : undefined}>
         {formatPesos(balance)}
       </MoneyFigure>
@@ -62,9 +59,9 @@ function TrackedCash({ value }: { value: DriverCashPosition }) {
       {balance < 0 && (
         <AlertText>Negative recorded balance · Needs review. No deduction or automatic adjustment.</AlertText>
       )}
-      <Text style={officeStyles.body}>
+      <Words>
         {`Opening custody: ${formatPesos(opening)}. Historical custody is separate from new advances and collections. This is a local sample, not a live cash statement.`}
-      </Text>
+      </Words>
     </View>
   );
 }
@@ -73,9 +70,7 @@ function CashCounts({ value: { counts, discrepancies } }: { value: DriverCashPos
   const { ink, due } = useRoles();
   return (
     <View style={officeStyles.card}>
-      <Text role="heading" style={officeStyles.section}>
-        Cash-count reconciliation
-      </Text>
+      <Heading>Cash-count reconciliation</Heading>
       <Text style={[type.body, { color: ink }]}>
         {counts.length > 0
           ? `${counts.length} recorded cash count(s)`
@@ -95,10 +90,10 @@ function CashCounts({ value: { counts, discrepancies } }: { value: DriverCashPos
           {formatPesos(discrepancyCentavos ?? 0)}
         </AmountLine>
       ))}
-      <Text style={officeStyles.body}>
+      <Words>
         Later activity or a matching count does not erase earlier differences. No payroll deduction or
         automatic write-off.
-      </Text>
+      </Words>
     </View>
   );
 }

@@ -5,9 +5,10 @@ import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
 import { quantityLabel } from "../../../trips/quantity-label";
 import { AlertText } from "../../frames/alert-text";
-import { officeColors, officeStyles } from "../../frames/office-styles";
+import { officeColors } from "../../frames/office-styles";
 import { ReceiptAction } from "../../frames/receipt-action";
 import { TextField } from "../../frames/text-field";
+import { Words } from "../../frames/words";
 import { useScheme } from "../../theme/scheme";
 import { space, type } from "../../theme/tokens";
 import { useSnapshotPart } from "../../use-snapshot";
@@ -75,9 +76,7 @@ export function ChargeForm(props: ChargeFormProps) {
         />
       )}
       {mode === "included" && (
-        <Text style={officeStyles.body}>
-          Hauling adds zero here because it is already included in the material rates.
-        </Text>
+        <Words>Hauling adds zero here because it is already included in the material rates.</Words>
       )}
       <EntryText {...field} entry="note" label={noteLabel} {...NOTE} />
       <EntryCheck {...field} entry="reviewed" label="I reviewed all material rates and hauling" />

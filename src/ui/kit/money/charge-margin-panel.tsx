@@ -2,6 +2,7 @@ import { Text, View } from "react-native";
 import { formatPesos } from "../../../money-book/money";
 import type { TripChargeMargin } from "../../../money-book/views/trip-margin";
 import { officeStyles } from "../../frames/office-styles";
+import { Heading } from "../../frames/words";
 import { useRoles } from "../../theme/scheme";
 import { type } from "../../theme/tokens";
 import { MoneyFigure } from "../money-figure";
@@ -16,9 +17,7 @@ export function ChargeMarginPanel({ margin }: { margin: TripChargeMargin | null 
         <RecordedMargin margin={margin} />
       ) : (
         <>
-          <Text role="heading" style={officeStyles.section}>
-            Trip margin unavailable
-          </Text>
+          <Heading>Trip margin unavailable</Heading>
           <Text style={[type.body, { color: ink }]}>
             No local charge review yet. Zero saved charges does not mean zero revenue.
           </Text>
@@ -42,11 +41,11 @@ function RecordedMargin({ margin }: { margin: TripChargeMargin }) {
   const missing = missingCategories.map((category) => costCategoryLabels[category]).join(", ");
   return (
     <>
-      <Text role="heading" style={officeStyles.section}>
+      <Heading>
         {completeness === "provisional"
           ? "Provisional recorded margin"
           : "Recorded margin · Local costs checked"}
-      </Text>
+      </Heading>
       <MoneyFigure size={32} color={isLoss ? due : undefined}>
         {formatPesos(marginCentavos)}
       </MoneyFigure>

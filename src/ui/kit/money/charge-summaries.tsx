@@ -6,6 +6,7 @@ import type { ChargeSource } from "../../../money-book/model/snapshots";
 import { formatPesos } from "../../../money-book/money";
 import { quantityLabel } from "../../../trips/quantity-label";
 import { officeStyles } from "../../frames/office-styles";
+import { Heading, Words } from "../../frames/words";
 import { useRoles } from "../../theme/scheme";
 import { type } from "../../theme/tokens";
 import { manilaTime } from "../manila-time";
@@ -56,13 +57,13 @@ export function ChargeCommandSummary({ command, source }: ChargeCommandSummaryPr
       <Text
         style={[type.bodyStrong, { color: ink }]}
       >{`${tripNo(source.id)} · ${source.customer.label}`}</Text>
-      <Text style={officeStyles.body}>{source.site.label}</Text>
+      <Words>{source.site.label}</Words>
       <ChargeAmounts amounts={calculateTripCharges(command, source)} mode={command.haulingMode} />
-      <Text style={officeStyles.body}>{`Review note: ${command.note}`}</Text>
-      <Text style={officeStyles.body}>
+      <Words>{`Review note: ${command.note}`}</Words>
+      <Words>
         Save this complete sample charge review once. No customer collection, cash movement or financial
         close. Saved amounts cannot be overwritten here.
-      </Text>
+      </Words>
     </>
   );
 }
@@ -73,19 +74,17 @@ export function SavedChargeSummary({ sheet }: { sheet: ChargeRecord }) {
   const { source, command, at, by } = sheet;
   return (
     <View style={officeStyles.card}>
-      <Text role="heading" style={officeStyles.section}>
-        Saved charge review
-      </Text>
+      <Heading>Saved charge review</Heading>
       <Text style={[type.bodyStrong, { color: ink }]}>
         {`${source.customer.label} · ${source.site.label}`}
       </Text>
       <ChargeAmounts amounts={sheet} mode={command.haulingMode} />
-      <Text style={officeStyles.body}>{`Review note: ${command.note}`}</Text>
-      <Text style={officeStyles.body}>{`${manilaTime(at)} · ${by}`}</Text>
-      <Text style={officeStyles.body}>
+      <Words>{`Review note: ${command.note}`}</Words>
+      <Words>{`${manilaTime(at)} · ${by}`}</Words>
+      <Words>
         Original quantities and rates are preserved. Corrections need linked history; this screen cannot
         replace the original.
-      </Text>
+      </Words>
     </View>
   );
 }

@@ -1,9 +1,10 @@
-import { StyleSheet, Text, View } from "react-native";
+import { StyleSheet, View } from "react-native";
 import { MAX_FUEL_TARGETS } from "../../../money-book/book/limits";
 import type { FuelSplitFields } from "../../../requests/source-actions/fuel";
-import { officeColors, officeStyles } from "../../frames/office-styles";
+import { officeColors } from "../../frames/office-styles";
 import { ReceiptAction } from "../../frames/receipt-action";
 import { TextField } from "../../frames/text-field";
+import { Words } from "../../frames/words";
 import { useScheme } from "../../theme/scheme";
 import { useSnapshotPart } from "../../use-snapshot";
 import type { Entries } from "../entries";
@@ -31,10 +32,10 @@ export function FuelForm({ entries, capacity, disabled = false, choose, review }
     entries.change({ lines: next(entries.getSnapshot().lines) });
   return (
     <FormCard title="Allocate to trips">
-      <Text style={officeStyles.body}>
+      <Words>
         Enter the amount for each trip. A trip can receive only one allocation from this source. Saved amounts
         cannot be edited here.
-      </Text>
+      </Words>
       {Array.from({ length: count }, (_, row) => (
         <FuelRow
           // Rows have no names: what is entered moves up when one before it is removed.

@@ -1,7 +1,6 @@
-import { Text } from "react-native";
 import { emptyBillingEntries, type BillingFields } from "../../../field-protocol/billing-draft";
-import { officeStyles } from "../../frames/office-styles";
 import { ReceiptAction } from "../../frames/receipt-action";
+import { Words } from "../../frames/words";
 import { useScheme } from "../../theme/scheme";
 import { useSnapshotPart } from "../../use-snapshot";
 import { resetting, type Entries } from "../entries";
@@ -28,10 +27,10 @@ export function OpeningForm({ target, review, ...props }: OpeningFormProps) {
   return (
     <FormCard title="Verified opening records">
       <EntryText entries={entries} entry="date" label="Cutover date (YYYY-MM-DD)" {...DATE} />
-      <Text style={officeStyles.body}>
+      <Words>
         Use the agreed company cutover date. Enter 0 explicitly where there is no balance. No automatic
         offset.
-      </Text>
+      </Words>
       {target === "customer" ? (
         <>
           <EntryText entries={entries} entry="debt" label="Opening debt (PHP)" {...AMOUNT} />

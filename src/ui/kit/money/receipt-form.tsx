@@ -1,9 +1,8 @@
-import { Text } from "react-native";
 import { emptyBillingEntries, type ReceiptFields } from "../../../field-protocol/billing-draft";
 import type { PaymentMethod } from "../../../money-book/model/commands";
 import { AlertText } from "../../frames/alert-text";
-import { officeStyles } from "../../frames/office-styles";
 import { ReceiptAction } from "../../frames/receipt-action";
+import { Words } from "../../frames/words";
 import { useScheme } from "../../theme/scheme";
 import { useSnapshotPart } from "../../use-snapshot";
 import { resetting, type Entries } from "../entries";
@@ -56,15 +55,15 @@ export function ReceiptForm(props: ReceiptFormProps) {
         choose={choose}
       />
       <EntryText {...field} entry="reference" label="Company receipt reference" {...REFERENCE} />
-      <Text style={officeStyles.body}>
+      <Words>
         Use the same company reference for this payment every time. A used reference cannot create another
         receipt.
-      </Text>
+      </Words>
       <EntryText {...field} entry="note" label="Payment verification note" {...NOTE} />
-      <Text style={officeStyles.body}>
+      <Words>
         Record money actually received by the office or company bank. Driver collections, opening balances and
         noncash credits have separate workflows.
-      </Text>
+      </Words>
       <EntryCheck {...field} entry="verified" label="I checked the customer, amount and payment evidence" />
       <AlertText>{error}</AlertText>
       <ReceiptAction primary disabled={disabled || !canReview} onPress={review}>

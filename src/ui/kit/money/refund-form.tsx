@@ -1,7 +1,6 @@
-import { Text } from "react-native";
 import { emptyBillingEntries, type BillingFields } from "../../../field-protocol/billing-draft";
-import { officeStyles } from "../../frames/office-styles";
 import { ReceiptAction } from "../../frames/receipt-action";
+import { Words } from "../../frames/words";
 import { useScheme } from "../../theme/scheme";
 import { useSnapshotPart } from "../../use-snapshot";
 import type { Entries } from "../entries";
@@ -30,10 +29,10 @@ export function RefundForm({ entries, choose, review }: RefundFormProps) {
   const canReview = useSnapshotPart(entries, ({ method, verified }) => method !== null && verified);
   return (
     <FormCard title="Record a verified refund">
-      <Text style={officeStyles.body}>
+      <Words>
         Enter the total refunded for this receipt, including earlier refunds. The review shows only the new
         refund being recorded. Use a distinct reference for each actual refund.
-      </Text>
+      </Words>
       <EntryText entries={entries} entry="total" label="Total refunded to date (PHP)" {...AMOUNT} />
       <EntryText entries={entries} entry="date" label="Refund date (YYYY-MM-DD)" {...DATE} />
       <EntrySelection

@@ -1,7 +1,6 @@
-import { Text } from "react-native";
 import { reimbursementAction, type ReimbursementFields } from "../../../requests/source-actions/payments";
-import { officeStyles } from "../../frames/office-styles";
 import { ReceiptAction } from "../../frames/receipt-action";
+import { Words } from "../../frames/words";
 import { useScheme } from "../../theme/scheme";
 import { useSnapshotPart } from "../../use-snapshot";
 import type { Entries } from "../entries";
@@ -30,10 +29,10 @@ export function ReimbursementForm({ entries, choose, review }: ReimbursementForm
   const canReview = useSnapshotPart(entries, ({ method, verified }) => method !== null && verified);
   return (
     <FormCard title="Record a verified reimbursement">
-      <Text style={officeStyles.body}>
+      <Words>
         Enter the total reimbursed for this expense, including earlier payments. The review shows only the new
         payment being recorded. Use a distinct reference for each actual payment.
-      </Text>
+      </Words>
       <EntryText entries={entries} entry="total" label="Total reimbursed to date (PHP)" {...AMOUNT} />
       <EntryText entries={entries} entry="date" label="Payment date (YYYY-MM-DD)" {...DATE} />
       <EntrySelection

@@ -1,7 +1,6 @@
-import { Text } from "react-native";
 import { emptyBillingEntries, type BillingFields } from "../../../field-protocol/billing-draft";
-import { officeStyles } from "../../frames/office-styles";
 import { ReceiptAction } from "../../frames/receipt-action";
+import { Words } from "../../frames/words";
 import { useScheme } from "../../theme/scheme";
 import { useSnapshotPart } from "../../use-snapshot";
 import type { Entries } from "../entries";
@@ -26,11 +25,11 @@ export function WriteOffForm({ entries, reversing, review }: WriteOffFormProps) 
   const isVerified = useSnapshotPart(entries, ({ verified }) => verified);
   return (
     <FormCard title={reversing ? "Reverse an incorrect write-off" : "Approve receivable write-off"}>
-      <Text style={officeStyles.body}>
+      <Words>
         {reversing
           ? "This restores the full original write-off amount to receivables. To correct the amount, reverse first, then review a new write-off."
           : "Enter the total active write-off for this charge, including earlier amounts that have not been reversed. Only the increase will be recorded."}
-      </Text>
+      </Words>
       {!reversing && (
         <EntryText entries={entries} entry="total" label="Total active write-off (PHP)" {...AMOUNT} />
       )}

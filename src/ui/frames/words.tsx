@@ -1,5 +1,5 @@
 import { Text } from "react-native";
-import { officeStyles } from "../frames/office-styles";
+import { officeStyles } from "./office-styles";
 
 /** An announced heading is read out when it changes. */
 export function Heading({ children, announced = false }: { children: string; announced?: boolean }) {
