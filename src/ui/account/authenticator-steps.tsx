@@ -228,9 +228,10 @@ function CodeForm({
           secureTextEntry,
           keyboardType: "number-pad",
           autoComplete: "one-time-code",
-          maxLength: 6,
+          // Authenticators show "123 456", and copy it so.
+          maxLength: 7,
           value: code,
-          onChangeText: (text) => change({ code: text }),
+          onChangeText: (text) => change({ code: text.replaceAll(/\s/g, "").slice(0, 6) }),
         },
       ]}
       isComplete={/^[0-9]{6}$/.test(code)}

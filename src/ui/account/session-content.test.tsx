@@ -76,7 +76,8 @@ test("a code is sent when it has six digits, by the keyboard too, and is good fo
   await screen.findByText("That code was not accepted. Check the authenticator and try the new code.");
   expect((await screen.findByLabelText<HTMLInputElement>(field)).value).toBe("");
 
-  await enter(field, CODE);
+  // As the authenticator shows it.
+  await enter(field, `${CODE.slice(0, 3)} ${CODE.slice(3)}`);
   await press("Verify code");
   await press("Open Dela Cruz Hauling");
   await screen.findByText("Owner access");
