@@ -1,5 +1,5 @@
 import { createContext, use, useCallback, useRef, type ReactElement, type ReactNode } from "react";
-import { FlatList, KeyboardAvoidingView, ScrollView, StyleSheet, View, type ViewStyle } from "react-native";
+import { FlatList, ScrollView, StyleSheet, View, type ViewStyle } from "react-native";
 import { officeColors } from "./office-styles";
 
 export interface ScrollingPageProps {
@@ -36,10 +36,7 @@ export function ScrollingPage({ padding, footer, children, rows }: ScrollingPage
     </ScrollTo>
   );
   return (
-    <KeyboardAvoidingView
-      behavior="height"
-      style={[pageStyles.page, { backgroundColor: officeColors.background }]}
-    >
+    <View style={[pageStyles.page, { backgroundColor: officeColors.background }]}>
       {rows ? (
         <FlatList
           ref={list}
@@ -55,7 +52,7 @@ export function ScrollingPage({ padding, footer, children, rows }: ScrollingPage
         </ScrollView>
       )}
       {footer}
-    </KeyboardAvoidingView>
+    </View>
   );
 }
 

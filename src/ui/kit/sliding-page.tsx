@@ -3,6 +3,7 @@ import { Modal, ScrollView, StyleSheet, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { holdBrowserBack } from "../../platform/browser-back";
 import { pageStyles } from "../frames/scrolling-page";
+import { useKeyboardHeight } from "../frames/use-keyboard-height";
 import { useRoles } from "../theme/scheme";
 
 export interface SlidingPageProps {
@@ -19,6 +20,7 @@ export const PAGE_PADDING = 20;
 export function SlidingPage({ title, onClose, children }: SlidingPageProps) {
   const { background } = useRoles();
   const { top, bottom } = useSafeAreaInsets();
+  const paddingBottom = bottom + useKeyboardHeight();
   const pressBack = useEffectEvent(onClose);
   useEffect(() => holdBrowserBack(() => pressBack()), []);
   return (
@@ -29,9 +31,7 @@ export function SlidingPage({ title, onClose, children }: SlidingPageProps) {
       aria-label={title}
       onRequestClose={onClose}
     >
-      <View
-        style={[pageStyles.page, { backgroundColor: background, paddingTop: top, paddingBottom: bottom }]}
-      >
+      <View style={[pageStyles.page, { backgroundColor: background, paddingTop: top, paddingBottom }]}>
         {/* What was searched for is chosen at the first press, with the keyboard still open. */}
         <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.content}>
           {children}

@@ -5,11 +5,12 @@ import {
   usePathname,
   type NativeStackNavigationOptions,
 } from "expo-router";
-import { useEffect } from "react";
+import { useEffect, type ReactNode } from "react";
 import { StyleSheet } from "react-native";
 import { SafeAreaView } from "react-native-safe-area-context";
 import { setErrorScreen } from "../../error-reporting/error-reporting";
 import { isSessionPreview } from "../../session/settings";
+import { useKeyboardHeight } from "../frames/use-keyboard-height";
 import { themes } from "../theme/material-themes";
 import { useScheme } from "../theme/scheme";
 import { type } from "../theme/tokens";
@@ -34,12 +35,25 @@ export function AppStack() {
     notification: error,
   };
   return (
-    <SafeAreaView edges={["top", "bottom"]} style={[styles.frame, { backgroundColor: background }]}>
+    <FreeArea background={background}>
       {isSessionPreview && frameOfPath(path).labBanner && <LabBanner />}
       <ThemeProvider value={{ ...DefaultTheme, dark, colors: routerColors }}>
         {/* Titles by route name, not one Stack.Screen each: a route gets its title as soon as its file is there. */}
         <Stack screenOptions={({ route }) => ({ ...HEADER, ...headerOf(route.name) })} />
       </ThemeProvider>
+    </FreeArea>
+  );
+}
+
+/** The part of the screen that neither the system's bars nor the keyboard cover. */
+function FreeArea({ background, children }: { background: string; children: ReactNode }) {
+  const paddingBottom = useKeyboardHeight();
+  return (
+    <SafeAreaView
+      edges={["top", "bottom"]}
+      style={[styles.frame, { backgroundColor: background, paddingBottom }]}
+    >
+      {children}
     </SafeAreaView>
   );
 }
