@@ -82,6 +82,12 @@ const sqlcipher = {
   test: { name: "sqlcipher", include: ["sqlcipher-tests/**/*.test.ts"], environment: "node" },
 };
 
+// The Android build's own JavaScript, on a phone that is made of stand-ins.
+const phone = {
+  extends: true as const,
+  test: { name: "phone", include: ["phone-tests/**/*.test.ts"], environment: "node", testTimeout },
+};
+
 // The field server as it is hosted, over a PostgreSQL of this run's own.
 const postgres = {
   extends: true as const,
@@ -101,6 +107,6 @@ export default defineConfig({
     // More workers only load the same modules again.
     pool: "threads",
     maxWorkers: "50%",
-    projects: [plain, screens, browser, sqlcipher, postgres],
+    projects: [plain, screens, browser, sqlcipher, phone, postgres],
   },
 });

@@ -6,7 +6,8 @@ import { availableParallelism } from "node:os";
 import { withSqlCipher } from "../sqlcipher-tests/build.mjs";
 import { installPackages, installPrograms, quietEnv, stop } from "./install.mjs";
 
-const SOURCES = "src routes backend test-support browser-tests postgres-tests sqlcipher-tests scripts";
+const SOURCES =
+  "src routes backend test-support browser-tests phone-tests postgres-tests sqlcipher-tests scripts";
 
 installPackages();
 /** Each row is worked through from its top, until a check fails. */
@@ -30,6 +31,8 @@ if (!process.argv.includes("--quick")) {
     {
       "field server over PostgreSQL": hasPostgres() && "vitest run --project postgres",
       "Android bundle": "expo export --platform android --output-dir dist/android",
+      "the Android app, on stand-ins for a phone":
+        "expo export --platform android --no-bytecode --no-minify --output-dir dist/phone && vitest run --project phone",
       "database files and the phone's SQLCipher": withSqlCipher("vitest run --project sqlcipher"),
     },
   );

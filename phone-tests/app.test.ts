@@ -1,0 +1,69 @@
+import { expect, test } from "vitest";
+import { postgresPrograms } from "../backend/postgres-server";
+import { SAMPLE_CONTACTS, SAMPLE_PASSWORD } from "../backend/sample-company";
+import session from "../backend/session.json";
+import { openCompany } from "../browser-tests/hosted-office";
+import { tripNo } from "../src/ui/kit/trip-words";
+import { firstPlans, TRIP } from "../test-support/first-plans";
+import { createPhone } from "./phone";
+import { runApp } from "./run-app";
+
+const FIELD_WORK = "pantrova://field-workspace-preview";
+
+test("the first screen is drawn, a button leads on, and the phone's own leads back", async () => {
+  const app = runApp({ phone: createPhone() });
+  await app.see("Assigned & draft trips");
+  await app.press("Sign in to company field work");
+  await app.see("Trips, delivery reports and reviews");
+  app.tell("hardwareBackPress", {});
+  await app.see("Assigned & draft trips");
+  await app.kill();
+  expect(app.complaints).toEqual([]);
+});
+
+test("a driver's entries and their photo outlast the app, and are sent from an encrypted database", async () => {
+  const app = runApp({ phone: createPhone(), openedBy: FIELD_WORK });
+  const toWork = ["Open Zedur Ozadezu · Sample", "Open field work"];
+  const signIn = ["Open local field workspace", "Sample Driver", "Use sample code", ...toWork, "Skip"];
+  for (const name of signIn) await app.press(name);
+  await app.press("Report expense · FIELD-001");
+  await app.fill("Amount (PHP)", "1250.50");
+  await app.fill("Expense description", "Toll to the site");
+  await app.press("Attach a made-up proof card");
+  await app.see("Private supporting photos · 1");
+
+  const again = runApp({ phone: await app.kill(), openedBy: FIELD_WORK });
+  for (const name of ["Open local field workspace", ...toWork]) await again.press(name);
+  await again.see("Private supporting photos · 1");
+  expect(await again.entryIn("Amount (PHP)")).toBe("1250.50");
+  for (const name of ["Send report", "Save and send", "Report"]) await again.press(name);
+  await again.see("Money review: needs review");
+  await again.kill();
+  expect([app.complaints, again.complaints]).toEqual([[], []]);
+});
+
+test.skipIf(!postgresPrograms())(
+  "a driver signs in, sends a photo from the camera to the company, and works on without signal",
+  async () => {
+    const company = await openCompany();
+    const { dispatch } = await company.phoneOf(company.office);
+    for (const plan of firstPlans(company)) await dispatch.send(plan, "post");
+
+    const app = runApp({ phone: createPhone(), session, server: company.backend.address });
+    await app.press("Driver");
+    await app.fill("Phone number or email", SAMPLE_CONTACTS.driver);
+    await app.fill("Password", SAMPLE_PASSWORD);
+    for (const name of ["Sign in", "Skip", `Report delivery · ${tripNo(TRIP)}`]) await app.press(name);
+    await app.fill("Receiver name", "J. Santos");
+    for (const name of ["Take photo", "Unlock", "Send report", "Save and send", "Report"])
+      await app.press(name);
+    await app.see("Uploaded · Needs review");
+
+    const withoutSignal = runApp({ phone: await app.kill(), session });
+    await withoutSignal.see("Saved on this phone. Sends by itself when signal returns.");
+    await withoutSignal.press("Report");
+    await withoutSignal.see("Uploaded · Needs review");
+    await withoutSignal.kill();
+    expect([app.complaints, withoutSignal.complaints]).toEqual([[], []]);
+  },
+);

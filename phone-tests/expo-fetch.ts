@@ -1,0 +1,57 @@
+import { SharedObject } from "./shared-object";
+
+interface RequestFacts {
+  method: string;
+  headers: [string, string][];
+  redirect: RequestRedirect;
+}
+
+/**
+ * The native side of the phone's requests. One server answers them all, under whatever name it is asked;
+ * what was asked comes to its end there, even when the app has ended.
+ */
+export function createExpoFetch(server: string | undefined, asked: Promise<unknown>[]) {
+  class NativeResponse extends SharedObject {
+    reply = new Response();
+    get _rawHeaders() {
+      return Array.from(this.reply.headers);
+    }
+    get status() {
+      return this.reply.status;
+    }
+    get statusText() {
+      return this.reply.statusText;
+    }
+    get url() {
+      return this.reply.url;
+    }
+    get redirected() {
+      return this.reply.redirected;
+    }
+    arrayBuffer() {
+      return this.reply.arrayBuffer();
+    }
+    text() {
+      return this.reply.text();
+    }
+  }
+
+  class NativeRequest extends SharedObject {
+    private readonly stop = new AbortController();
+    constructor(private readonly response: NativeResponse) {
+      super();
+    }
+    async start(address: string, facts: RequestFacts, body: Uint8Array<ArrayBuffer> | null) {
+      if (!server) throw new Error("Unable to resolve host");
+      const url = address.replace(/^https:\/\/[^/]+/, server);
+      const reply = fetch(url, { ...facts, body, signal: this.stop.signal });
+      asked.push(reply.catch(() => {}));
+      this.response.reply = await reply;
+    }
+    cancel() {
+      this.stop.abort();
+    }
+  }
+
+  return { NativeRequest, NativeResponse };
+}

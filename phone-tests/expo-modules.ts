@@ -1,0 +1,82 @@
+import { createHash, randomFillSync, randomUUID } from "node:crypto";
+import { readFileSync } from "node:fs";
+import app from "../app.json";
+import { createExpoFetch } from "./expo-fetch";
+import { createExpoFiles } from "./expo-files";
+import { createExpoSqlite } from "./expo-sqlite";
+import { CACHE, type Phone } from "./phone";
+import { SharedObject } from "./shared-object";
+
+const PHOTO = new Uint8Array(readFileSync("assets/samples/delivery-receipt.jpg"));
+const SIZE = { width: 900, height: 1200 };
+const STRONG_BIOMETRICS = 3;
+
+export interface Surroundings {
+  phone: Phone;
+  /** The session settings of a connected build. */
+  session?: object | undefined;
+  /** Where the company's server answers; without it the phone has no signal. */
+  server?: string | undefined;
+  /** What the app has asked the server. */
+  asked: Promise<unknown>[];
+  /** The camera comes to the front, and goes again. */
+  whileAway<Result>(work: () => Result): Promise<Result>;
+}
+
+/** Stands in for `globalThis.expo`, through which the app reaches the phone's own services. */
+export function createExpo({ phone, session, server, asked, whileAway }: Surroundings) {
+  const { files, secrets } = phone;
+  const keepInCache = (name: string, bytes: Uint8Array) => {
+    files.set(CACHE + name, bytes);
+    return CACHE + name;
+  };
+
+  const modules: Record<string, object> = {
+    ExponentConstants: {
+      executionEnvironment: "bare",
+      manifest: JSON.stringify({ ...app.expo, extra: { session } }),
+    },
+    FileSystem: createExpoFiles(phone),
+    ExpoSQLite: createExpoSqlite(phone),
+    ExpoFetchModule: createExpoFetch(server, asked),
+    ExpoSecureStore: {
+      getValueWithKeyAsync: async (item: string) => secrets.get(item) ?? null,
+      setValueWithKeyAsync: async (text: string, item: string) => void secrets.set(item, text),
+      deleteValueWithKeyAsync: async (item: string) => void secrets.delete(item),
+    },
+    ExpoCrypto: {
+      getRandomValues: randomFillSync,
+      randomUUID,
+      digest: (_sha256: string, answer: Uint8Array, bytes: Uint8Array) =>
+        answer.set(createHash("sha256").update(bytes).digest()),
+    },
+    ExpoLocalAuthentication: {
+      getEnrolledLevelAsync: async () => STRONG_BIOMETRICS,
+      authenticateAsync: async () => ({ success: true }),
+    },
+    ExponentImagePicker: {
+      requestCameraPermissionsAsync: async () => ({ granted: true, canAskAgain: true }),
+      launchCameraAsync: () =>
+        whileAway(() => ({ assets: [{ uri: keepInCache(`${randomUUID()}.jpeg`, PHOTO), ...SIZE }] })),
+    },
+    ExpoImageManipulator: {
+      manipulate: () =>
+        Object.assign(new SharedObject(), {
+          renderAsync: async () => Object.assign(new SharedObject(), SIZE),
+        }),
+    },
+    ExpoAsset: { downloadAsync: async (name: string) => keepInCache(name, PHOTO) },
+    ExpoFontLoader: { getLoadedFonts: () => [], loadAsync: async () => {} },
+    ExpoLinking: new SharedObject(),
+    ExpoCryptoAES: { EncryptionKey: SharedObject, SealedData: SharedObject },
+    ExpoUI: {},
+  };
+  return {
+    modules,
+    EventEmitter: SharedObject,
+    NativeModule: SharedObject,
+    SharedObject,
+    SharedRef: SharedObject,
+    getViewConfig: () => ({ validAttributes: {}, directEventTypes: {} }),
+  };
+}

@@ -1,0 +1,28 @@
+import { createMemorySqlFiles, type MemorySqlFiles } from "../test-support/sql-engine";
+
+/** Where the phone lets the app keep files, and where files of a moment lie. */
+export const DOCUMENTS = "file:///data/files/";
+export const CACHE = "file:///data/cache/";
+
+/** What a phone keeps when the app ends. */
+export interface Phone {
+  secrets: Map<string, string>;
+  files: Map<string, Uint8Array>;
+  folders: Set<string>;
+  databases: MemorySqlFiles;
+}
+
+export const createPhone = (): Phone => ({
+  secrets: new Map(),
+  files: new Map(),
+  folders: new Set([DOCUMENTS, CACHE]),
+  databases: createMemorySqlFiles(),
+});
+
+/** The same phone after the app was killed: what still runs of the old app reaches nothing of it. */
+export const afterKill = async ({ secrets, files, folders, databases }: Phone): Promise<Phone> => ({
+  secrets: new Map(secrets),
+  files: new Map(files),
+  folders: new Set(folders),
+  databases: await databases.afterKill(),
+});
