@@ -27,7 +27,8 @@ fieldHost.createDatabase = () => {
     empty.push(await database);
   });
   return {
-    transaction: async (body) => postgresFieldTransaction((await database).begin)(body),
+    // One server for all of a test: it knows what it has read.
+    transaction: postgresFieldTransaction(async (body) => (await database).begin(body)),
     ...behindTheBack(asOwner, TABLES, "ctid"),
   };
 };

@@ -1,29 +1,36 @@
-import { deepFreeze, isRecord } from "../basics/records";
+import { deepFreeze, isRecord, type UnknownRecord } from "../basics/records";
 import { together } from "../basics/together";
 import { isWhole } from "../basics/whole-numbers";
 import type { Digest } from "../field-protocol/checks";
 import { ensure } from "../field-protocol/field-error";
-import { seal, type SealedRow } from "../field-protocol/sealed-row";
+import { seal } from "../field-protocol/sealed-row";
 import type { FieldState } from "../field-protocol/state";
+import { byCodeUnits, canonicalCopy } from "../money-book/canonical-json";
 import type { FieldSql } from "./ports";
 import { lockOf, requireInitialized, unsealed } from "./stored-rows";
 
 const LISTS = ["trips", "assignments", "downloads", "claims", "reviews", "audit"] as const;
+
+/** No text when it is known by this digest, and the database finds that it still has it. */
+const PAYLOAD_UNLESS_KNOWN =
+  "CASE WHEN sha256=? AND sha256=encode(sha256(convert_to(payload,'UTF8')),'hex') THEN NULL ELSE payload END AS payload";
 
 /**
  * The company's field work. Every transaction of a company reads it first: over PostgreSQL that locks
  * the row, so that they run one after another.
  */
 export async function readFieldState(tx: FieldSql, companyId: string, digest: Digest): Promise<FieldState> {
+  const known = tx.proven?.find(companyId);
   const [, row] = await together([
     requireInitialized(tx, "field_initialization"),
-    tx.queryFirst<SealedRow & { revision: number }>(
-      `SELECT revision,payload,sha256 FROM field_server WHERE company_id=?${lockOf(tx)}`,
-      [companyId],
+    tx.queryFirst<{ revision: number; payload: string | null; sha256: string }>(
+      `SELECT revision,${known ? PAYLOAD_UNLESS_KNOWN : "payload"},sha256 FROM field_server WHERE company_id=?${lockOf(tx)}`,
+      known ? [known.sha256, companyId] : [companyId],
     ),
   ]);
   ensure(row, "unavailable");
-  const state = await unsealed(row, digest);
+  const { payload, sha256 } = row;
+  const state: unknown = payload === null ? known?.state : await unsealed({ payload, sha256 }, digest);
   ensure(
     isRecord(state) &&
       state["companyId"] === companyId &&
@@ -33,7 +40,9 @@ export async function readFieldState(tx: FieldSql, companyId: string, digest: Di
       (state["schedules"] === undefined || Array.isArray(state["schedules"])),
     "unavailable",
   );
-  return deepFreeze(state) as unknown as FieldState;
+  const proven = deepFreeze(state) as unknown as FieldState;
+  if (payload !== null) tx.proven?.keep({ state: proven, sha256, length: payload.length });
+  return proven;
 }
 
 export async function insertFieldState(tx: FieldSql, state: FieldState, digest: Digest): Promise<void> {
@@ -46,13 +55,16 @@ export async function insertFieldState(tx: FieldSql, state: FieldState, digest: 
   ]);
 }
 
-/** Stores the next document in place of the current one, unless another came between. */
+/**
+ * Stores the next document in place of the current one, as it was read or saved, unless another came
+ * between. Returns what a further save takes the place of.
+ */
 export async function saveFieldState(
   tx: FieldSql,
   current: FieldState,
   next: FieldState,
   digest: Digest,
-): Promise<void> {
+): Promise<FieldState> {
   const { companyId, revision } = current;
   ensure(next.companyId === companyId && next.revision === revision + 1, "conflict");
   const { payload, sha256 } = await seal(next, digest);
@@ -61,4 +73,21 @@ export async function saveFieldState(
     [next.revision, payload, sha256, companyId, revision],
   );
   ensure(changes === 1, "conflict");
+  if (!tx.proven) return next;
+  const state = asReadBack(next, current);
+  tx.proven.keep({ state, sha256, length: payload.length });
+  return state;
+}
+
+/** The document as its text will give it. What it shares with the current one has been read already. */
+function asReadBack(next: FieldState, current: FieldState): FieldState {
+  const [members, known] = [next, current] as unknown as UnknownRecord[];
+  const read = Object.keys(members!)
+    .sort(byCodeUnits)
+    .map((name) => {
+      const [member, earlier] = [members![name], known![name]];
+      if (!Array.isArray(member) || !Array.isArray(earlier)) return [name, canonicalCopy(member)];
+      return [name, member.map((row, place) => (row === earlier[place] ? row : canonicalCopy(row)))];
+    });
+  return deepFreeze(Object.fromEntries(read)) as FieldState;
 }

@@ -20,13 +20,15 @@ import type { ReadProjection } from "../money-book/projections/financial-read";
 import type { RequiredSubjects } from "../money-book/views/follow-up";
 import type { SqlRow, SqlValue } from "../platform/ports";
 import type { CompanySessionLease } from "../session/company-session";
+import type { ProvenStates } from "./proven-states";
 
 /** What the store and the services of the field server are made of, and hand each other. */
 
 /** The statements of one transaction, with "?" for each parameter. */
 export interface FieldSql {
-  /** Absent over the phone's SQLite. */
+  /** Both are absent over the phone's SQLite. */
   readonly dialect?: "postgres";
+  readonly proven?: ProvenStates;
   queryFirst<Row = SqlRow>(statement: string, parameters?: readonly SqlValue[]): Promise<Row | null>;
   queryAll<Row = SqlRow>(statement: string, parameters?: readonly SqlValue[]): Promise<Row[]>;
   execute(statement: string, parameters?: readonly SqlValue[]): Promise<{ changes: number }>;

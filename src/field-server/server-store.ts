@@ -23,8 +23,8 @@ import { countRows } from "./stored-rows";
 export type MoneyMode = "document" | "rows";
 
 /**
- * The field server's store. It keeps nothing that a transaction would rely on: each reads and tests
- * anew what it works with.
+ * The field server's store. It keeps nothing that a transaction would rely on: each tests anew what it
+ * works with.
  */
 export function createServerStore(
   transaction: FieldTransactionRunner,
@@ -109,8 +109,7 @@ function createFieldServer(
           evidence: evidenceRows(tx, companyId),
           async save(next) {
             if (next.reviews.length > saved.reviews.length) await requireOwnReview(next);
-            await saveFieldState(tx, saved, next, digest);
-            saved = next;
+            saved = await saveFieldState(tx, saved, next, digest);
           },
         });
       }),

@@ -141,6 +141,8 @@ const requests = (share: number, request: (company: OpenCompany, n: number) => (
     try {
       for (let n = 0; ; n += 1) {
         await company.refill();
+        // By now a server at work has read the company's field work.
+        await company.office("dispatch-directory");
         yield request(company, n);
       }
     } finally {
@@ -199,12 +201,12 @@ const atShares = (request: (company: OpenCompany, n: number) => () => Promise<un
 export const benchmarks: Benchmark[] = [
   {
     work: "A customer's payment recorded by the hosted server",
-    mustHold: "linear at most: the company's field work is read whole",
+    mustHold: "linear at most: the database seals the company's field work anew",
     runs: { "a bare handler with the same writes": bareHandler, ...atShares(receipt) },
   },
   {
     work: "A driver's report taken in by the hosted server",
-    mustHold: "linear at most: the company's field work is read and written whole",
+    mustHold: "linear at most: the company's field work is written whole",
     runs: atShares(({ phone, download }) => {
       const report = { sourceId: "new", requestId: "new-request", evidence: [] };
       const copied = { ...download, receiptId: uuid(200_000), tripId: uuid(100_000) };
@@ -213,7 +215,7 @@ export const benchmarks: Benchmark[] = [
   },
   {
     work: "A delivery approved on the hosted server",
-    mustHold: "linear at most: the company's field work is read and written whole",
+    mustHold: "linear at most: the company's field work is written whole",
     runs: atShares(({ companyId, office }) => {
       const review = { companyId, claimId: "delivery-0", viewedPhotoIds: [], exceptionReason: "No camera" };
       return () => office("delivery-review", reviewOf(review));

@@ -2,6 +2,7 @@ import { together } from "../../basics/together";
 import { ensure } from "../../field-protocol/field-error";
 import type { SqlValue } from "../../platform/ports";
 import type { FieldSql, FieldTransactionRunner } from "../ports";
+import { createProvenStates, type ProvenStates } from "../proven-states";
 
 /** What the host answers to one statement. Hosts name the number of changed rows in two ways. */
 export interface PostgresResult {
@@ -21,25 +22,27 @@ export type PostgresBegin = <Result>(body: (query: PostgresQuery) => Promise<Res
 
 /** The field server's transactions over PostgreSQL: under its own role, among its own tables. */
 export function postgresFieldTransaction(begin: PostgresBegin): FieldTransactionRunner {
+  const proven = createProvenStates();
   return (body) =>
     begin(async (query) => {
       const [, , result] = await together([
         // Both end with the transaction: whoever has the connection next is not affected.
         query("SET LOCAL ROLE field_server", []),
         query("SET LOCAL search_path TO field_private", []),
-        body(postgresFieldSql(query)),
+        body(postgresFieldSql(query, proven)),
       ]);
       return result;
     });
 }
 
-export function postgresFieldSql(query: PostgresQuery): FieldSql {
+export function postgresFieldSql(query: PostgresQuery, proven?: ProvenStates): FieldSql {
   const run = async (statement: string, parameters: readonly SqlValue[] = []) => {
     const result = await query(postgresText(statement), parameters);
     return { ...result, rows: result.rows.map(withNumbers) };
   };
   return {
     dialect: "postgres",
+    ...(proven && { proven }),
     queryFirst: async <Row>(statement: string, parameters?: readonly SqlValue[]) =>
       ((await run(statement, parameters)).rows[0] as Row | undefined) ?? null,
     queryAll: async <Row>(statement: string, parameters?: readonly SqlValue[]) =>
