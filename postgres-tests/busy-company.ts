@@ -125,7 +125,7 @@ export async function openBusyCompany(
       answered.admitted.add(sourceId);
     }
     for (const id of viewed) {
-      const isOpen = await unlessRefused("forbidden", () =>
+      const isOpen = await unlessRefused("conflict", () =>
         opener.openProof(companyId, desk.token, sourceId, id),
       );
       // Somebody else has approved it meanwhile.
