@@ -76,8 +76,8 @@ test("a payment costs the same in a small book and in a large one", async () => 
   );
   expect(costs[1]).toEqual(costs[0]);
   expect(costs[0]!.rows).toBeLessThan(20);
-  // What stands in the books, what the step needs, its figures, and what it writes.
-  expect(costs[0]!.trips).toBe(4);
+  // What the company has, what the step needs, and what it writes.
+  expect(costs[0]!.trips).toBe(3);
 });
 
 /** Counts the statements, the rows that they return, and how often the database is waited for. */

@@ -75,6 +75,8 @@ export interface Reads {
   entity<Kind extends EntityKind>(kind: Kind, id: string): EntityValues[Kind] | null;
   children(kind: ChildKind, parentId: string): readonly string[];
   key(kind: KeyKind, value: string): KeyRef | null;
+  /** What the step moves, rather than reads. */
+  summary(view: SummaryView, subject: string): void;
 }
 export type ReadPlan = (reads: Reads) => void;
 

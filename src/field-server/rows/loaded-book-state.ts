@@ -113,6 +113,10 @@ class PlannedReads implements Reads {
     return this.read(bookKey.key(kind, value)) as KeyRef | null;
   }
 
+  summary(view: SummaryView, subject: string): void {
+    this.keys.add(bookKey.summary(view, subject));
+  }
+
   private read(key: string): unknown {
     this.keys.add(key);
     return this.loaded.has(key) ? this.loaded.read(key) : null;

@@ -108,10 +108,13 @@ const PLANS: { readonly [Kind in CommandKind]: Plan<Kind> } = {
 /** What the book's step of this event reads, whether it takes the event or refuses it. */
 export function stepPlan(event: MoneyEvent): ReadPlan {
   const { kind, requestId } = event.command;
+  const customer = event.receiptCustomer ?? event.chargeTrip?.customer;
   // The step refuses a kind that is none.
   const plan = Object.hasOwn(PLANS, kind) ? (PLANS[kind] as Plan<CommandKind>) : null;
   return (reads) => {
     reads.event(requestId);
+    if (customer) reads.summary("customer", customer.id);
+    if (event.cashDriver) reads.summary("driver", event.cashDriver.id);
     if (kind !== "record-opening") {
       for (const subject of cutoverSubjects(event)) reads.key("opening-of", subject);
       // Only the first event of a subject writes this key.
