@@ -9,6 +9,7 @@ import {
   photo,
   reviewOf,
   sealed,
+  sha256,
   type MemoryFieldServer,
 } from "../../test-support/field";
 import { actor, COMPANY, driver, office, owner } from "../../test-support/money";
@@ -16,6 +17,7 @@ import { assignedTrip } from "../../test-support/trips";
 import type { ActorFacts } from "../money-book/model/snapshots";
 import type { SendMode } from "./checks";
 import type { FieldClaim } from "./claim";
+import type { FieldDownload } from "./download";
 import type { FieldIntake } from "./intake";
 import { SAMPLE_FIELD_LIMITS } from "./limits";
 import type { DeliveryReview } from "./review-messages";
@@ -239,6 +241,7 @@ test("a report is taken in under its own ids alone, and only as it was sealed", 
   await expect(post(sealed(expenseClaim(otherDownload!, 3)))).rejects.toThrow("forbidden");
 
   const wire = sealed(expenseClaim(download, 3));
+  const padded = wire.bytes.padEnd(64_000);
   const bodies = [
     null,
     [],
@@ -247,6 +250,7 @@ test("a report is taken in under its own ids alone, and only as it was sealed", 
     { bytes: "[]" },
     { bytes: "{}" },
     { ...wire, bytes: " ".repeat(64_001) },
+    { ...wire, bytes: padded, sha256: sha256(padded) },
   ];
   for (const body of bodies) await expect(post(body)).rejects.toThrow(/^invalid$/);
   await expect(intake.intake(COMPANY, driver.userId, wire, "put" as SendMode)).rejects.toThrow("invalid");
@@ -286,4 +290,23 @@ test("a full server refuses what it cannot hold, and still shows what it does", 
   ).resolves.toHaveLength(2);
   server.state = { ...full, assignments: [] };
   await expect(limited({}).download(COMPANY, driver.userId)).rejects.toThrow("unavailable");
+});
+
+test("a driver who downloads without end takes no place from the others, and can still report", async () => {
+  const other = actor("driver", { userId: "driver-2" });
+  const { server, download } = await reported({}, [other]);
+  const trips = [
+    assignedTrip({ id: "trip-2" }),
+    { ...assignedTrip({ id: "trip-3" }), driverId: other.userId },
+  ];
+  server.state = { ...server.state, trips, assignments: trips.map(({ id }) => ({ tripId: id, version: 1 })) };
+  const intake = memoryIntake(server, { limits: { ...SAMPLE_FIELD_LIMITS, downloads: 60 } });
+  const taken: FieldDownload[] = [];
+  for (let n = 0; n < 100; n += 1) taken.push(...(await intake.download(COMPANY, driver.userId)));
+  expect(await intake.download(COMPANY, other.userId)).toHaveLength(1);
+
+  const report = (answered: FieldDownload, n: number) =>
+    intake.intake(COMPANY, driver.userId, sealed(expenseClaim(answered, n)), "post");
+  for (const [n, answered] of [download, ...taken.slice(-50)].entries())
+    expect(await report(answered, 10 + n)).toMatchObject({ status: "received" });
 });

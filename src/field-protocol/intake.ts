@@ -4,8 +4,8 @@ import { canonicalCopy } from "../money-book/canonical-json";
 import type { ActorFacts } from "../money-book/model/snapshots";
 import { reportDelivery } from "../trips/rules";
 import type { Trip } from "../trips/trip";
-import { sendMode, type Digest, type SendMode } from "./checks";
-import { LONGEST_WIRE, parseNewClaim, parseWire, type FieldClaim } from "./claim";
+import { json, sendMode, type Digest, type SendMode } from "./checks";
+import { LONGEST_WIRE, parseNewClaim, parseWire, type FieldClaim, type FieldWire } from "./claim";
 import { createDeliveryApproval } from "./delivery-approval";
 import { downloadFromTrip, parseDownload, type FieldDownload } from "./download";
 import { ensure, FieldError } from "./field-error";
@@ -25,6 +25,9 @@ import type {
 } from "./server-ports";
 import { assignmentVersion, schedulesOf, withTrip, type FieldClaimRow, type FieldState } from "./state";
 import { scheduleOf } from "./work-dates";
+
+/** A phone may still send reports that it began with an earlier download of their trip. */
+const MOST_OF_ONE_TRIP = 50;
 
 /** A stored report as the office reads it. */
 export interface FieldInboxRow extends FieldClaimRow {
@@ -80,7 +83,7 @@ export function createFieldIntake(
     const found = await server.transaction(companyId, token, async (transaction) => {
       const { caller, download, wire, claim, first } = await locate(transaction, companyId, body);
       if (first || claim.evidence.length === 0) return null;
-      requireNewReport(transaction.state, claim, download);
+      requireNewReport(transaction.state, claim, wire, download);
       await caller.recheck();
       return { actor: caller.actor, claim, wire };
     });
@@ -94,7 +97,7 @@ export function createFieldIntake(
   ): Promise<FieldReceipt> {
     const { state } = transaction;
     const { actor } = caller;
-    requireNewReport(state, claim, download);
+    requireNewReport(state, claim, wire, download);
     if (proofReads.record) await proofReads.record(transaction, actor, claim, wire, check);
     else await verify(actor, claim.sourceId, claim.evidence);
     await caller.recheck();
@@ -164,13 +167,10 @@ export function createFieldIntake(
           const { workDate } = scheduleOf(schedules, trip.id);
           return downloadFromTrip(trip, actor, newId(), transaction.now(), version, workDate);
         });
-        ensure(state.downloads.length + downloads.length <= limits.downloads, "unavailable");
+        const kept = downloadsToKeep(state, downloads, limits.downloads);
+        ensure(kept.length <= limits.downloads, "unavailable");
         await recheck();
-        await transaction.save({
-          ...state,
-          revision: state.revision + 1,
-          downloads: [...state.downloads, ...downloads],
-        });
+        await transaction.save({ ...state, revision: state.revision + 1, downloads: kept });
         await recheck();
         return downloads;
       }),
@@ -221,8 +221,40 @@ export function createFieldIntake(
   };
 }
 
+/**
+ * The stored downloads and the new ones. One phone that asks without end must not use up what all drivers of
+ * the company have: a full server forgets what was replaced many times over, and what no report answers.
+ */
+function downloadsToKeep(
+  { downloads, claims }: FieldState,
+  added: readonly FieldDownload[],
+  most: number,
+): readonly FieldDownload[] {
+  const all = [...downloads, ...added];
+  if (all.length <= most) return all;
+  all.reverse();
+  const answered = new Set(claims.map(({ claim }) => claim.downloadId));
+  const counts = new Map<string, number>();
+  const isKept = ({ receiptId, userId, tripId }: FieldDownload) => {
+    const ofTrip = `${userId} ${tripId}`;
+    const count = (counts.get(ofTrip) ?? 0) + 1;
+    counts.set(ofTrip, count);
+    return count <= MOST_OF_ONE_TRIP || answered.has(receiptId);
+  };
+  const kept = all.filter(isKept);
+  kept.reverse();
+  return kept;
+}
+
 /** One report per source id, and one delivery report per trip and assignment, from whichever driver. */
-function requireNewReport(state: FieldState, claim: FieldClaim, download: FieldDownload): void {
+function requireNewReport(
+  state: FieldState,
+  claim: FieldClaim,
+  wire: FieldWire,
+  download: FieldDownload,
+): void {
+  // All work of the company is read with it: blanks around a report would slow down everybody, for good.
+  ensure(wire.bytes === json(claim));
   ensure(!state.claims.some((row) => row.claim.sourceId === claim.sourceId), "conflict");
   if (claim.kind !== "delivery") return;
   const sameAssignment = new Set(
