@@ -45,6 +45,7 @@ test("what nobody may ask is refused for good, writes nothing, and leaves the se
     [403, { id: "%00" }],
     [400, { operation: "everything" }],
     [400, { operation: "constructor" }],
+    [400, { operation: "%0Aa line of its own", token: "" }],
     [400, { operation: "inbox/all" }],
     [400, { method: "GET" }],
     [400, {}, ""],
@@ -226,6 +227,17 @@ test("companies are given their place by operators alone, once, whatever the let
   expect(await onboard(id)).toEqual([200, { fieldRows: "added" }]);
   expect(await onboard(id.toUpperCase())).toEqual([200, { fieldRows: "already present" }]);
   expect(await onboard("north")).toEqual([400, { error: "invalid" }]);
+});
+
+test("an app that fails without end fills no disk, and silences nobody else", async () => {
+  const company = await openHostedCompany();
+  const report = { appVersion: "1", screen: "/", message: "Lost", stack: "" };
+  const driver = await company.phoneOf(company.driver);
+  const office = await company.phoneOf(company.office);
+  const kept: unknown[] = [];
+  for (let n = 0; n < 102; n += 1) kept.push(await driver.reportError(report));
+  expect(kept).toEqual([...Array(100).fill(true), false, false]);
+  expect(await office.reportError(report)).toBe(true);
 });
 
 test("a server without photo storage takes in what has no photos", async () => {

@@ -33,9 +33,10 @@ export function createFieldFront({ request, onboard }: Pick<HostedFieldServer, "
 
   front.post(`${company}/field/:operation`, async (context) => {
     const { company: companyId, operation } = context.req.param();
+    // Before anything can fail: the log tells the operation's name.
+    ensure(Object.hasOwn(FIELD_OPERATIONS, operation));
     // Nobody's text is read before it is known who sends it.
     const services = await request(tokenOf(context.req.header("authorization")), companyId);
-    ensure(Object.hasOwn(FIELD_OPERATIONS, operation));
     const bytes = await received(context.req.raw);
     if (!bytes) return context.json({ error: "invalid" }, 413);
     const reply = await FIELD_OPERATIONS[operation]!(services, postedIn(bytes));
