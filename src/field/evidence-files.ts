@@ -1,13 +1,14 @@
 import { deepFreeze } from "../basics/records";
 import {
   MAX_EXPENSE_PHOTO_BYTES,
+  MOST_PHOTO_PIXELS,
   photoMime,
   validateExpenseAttachments,
   type ExpenseAttachment,
 } from "../money-book/costs/photos";
 import type { PictureLimits } from "../platform/ports";
 
-export const PHOTO_LIMITS: PictureLimits = { bytes: MAX_EXPENSE_PHOTO_BYTES, pixels: 24_000_000 };
+export const PHOTO_LIMITS: PictureLimits = { bytes: MAX_EXPENSE_PHOTO_BYTES, pixels: MOST_PHOTO_PIXELS };
 
 export interface EvidencePorts {
   /** Refuses a file that is missing, empty or too large in the store's own words. */

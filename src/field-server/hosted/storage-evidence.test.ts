@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto";
 import { expect, test } from "vitest";
 import { uuid } from "../../../test-support/field";
-import { MAX_EXPENSE_PHOTO_BYTES } from "../../money-book/costs/photos";
+import { MAX_EXPENSE_PHOTO_BYTES, type ExpenseAttachment } from "../../money-book/costs/photos";
 import { createStorageEvidence } from "./storage-evidence";
 
 const settings = { url: "https://storage.example:8443/", publishableKey: "sb_publishable_key" };
@@ -24,8 +24,12 @@ function storageWith(answer: () => Response) {
 function jpeg(length: number) {
   const bytes = new Uint8Array(length);
   bytes.set([255, 216, 255]);
+  return { bytes, photo: recordOf(bytes, "image/jpeg") };
+}
+
+function recordOf(bytes: Uint8Array, mime: ExpenseAttachment["mime"]): ExpenseAttachment {
   const sha256 = createHash("sha256").update(bytes).digest("hex");
-  return { bytes, photo: { id: uuid(3), bytes: length, mime: "image/jpeg" as const, sha256 } };
+  return { id: uuid(3), bytes: bytes.length, mime, sha256 };
 }
 
 /** Sends its length only when it is asked to. */
@@ -57,6 +61,27 @@ test.each<[string, string, () => Response, object?]>([
 ])("%s for %s", async (reason, _, answer, change = {}) => {
   const { evidence } = storageWith(answer);
   await expect(evidence.check(PATH, { ...smallPhoto, ...change })).rejects.toThrow(reason);
+});
+
+test("a small file that unfolds to more than phones keep is no photo", async () => {
+  const sides = (bytes: 2 | 4, ...lengths: number[]) =>
+    lengths.flatMap((length) => [24, 16, 8, 0].slice(4 - bytes).map((shift) => (length >> shift) & 255));
+  const png = (width: number) =>
+    Uint8Array.of(137, 80, 78, 71, 13, 10, 26, 10, 0, 0, 0, 13, 73, 72, 68, 82, ...sides(4, width, 4000));
+  // Notes that look like another head, blanks between two parts, and a marker with room before it.
+  const notes = [255, 216, 255, 225, 0, 12, 255, 192, 0, 17, 8, 0, 1, 0, 1, 0, 0, 0];
+  const photo = (width: number) => Uint8Array.of(...notes, 255, 255, 194, 0, 17, 8, ...sides(2, 4000, width));
+  for (const [mime, fileOf] of [
+    ["image/png", png],
+    ["image/jpeg", photo],
+  ] as const) {
+    const check = (width: number) => {
+      const bytes = fileOf(width);
+      return storageWith(() => streamed(bytes)).evidence.check(PATH, recordOf(bytes, mime));
+    };
+    await check(6000);
+    await expect(check(6001)).rejects.toThrow("invalid");
+  }
 });
 
 test("a photo is shown through a link that soon ends", async () => {

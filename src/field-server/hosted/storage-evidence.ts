@@ -4,8 +4,9 @@ import { hexOf } from "../../basics/bytes";
 import { isRecord } from "../../basics/records";
 import { ensure, FieldError } from "../../field-protocol/field-error";
 import type { StorageEvidence } from "../../field-protocol/server-ports";
-import { MAX_EXPENSE_PHOTO_BYTES, photoMime } from "../../money-book/costs/photos";
+import { MAX_EXPENSE_PHOTO_BYTES, MOST_PHOTO_PIXELS, photoMime } from "../../money-book/costs/photos";
 import type { HostedProvider } from "./authority";
+import { pixelsOf } from "./picture-size";
 import { readCapped } from "./read-capped";
 
 export const EVIDENCE_BUCKET = "field-evidence";
@@ -63,6 +64,8 @@ export function createStorageEvidence({
         );
         ensure(bytes && bytes.length === expected.bytes && photoMime(bytes) === expected.mime);
         ensure((await digestOf(bytes)) === expected.sha256);
+        // Phones keep no larger ones: whoever sent this means to bring down the reviewer's.
+        ensure(pixelsOf(bytes) <= MOST_PHOTO_PIXELS);
       },
 
       async sign(path) {

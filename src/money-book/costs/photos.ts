@@ -3,6 +3,7 @@ import { requireCost } from "../cost-error";
 
 export const MAX_EXPENSE_PHOTOS = 3;
 export const MAX_EXPENSE_PHOTO_BYTES = 8 * 1024 * 1024;
+export const MOST_PHOTO_PIXELS = 24_000_000;
 
 /** What the book knows of a photo: enough to prove that a file shown later is the one attached. */
 export interface ExpenseAttachment {
