@@ -26,6 +26,7 @@ import { postgresFieldTransaction, type PostgresBegin } from "../postgres/postgr
 import { createServerStore, type MoneyMode } from "../server-store";
 import { countRows } from "../stored-rows";
 import { createSupabaseAuthority, type HostedAuthority, type HostedProvider } from "./authority";
+import { createFairShare } from "./fair-share";
 
 export interface HostedServerOptions {
   begin: PostgresBegin;
@@ -75,6 +76,7 @@ export const failClosedEvidence: Readonly<{ verify: VerifyEvidence; readProof: R
 export function createHostedFieldServer(options: HostedServerOptions): HostedFieldServer {
   const { begin, provider, fetch, now, digest, limits = PILOT_FIELD_LIMITS, money = "rows" } = options;
   const transaction = postgresFieldTransaction(begin);
+  const transactionOf = createFairShare(transaction);
   const authority = createSupabaseAuthority({ provider, fetch, now, transaction });
   const createStore = (checked: FieldTransactionRunner) =>
     createServerStore(checked, digest, undefined, limits, money);
@@ -101,7 +103,7 @@ export function createHostedFieldServer(options: HostedServerOptions): HostedFie
     async request(token, anyCompanyId) {
       const { session, drivers, sessionId, recheck } = await authority.resolve(token, anyCompanyId);
       const { companyId, userId, role, aal } = session;
-      const checked = withCheck(transaction, recheck);
+      const checked = withCheck(transactionOf(userId), recheck);
       const store = createStore(checked);
       const current = () => (now() < session.expiresAt ? session : null);
       const authorize: AuthorizeMember = (asking, company) => {
