@@ -55,8 +55,10 @@ test.skipIf(!postgresPrograms())(
     await app.fill("Password", SAMPLE_PASSWORD);
     for (const name of ["Sign in", "Skip", `Report delivery · ${tripNo(TRIP)}`]) await app.press(name);
     await app.fill("Receiver name", "J. Santos");
-    for (const name of ["Take photo", "Unlock", "Send report", "Save and send", "Report"])
-      await app.press(name);
+    // The phone asks for the app's lock by itself when the camera is closed.
+    await app.press("Take photo");
+    await app.see("Private supporting photos · 1");
+    for (const name of ["Send report", "Save and send", "Report"]) await app.press(name);
     await app.see("Uploaded · Needs review");
 
     const withoutSignal = runApp({ phone: await app.kill(), session });

@@ -55,7 +55,7 @@ export function createExpo({ phone, session, server, asked, whileAway }: Surroun
       authenticateAsync: async () => ({ success: true }),
     },
     ExponentImagePicker: {
-      requestCameraPermissionsAsync: async () => ({ granted: true, canAskAgain: true }),
+      requestCameraPermissionsAsync: () => whileAway(() => ({ granted: true, canAskAgain: true })),
       launchCameraAsync: () =>
         whileAway(() => ({ assets: [{ uri: keepInCache(`${randomUUID()}.jpeg`, PHOTO), ...SIZE }] })),
     },
