@@ -310,3 +310,23 @@ test("a driver who downloads without end takes no place from the others, and can
   for (const [n, answered] of [download, ...taken.slice(-50)].entries())
     expect(await report(answered, 10 + n)).toMatchObject({ status: "received" });
 });
+
+test("months of trips, each downloaded a few times, never keep a driver from the next one", async () => {
+  const { server, download } = await reported();
+  const intake = memoryIntake(server, { limits: { ...SAMPLE_FIELD_LIMITS, downloads: 40 } });
+  let last = download;
+  for (let n = 2; n <= 30; n += 1) {
+    const trip = assignedTrip({ id: `trip-${n}` });
+    const { trips, assignments } = server.state;
+    server.state = {
+      ...server.state,
+      trips: [...trips.map((other) => ({ ...other, state: "confirmed" as const })), trip],
+      assignments: [...assignments, { tripId: trip.id, version: 1 }],
+    };
+    for (let times = 0; times < 5; times += 1) {
+      [last] = (await intake.download(COMPANY, driver.userId)) as [FieldDownload];
+    }
+  }
+  const late = await intake.intake(COMPANY, driver.userId, sealed(expenseClaim(last, 99)), "post");
+  expect(late).toMatchObject({ receipt: { review: "needs_review" } });
+});

@@ -222,8 +222,9 @@ export function createFieldIntake(
 }
 
 /**
- * The stored downloads and the new ones. One phone that asks without end must not use up what all drivers of
- * the company have: a full server forgets what was replaced many times over, and what no report answers.
+ * The stored downloads and the new ones. A full server forgets what was replaced and no report answers, or one
+ * day no driver would get another trip: first what was replaced many times over, for one phone that asks
+ * without end must not use up what all drivers of the company have, and then the oldest.
  */
 function downloadsToKeep(
   { downloads, claims }: FieldState,
@@ -232,18 +233,22 @@ function downloadsToKeep(
 ): readonly FieldDownload[] {
   const all = [...downloads, ...added];
   if (all.length <= most) return all;
-  all.reverse();
   const answered = new Set(claims.map(({ claim }) => claim.downloadId));
   const counts = new Map<string, number>();
-  const isKept = ({ receiptId, userId, tripId }: FieldDownload) => {
-    const ofTrip = `${userId} ${tripId}`;
-    const count = (counts.get(ofTrip) ?? 0) + 1;
-    counts.set(ofTrip, count);
-    return count <= MOST_OF_ONE_TRIP || answered.has(receiptId);
-  };
-  const kept = all.filter(isKept);
-  kept.reverse();
-  return kept;
+  const newerOnes = new Map<FieldDownload, number>();
+  all.reverse();
+  for (const download of all) {
+    const ofTrip = `${download.userId} ${download.tripId}`;
+    const count = counts.get(ofTrip) ?? 0;
+    newerOnes.set(download, answered.has(download.receiptId) ? 0 : count);
+    counts.set(ofTrip, count + 1);
+  }
+  all.reverse();
+
+  const kept = all.filter((download) => newerOnes.get(download)! < MOST_OF_ONE_TRIP);
+  const replaced = kept.filter((download) => newerOnes.get(download)! > 0);
+  const forgotten = new Set(replaced.slice(0, Math.max(0, kept.length - most)));
+  return kept.filter((download) => !forgotten.has(download));
 }
 
 /** One report per source id, and one delivery report per trip and assignment, from whichever driver. */
