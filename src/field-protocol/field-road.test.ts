@@ -101,7 +101,7 @@ test("the server answers a repeat with what it holds, and refuses what contradic
       sealed(deliveryClaim(download, 3, { snapshotHash: "0".repeat(64) })),
       "conflict",
     ],
-    ["a download that nobody had", sealed(deliveryClaim(download, 4, { downloadId: "none" })), "forbidden"],
+    ["a download that nobody had", sealed(deliveryClaim(download, 4, { downloadId: "none" })), "conflict"],
     ["money that the book would never take", sealed(expenseClaim(download, 5, "2028-01-01")), "invalid"],
     ["a later protocol", { ...wire, protocol: 2 }, "unsupported"],
     ["an unknown mode's body", { ...wire, extra: 1 }, "invalid"],

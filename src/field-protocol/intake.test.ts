@@ -309,6 +309,7 @@ test("a driver who downloads without end takes no place from the others, and can
     intake.intake(COMPANY, driver.userId, sealed(expenseClaim(answered, n)), "post");
   for (const [n, answered] of [download, ...taken.slice(-50)].entries())
     expect(await report(answered, 10 + n)).toMatchObject({ status: "received" });
+  await expect(report(taken[0]!, 99)).rejects.toThrow("conflict");
 });
 
 test("months of trips, each downloaded a few times, never keep a driver from the next one", async () => {

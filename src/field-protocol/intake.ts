@@ -67,10 +67,10 @@ export function createFieldIntake(
     const content: unknown = JSON.parse(bytes);
     ensure(isRecord(content) && Object.hasOwn(content, "downloadId"));
     const { userId } = caller.actor;
-    const stored = transaction.state.downloads.find(
-      (download) => download.receiptId === content["downloadId"] && download.userId === userId,
-    );
-    ensure(stored, "forbidden");
+    const stored = transaction.state.downloads.find(({ receiptId }) => receiptId === content["downloadId"]);
+    // Forgotten since. Phones take "forbidden" for a refusal of their sign-in, and would be locked by each try.
+    ensure(stored, "conflict");
+    ensure(stored.userId === userId, "forbidden");
     const download = parseDownload(stored, caller.actor);
     const { wire, claim } = await parseWire(body, download, digest);
     const first = transaction.state.claims.find((row) => row.claim.requestId === claim.requestId);
