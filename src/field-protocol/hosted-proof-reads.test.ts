@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import {
   createMemoryFieldServer,
   deliveryClaim,
@@ -97,6 +97,14 @@ test("a report is taken in once its photos are in storage, and approved by who o
   await expect(approve(intake, colleague)).rejects.toThrow("forbidden");
   await approve(intake);
   await expect(open(intake)).rejects.toThrow("conflict");
+});
+
+test("a report without photos is taken in by one transaction", async () => {
+  const { server, intake } = await hosted();
+  const [download] = await intake.download(company, author);
+  const transaction = vi.spyOn(server, "transaction");
+  await intake.intake(company, author, sealed(deliveryClaim(download!, 1, { evidence: [] })), "post");
+  expect(transaction).toHaveBeenCalledOnce();
 });
 
 test("a driver opens no photo, not even their own", async () => {

@@ -1,4 +1,5 @@
 import { isUuid, isIdentifier } from "../basics/identifiers";
+import { together } from "../basics/together";
 import type { ExpenseAttachment } from "../money-book/costs/photos";
 import type { ActorFacts } from "../money-book/model/snapshots";
 import { MOST_PHOTOS } from "../trips/rules";
@@ -93,34 +94,42 @@ export function createHostedProofReads(server: FieldServer, hosted: StorageEvide
       ensure(rows && check && isCheckOf(check, actor, sourceId, wire.sha256, json(photos)), "unavailable");
       const upload = { authorId: actor.userId, sourceId };
       const verifiedAt = transaction.now();
-      for (const { id: photoId, sha256, bytes, mime } of photos) {
-        await rows.addVerified({
-          ...upload,
-          wireSha256: wire.sha256,
-          photoId,
-          sha256,
-          bytes,
-          mime,
-          verifiedAt,
-        });
-      }
-      if (claim.kind === "delivery") await rows.addDelivery(upload);
+      await together([
+        ...photos.map(({ id: photoId, sha256, bytes, mime }) =>
+          rows.addVerified({
+            ...upload,
+            wireSha256: wire.sha256,
+            photoId,
+            sha256,
+            bytes,
+            mime,
+            verifiedAt,
+          }),
+        ),
+        claim.kind === "delivery" && rows.addDelivery(upload),
+      ]);
     },
 
     async requireViewed(actor, { authorId, claim, wire }, rows, now) {
       ensure(rows, "unavailable");
-      for (const photo of claim.evidence) {
-        const read = {
-          reviewerId: actor.userId,
-          sessionId: hosted.sessionId,
-          authorId,
-          sourceId: claim.sourceId,
-          wireSha256: wire.sha256,
-          photoId: photo.id,
-          photoSha256: photo.sha256,
-        };
-        ensure(await rows.hasProofRead(read, now), "forbidden");
-      }
+      const seen = await together(
+        claim.evidence.map((photo) => {
+          const read = {
+            reviewerId: actor.userId,
+            sessionId: hosted.sessionId,
+            authorId,
+            sourceId: claim.sourceId,
+            wireSha256: wire.sha256,
+            photoId: photo.id,
+            photoSha256: photo.sha256,
+          };
+          return rows.hasProofRead(read, now);
+        }),
+      );
+      ensure(
+        seen.every((isSeen) => isSeen),
+        "forbidden",
+      );
     },
 
     async open(companyId, token, sourceId, photoId) {

@@ -1,3 +1,4 @@
+import { parsedJson } from "../basics/json";
 import { deepFreeze, isRecord } from "../basics/records";
 import { isTextUpTo } from "../basics/texts";
 import { canonicalCopy } from "../money-book/canonical-json";
@@ -79,7 +80,7 @@ export function createFieldIntake(
 
   /** Hosted photos are tested before the report is taken in, and outside every transaction. */
   async function checkHostedPhotos(companyId: string, token: string, body: unknown) {
-    if (!proofReads.check) return undefined;
+    if (!proofReads.check || saysNoPhotos(body)) return undefined;
     const found = await server.transaction(companyId, token, async (transaction) => {
       const { caller, download, wire, claim, first } = await locate(transaction, companyId, body);
       if (first || claim.evidence.length === 0) return null;
@@ -249,6 +250,12 @@ function downloadsToKeep(
   const replaced = kept.filter((download) => newerOnes.get(download)! > 0);
   const forgotten = new Set(replaced.slice(0, Math.max(0, kept.length - most)));
   return kept.filter((download) => !forgotten.has(download));
+}
+
+/** Whether a report has no photos. One that can't be read is refused by who takes it in. */
+function saysNoPhotos(body: unknown): boolean {
+  const claim = isRecord(body) ? parsedJson(String(body["bytes"])) : undefined;
+  return isRecord(claim) && Array.isArray(claim["evidence"]) && claim["evidence"].length === 0;
 }
 
 /** One report per source id, and one delivery report per trip and assignment, from whichever driver. */
