@@ -2,9 +2,14 @@ import { INSETS, WINDOW, type DrawnScreen } from "./drawn-screen";
 
 type Answer = (...answers: unknown[]) => void;
 
+/** The buttons of the alert that the phone shows, by their labels. */
+export type Alert = Map<string, () => void>;
+const ALERT_BUTTONS = { buttonPositive: -1, buttonNegative: -2, buttonNeutral: -3 };
+
 /** Stands in for the modules that the framework finds on a phone, by the names that it asks for. */
 export function frameworkModules(
   screen: DrawnScreen,
+  alert: Alert,
   appState: () => string,
   openedBy: string | null,
 ): Record<string, object> {
@@ -37,6 +42,13 @@ export function frameworkModules(
     },
     IntentAndroid: { getInitialURL: async () => openedBy, ...silent("openURL openSettings") },
     ImageLoader: silent("abortRequest"),
+    DialogManagerAndroid: {
+      ...constants({ buttonClicked: "pressed", ...ALERT_BUTTONS }),
+      showAlert(shown: Record<string, string>, _failed: Answer, onAction: Answer) {
+        for (const [place, key] of Object.entries(ALERT_BUTTONS))
+          if (shown[place]) alert.set(shown[place], () => onAction("pressed", key));
+      },
+    },
     KeyboardObserver: events,
     SoundManager: silent("playTouchSound"),
     DeviceEventManager: silent("invokeDefaultBackPressHandler"),

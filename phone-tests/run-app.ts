@@ -3,7 +3,7 @@ import { types } from "node:util";
 import { createContext, runInContext, Script } from "node:vm";
 import { createDrawnScreen, type DrawnScreen } from "./drawn-screen";
 import { createExpo, type Surroundings } from "./expo-modules";
-import { frameworkModules } from "./framework-modules";
+import { frameworkModules, type Alert } from "./framework-modules";
 import { afterKill, type Phone } from "./phone";
 import { createUser, type User } from "./user";
 
@@ -36,9 +36,10 @@ export function runApp(
 ): RunningApp {
   script ??= new Script(readFileSync(`${BUILD}/${readdirSync(BUILD)[0]}`, "utf8"), { filename: "app.js" });
   const screen = createDrawnScreen();
+  const alert: Alert = new Map();
   // It is started before it is in front.
   let appState = "background";
-  const framework = frameworkModules(screen, () => appState, options.openedBy ?? null);
+  const framework = frameworkModules(screen, alert, () => appState, options.openedBy ?? null);
   const callable = new Map<string, () => Record<string, (...facts: unknown[]) => void>>();
   const complaints: string[] = [];
   const timers = createTimers();
@@ -95,7 +96,7 @@ export function runApp(
   moveTo("active");
 
   return {
-    ...createUser(screen),
+    ...createUser(screen, alert),
     views: screen.views,
     complaints,
     tell,

@@ -15,6 +15,19 @@ test("every screen can be opened by a link, and left by the phone's own button",
   expect(app.complaints).toEqual([]);
 });
 
+test("the phone's own button asks before it gives up entries", async () => {
+  const app = runApp({ phone: createPhone(), openedBy: "pantrova://expenses-preview" });
+  await app.fill("Expense description", "Toll to the site");
+  for (const answer of ["Keep editing", "Leave workspace"]) {
+    expect(await app.entryIn("Expense description")).toBe("Toll to the site");
+    app.tell("hardwareBackPress");
+    await app.answer(answer);
+  }
+  await app.see("Assigned & draft trips");
+  await app.kill();
+  expect(app.complaints).toEqual([]);
+});
+
 test("what people type in stays above the keyboard", async () => {
   const app = runApp({ phone: createPhone(), openedBy: "pantrova://expenses-preview" });
   await app.see("Trip expenses");

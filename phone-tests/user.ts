@@ -1,4 +1,5 @@
 import type { DrawnScreen, View } from "./drawn-screen";
+import type { Alert } from "./framework-modules";
 
 const PATIENCE_MS = 10_000;
 const ICON = /\p{Private_Use}/gu;
@@ -6,7 +7,7 @@ const ICON = /\p{Private_Use}/gu;
 export type User = ReturnType<typeof createUser>;
 
 /** What somebody sees and does on the app's top screen. They wait for what isn't there yet. */
-export function createUser(screen: DrawnScreen) {
+export function createUser(screen: DrawnScreen, alert: Alert) {
   function topViews(): View[] {
     const stack = screen.views().find(({ name }) => name === "RNSScreenStack");
     return stack ? screen.views(stack.children.slice(-1)) : screen.views();
@@ -56,6 +57,11 @@ export function createUser(screen: DrawnScreen) {
       const touch = { identifier: 0, target: button.tag, pageX: 0, pageY: 0, timestamp: performance.now() };
       screen.send(button, "topTouchStart", { ...touch, touches: [touch], changedTouches: [touch] });
       screen.send(button, "topTouchEnd", { ...touch, touches: [], changedTouches: [touch] });
+    },
+    async answer(name: string) {
+      const press = await waitFor(`alert with "${name}"`, () => alert.get(name));
+      alert.clear();
+      press();
     },
     async fill(label: string, text: string) {
       const input = await field(label);
