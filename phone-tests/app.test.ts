@@ -69,3 +69,18 @@ test.skipIf(!postgresPrograms())(
     expect([app.complaints, withoutSignal.complaints]).toEqual([[], []]);
   },
 );
+
+test.skipIf(!postgresPrograms())("the office signs in with Google", async () => {
+  const { backend } = await openCompany();
+  const app = runApp({
+    phone: createPhone(),
+    session: { ...session, googleWebClientId: "pantrova" },
+    server: backend.address,
+    googleToken: await backend.google.idToken(SAMPLE_CONTACTS.office),
+  });
+  await app.press("Continue with Google");
+  await app.see("Sample Hauling Company");
+  await app.see("Dispatch");
+  await app.kill();
+  expect(app.complaints).toEqual([]);
+});

@@ -4,24 +4,13 @@ import app from "../app.json";
 import { createExpoFetch } from "./expo-fetch";
 import { createExpoFiles } from "./expo-files";
 import { createExpoSqlite } from "./expo-sqlite";
-import { CACHE, type Phone } from "./phone";
+import { CACHE } from "./phone";
 import { SharedObject } from "./shared-object";
+import type { Surroundings } from "./surroundings";
 
 const PHOTO = new Uint8Array(readFileSync("assets/samples/delivery-receipt.jpg"));
 const SIZE = { width: 900, height: 1200 };
 const STRONG_BIOMETRICS = 3;
-
-export interface Surroundings {
-  phone: Phone;
-  /** The session settings of a connected build. */
-  session?: object | undefined;
-  /** Where the company's server answers; without it the phone has no signal. */
-  server?: string | undefined;
-  /** What the app has asked the server. */
-  asked: Promise<unknown>[];
-  /** The camera comes to the front, and goes again. */
-  whileAway<Result>(work: () => Result): Promise<Result>;
-}
 
 /** Stands in for `globalThis.expo`, through which the app reaches the phone's own services. */
 export function createExpo({ phone, session, server, asked, whileAway }: Surroundings) {

@@ -1,18 +1,13 @@
-import { INSETS, WINDOW, type DrawnScreen } from "./drawn-screen";
+import { INSETS, WINDOW } from "./drawn-screen";
+import type { Surroundings } from "./surroundings";
 
 type Answer = (...answers: unknown[]) => void;
 
-/** The buttons of the alert that the phone shows, by their labels. */
-export type Alert = Map<string, () => void>;
 const ALERT_BUTTONS = { buttonPositive: -1, buttonNegative: -2, buttonNeutral: -3 };
 
 /** Stands in for the modules that the framework finds on a phone, by the names that it asks for. */
-export function frameworkModules(
-  screen: DrawnScreen,
-  alert: Alert,
-  appState: () => string,
-  openedBy: string | null,
-): Record<string, object> {
+export function frameworkModules(surroundings: Surroundings): Record<string, object> {
+  const { screen, alert, openedBy, googleToken, appState, whileAway } = surroundings;
   const window = { ...WINDOW, scale: 2, fontScale: 1 };
   const frame = { x: 0, y: 0, ...WINDOW };
   return {
@@ -28,7 +23,13 @@ export function frameworkModules(
     SourceCode: constants({ scriptURL: "assets://index.android.bundle" }),
     RNCSafeAreaContext: constants({ initialWindowMetrics: { frame, insets: INSETS } }),
     RNSModule: {},
-    RNGoogleSignin: { ...constants({}), ...silent("configure") },
+    RNGoogleSignin: {
+      ...constants({}),
+      configure: async () => {},
+      playServicesAvailable: async () => true,
+      signIn: () => whileAway(() => ({ idToken: googleToken })),
+      signOut: async () => null,
+    },
     I18nManager: constants({ isRTL: false }),
     AppState: {
       ...events,
@@ -40,7 +41,7 @@ export function frameworkModules(
       ...constants({ HEIGHT: INSETS.top }),
       ...silent("setColor setTranslucent setStyle setHidden"),
     },
-    IntentAndroid: { getInitialURL: async () => openedBy, ...silent("openURL openSettings") },
+    IntentAndroid: { getInitialURL: async () => openedBy ?? null, ...silent("openURL openSettings") },
     ImageLoader: silent("abortRequest"),
     DialogManagerAndroid: {
       ...constants({ buttonClicked: "pressed", ...ALERT_BUTTONS }),

@@ -2,9 +2,10 @@ import { readdirSync, readFileSync } from "node:fs";
 import { types } from "node:util";
 import { createContext, runInContext, Script } from "node:vm";
 import { createDrawnScreen, type DrawnScreen } from "./drawn-screen";
-import { createExpo, type Surroundings } from "./expo-modules";
-import { frameworkModules, type Alert } from "./framework-modules";
+import { createExpo } from "./expo-modules";
+import { frameworkModules } from "./framework-modules";
 import { afterKill, type Phone } from "./phone";
+import type { RunOptions, Surroundings } from "./surroundings";
 import { createUser, type User } from "./user";
 
 /** The Android build as JavaScript: `npm test` makes it before these tests. */
@@ -31,19 +32,14 @@ export interface RunningApp extends User, Pick<DrawnScreen, "views"> {
 let script: Script | undefined;
 
 /** Starts the app on a phone whose own part is made of stand-ins, in a world of its own. */
-export function runApp(
-  options: Omit<Surroundings, "asked" | "whileAway"> & { openedBy?: string },
-): RunningApp {
+export function runApp(options: RunOptions): RunningApp {
   script ??= new Script(readFileSync(`${BUILD}/${readdirSync(BUILD)[0]}`, "utf8"), { filename: "app.js" });
   const screen = createDrawnScreen();
-  const alert: Alert = new Map();
   // It is started before it is in front.
   let appState = "background";
-  const framework = frameworkModules(screen, alert, () => appState, options.openedBy ?? null);
   const callable = new Map<string, () => Record<string, (...facts: unknown[]) => void>>();
   const complaints: string[] = [];
   const timers = createTimers();
-  const asked: Promise<unknown>[] = [];
 
   const tell = (event: string, facts = {}) => callable.get("RCTDeviceEventEmitter")!().emit!(event, facts);
   function moveTo(state: "active" | "background") {
@@ -58,6 +54,16 @@ export function runApp(
     return result;
   }
 
+  const surroundings: Surroundings = {
+    ...options,
+    screen,
+    alert: new Map(),
+    asked: [],
+    appState: () => appState,
+    whileAway,
+  };
+  const framework = frameworkModules(surroundings);
+
   const world = createContext({
     ...BYTES,
     ...timers.functions,
@@ -70,7 +76,7 @@ export function runApp(
     },
     nativeModuleProxy: new Proxy(framework, { get: (modules, name) => modules[String(name)] ?? null }),
     nativeFabricUIManager: screen.renderer,
-    expo: createExpo({ ...options, asked, whileAway }),
+    expo: createExpo(surroundings),
     HermesInternal: { hasPromise: () => true },
     RN$Bridgeless: true,
     RN$registerCallableModule: (name: string, module: () => never) => void callable.set(name, module),
@@ -96,13 +102,13 @@ export function runApp(
   moveTo("active");
 
   return {
-    ...createUser(screen, alert),
+    ...createUser(surroundings),
     views: screen.views,
     complaints,
     tell,
     async kill() {
       timers.stop();
-      await Promise.all(asked);
+      await Promise.all(surroundings.asked);
       return afterKill(options.phone);
     },
   };

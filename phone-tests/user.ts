@@ -1,5 +1,5 @@
-import type { DrawnScreen, View } from "./drawn-screen";
-import type { Alert } from "./framework-modules";
+import type { View } from "./drawn-screen";
+import type { Surroundings } from "./surroundings";
 
 const PATIENCE_MS = 10_000;
 const ICON = /\p{Private_Use}/gu;
@@ -7,7 +7,7 @@ const ICON = /\p{Private_Use}/gu;
 export type User = ReturnType<typeof createUser>;
 
 /** What somebody sees and does on the app's top screen. They wait for what isn't there yet. */
-export function createUser(screen: DrawnScreen, alert: Alert) {
+export function createUser({ screen, alert }: Pick<Surroundings, "screen" | "alert">) {
   function topViews(): View[] {
     const stack = screen.views().find(({ name }) => name === "RNSScreenStack");
     return stack ? screen.views(stack.children.slice(-1)) : screen.views();
