@@ -34,26 +34,30 @@ export function createAccountHelp(options: AccountHelpOptions) {
   const resets = state.records<AllowedReset>("reset");
 
   async function setUp(contact: string, body: UnknownRecord) {
-    for (const company of companies.values()) {
-      const setup = company.setups.find((one) => one.contact === contact && isPending(one, now()));
-      if (!setup) continue;
-      if (setup.codeDigest !== typedCodeDigest(textOf(body["code"]))) {
+    const waiting = Array.from(companies.values()).flatMap((company) =>
+      company.setups
+        .filter((setup) => setup.contact === contact && isPending(setup, now()))
+        .map((setup) => ({ company, setup })),
+    );
+    const codeDigest = typedCodeDigest(textOf(body["code"]));
+    // Another company may wait for the same person: its setup must not stand in the way.
+    const wanted = waiting.find(({ setup }) => setup.codeDigest === codeDigest);
+    if (!wanted) {
+      for (const { setup } of waiting) {
         setup.tries += 1;
         if (setup.tries >= MOST_TRIES) setup.state = "locked";
-        break;
       }
-      requireTeam(!accounts.byContact(contact), "forbidden");
-      setup.state = "consumed";
-      await accounts.create(contact, textOf(body["password"]), setup.id);
-      const role = contact.includes("@") ? "office" : "driver";
-      company.members.set(setup.id, {
-        role,
-        status: "active",
-        ...(setup.name !== undefined && { name: setup.name }),
-      });
-      return { status: "created" };
     }
-    return requireTeam(false, "forbidden");
+    requireTeam(wanted && !accounts.byContact(contact), "forbidden");
+    const { company, setup } = wanted;
+    setup.state = "consumed";
+    await accounts.create(contact, textOf(body["password"]), setup.id);
+    company.members.set(setup.id, {
+      role: contact.includes("@") ? "office" : "driver",
+      status: "active",
+      ...(setup.name !== undefined && { name: setup.name }),
+    });
+    return { status: "created" };
   }
 
   async function reset(email: string, body: UnknownRecord) {

@@ -6,6 +6,8 @@ import type { KeptState } from "./kept-state";
 import { digestOf, isPassword, newSecret, passwordDigest, typedCodeDigest } from "./secrets";
 
 const TOKEN_SECONDS = 3600;
+/** Of no password. */
+const NOBODYS_DIGEST = `${"0".repeat(32)}:${"0".repeat(64)}`;
 
 export interface Factor {
   id: string;
@@ -134,6 +136,8 @@ export function createAccounts({ records }: KeptState, now: () => number) {
       return isCurrent || account.backupCodeDigests.delete(typedCodeDigest(code));
     },
 
-    hasPassword: (account: Account, password: string) => isPassword(password, account.passwordDigest),
+    /** Takes its time for nobody's account, too: strangers must not learn by it who has one. */
+    hasPassword: (account: Account | undefined, password: string) =>
+      isPassword(password, account?.passwordDigest ?? NOBODYS_DIGEST),
   };
 }

@@ -13,6 +13,7 @@ import { deferred } from "../test-support/deferred";
 import type { Account } from "./accounts";
 import { authenticatorCode } from "./authenticator";
 import { startBackend, type Backend } from "./backend";
+import { createCompany, openSetup } from "./companies";
 import { addSampleCompany, SAMPLE_CONTACTS, SAMPLE_PASSWORD } from "./sample-company";
 import session from "./session.json";
 
@@ -83,6 +84,16 @@ test("an owner adds a driver, who makes the account with the code and finds the 
   expect((await team.driverSetups(company.id)).setups).toMatchObject([{ state: "consumed", id: driver.id }]);
   const member = { userId: driver.id, role: "driver", status: "active", name: "Ben Reyes" };
   expect((await team.read(company.id)).members).toContainEqual(member);
+});
+
+test("a company that waits for the same driver does not keep them from another", async () => {
+  const phone = "+639171234599";
+  const neighbour = createCompany("Neighbour Hauling");
+  backend.companies.set(neighbour.id, neighbour);
+  openSetup(sample.company, phone, undefined, Date.now());
+  const { code } = openSetup(neighbour, phone, undefined, Date.now());
+  expect(await createDriverSetup(helpOptions())(phone, code, "long password")).toBe("created");
+  expect([...neighbour.members.values()]).toEqual([{ role: "driver", status: "active" }]);
 });
 
 test("an owner keeps the company's name, setups, invitations and members", async () => {

@@ -29,8 +29,8 @@ export function createSignInService({ accounts, google, publishableKey, now }: S
     switch (context.req.query("grant_type")) {
       case "password": {
         const account = accounts.byContact(textOf(body["email"] ?? body["phone"]));
-        if (!account || !(await accounts.hasPassword(account, textOf(body["password"]))))
-          return context.json({ error_code: "invalid_credentials" }, 400);
+        const isTheirs = await accounts.hasPassword(account, textOf(body["password"]));
+        if (!account || !isTheirs) return context.json({ error_code: "invalid_credentials" }, 400);
         return context.json(await accounts.grant(accounts.signIn(account)));
       }
       case "id_token": {
