@@ -338,4 +338,13 @@ test("the database tells about people to the field server alone, and only throug
     await expect(ask("field_server", table)).rejects.toThrow("permission denied");
     await expect(ask("authenticated", table)).rejects.toThrow("permission denied");
   }
+
+  const unsafe = await database.begin((query) =>
+    query(
+      `SELECT oid::regprocedure::text AS name FROM pg_catalog.pg_proc WHERE prosecdef
+        AND (has_function_privilege('public', oid, 'EXECUTE') OR ('search_path=""' = ANY (proconfig)) IS NOT TRUE)`,
+      [],
+    ),
+  );
+  expect([...unsafe.rows]).toEqual([]);
 });
