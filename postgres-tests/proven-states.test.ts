@@ -122,6 +122,27 @@ function changed(random: Random, state: FieldState): FieldState {
   ])();
 }
 
+test("servers that save at the same time wait for each other, and each goes on from what the last one left", async () => {
+  const { begin, stored } = await openFieldWork();
+  const servers = [startServer(begin), startServer(begin)];
+  await servers[0]!.add("north");
+  const entry = { sourceId: "a", kind: "field-intake", at: "", actorId: "driver" } as const;
+  const saves = Array.from({ length: 30 }, (_, n) =>
+    servers[n % 2]!.save("north", (state) => ({
+      ...state,
+      revision: state.revision + 1,
+      audit: [...state.audit, entry],
+    })),
+  );
+  await Promise.all(saves);
+  const { payload } = await stored("north");
+  for (const { read } of servers) {
+    const state = await read("north");
+    expect(JSON.stringify(state)).toBe(payload);
+    expect(state).toMatchObject({ revision: 60, audit: { length: 60 } });
+  }
+});
+
 test("a server is sent a company's field work once, and not again for what it saved itself", async () => {
   const { begin } = await openFieldWork();
   const sent: unknown[] = [];
