@@ -138,6 +138,8 @@ test("a report may tell of the day on which it is saved, and of the day that its
   expect(parseNewClaim(claim, download, Date.parse(midnight))).toEqual(claim);
   const ahead = { ...claim, capturedAt: midnight };
   expect(parseNewClaim(ahead, download, Date.parse(at(60)))).toEqual(ahead);
+  const nextYear = { ...spent({ incurredDate: "2028-01-01" }), capturedAt: "2028-01-01T00:00:00.000Z" };
+  expect(() => parseNewClaim(nextYear, download, Date.parse(at(60)))).toThrow("cannot be in the future");
 });
 
 test("an upload holds the very report that was sealed, about the very download that the server gave", async () => {

@@ -84,6 +84,7 @@ export const MOST_PHOTOS_BY_KIND: Readonly<Record<FieldClaimKind, number>> = {
   collection: 0,
 };
 export const LONGEST_WIRE = 64_000;
+const DAY_MS = 86_400_000;
 /** Far beyond any trip, and so little that all reports of a company together still add up exactly. */
 const MOST_REPORTED: Centavos = 100_000_000_000;
 
@@ -93,8 +94,9 @@ const MOST_REPORTED: Centavos = 100_000_000_000;
  * sentences, for it could never be entered or paid.
  */
 export function parseNewClaim(claim: FieldClaim, download: FieldDownload, now: number): FieldClaim {
-  // A report may be begun before midnight and saved after it, or on a phone whose clock is ahead.
-  const today = manilaDate(Math.max(now, Date.parse(claim.capturedAt)));
+  // A report may be begun before midnight and saved after it, or on a phone whose clock is ahead. Further ahead
+  // than a day, the office could neither approve nor reject it until that date has come.
+  const today = manilaDate(Math.max(now, Math.min(Date.parse(claim.capturedAt), now + DAY_MS)));
   if (claim.kind === "collection") {
     // The book knows this text by the name that the office's form gives it.
     expenseText(claim.payload.note, "Collection note");
