@@ -1,5 +1,4 @@
 import type { ReactNode } from "react";
-import { MAX_FUEL_TARGETS } from "../../money-book/book/limits";
 import type { SourceAction } from "../../money-book/messages/source-actions";
 import { emptyActionDraft, type ActionDraftOf } from "../../requests/source-actions/action-draft";
 import type { ActionBundle } from "../../requests/source-actions/action-form";
@@ -98,26 +97,10 @@ interface FuelAllocationProps extends Pick<SourceActionFieldsProps, "bundle" | "
 function FuelAllocation({ entries, bundle, choose, review }: FuelAllocationProps) {
   const { detail, context } = bundle;
   const allocated = (detail.view === "expense" && detail.expense.fuel?.lines) || [];
-  const offered = context.trips.filter(({ id }) => !allocated.some(({ tripId }) => tripId === id));
-
-  function chooseTrip(row: number) {
-    const { lines } = entries.getSnapshot();
-    const isFree = (id: string) => !lines.some(({ tripId }, other) => other !== row && tripId === id);
-    choose({
-      title: "Choose allocation trip",
-      options: offered
-        .filter(({ id }) => isFree(id))
-        .map(({ id, label }) => ({ value: id, label: shortIds(label) })),
-      choose: (tripId) =>
-        entries.change({ lines: lines.map((line, place) => (place === row ? { ...line, tripId } : line)) }),
-    });
-  }
+  const trips = context.trips
+    .filter(({ id }) => !allocated.some(({ tripId }) => tripId === id))
+    .map(({ id, label }) => ({ value: id, label: shortIds(label) }));
   return (
-    <FuelForm
-      entries={entries}
-      capacity={Math.min(offered.length, MAX_FUEL_TARGETS - allocated.length)}
-      choose={chooseTrip}
-      review={review}
-    />
+    <FuelForm entries={entries} trips={trips} allocated={allocated.length} choose={choose} review={review} />
   );
 }

@@ -38,16 +38,6 @@ export function FuelWorkspace({ initialSourceId = "" }: { initialSourceId?: stri
   );
   const hasRoom = split !== null && split.remainingCentavos > 0 && freeTrips.length > 0;
 
-  function chooseTrip(row: number) {
-    const { lines } = entries.getSnapshot();
-    const isTaken = (trip: string) => lines.some(({ tripId }, other) => other !== row && tripId === trip);
-    choose({
-      title: "Choose allocation trip",
-      options: freeTrips.filter(({ value }) => !isTaken(value)),
-      choose: (tripId) =>
-        entries.change({ lines: lines.map((line, other) => (other === row ? { ...line, tripId } : line)) }),
-    });
-  }
   const review = () =>
     workspace.review(({ lines, note }, { requestId }) => {
       if (!source) return null;
@@ -102,9 +92,10 @@ export function FuelWorkspace({ initialSourceId = "" }: { initialSourceId?: stri
           {hasRoom && !reviewed && (
             <FuelForm
               entries={entries}
-              capacity={freeTrips.length}
+              trips={freeTrips}
+              allocated={split.activeLines.length}
               disabled={form.disabled}
-              choose={chooseTrip}
+              choose={choose}
               review={review}
             />
           )}

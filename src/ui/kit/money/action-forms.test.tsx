@@ -1,5 +1,5 @@
 import { cleanup, screen } from "@testing-library/react";
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, test } from "vitest";
 import { pick, showForm } from "../../../../test-support/forms";
 import { enter, entered, isEnabled, isTicked, press, tick } from "../../../../test-support/hands";
 import type { CostSourceDetail } from "../../../money-book/messages/cost-source";
@@ -17,14 +17,15 @@ const review = () => {};
 
 test("fuel is split across as many trips as can take a part of it", async () => {
   const entries = createEntries({ lines: [{ tripId: "trip-1", amountPesos: "" }], note: "" });
-  const choose = vi.fn();
-  showForm(() => <FuelForm entries={entries} capacity={3} choose={choose} review={review} />);
+  const trips = ["trip-1", "trip-2", "trip-3"].map((value) => ({ value, label: `Load of ${value}` }));
+  showForm((choose) => <FuelForm {...{ entries, trips, choose, review }} allocated={0} />);
   expect(screen.queryByText("Remove row")).toBeNull();
   await enter("Fuel amount 1 in pesos", "123456789012345678");
   await press("Add another trip");
   await enter("Fuel amount 2 in pesos", "20.50");
   await press("Allocation trip 2: Choose trip");
-  expect(choose).toHaveBeenCalledWith(1);
+  expect(screen.queryByText("Load of trip-1")).toBeNull();
+  await press("Load of trip-2");
   await press("Add another trip");
   expect(isEnabled("Add another trip")).toBe(false);
 
@@ -33,14 +34,18 @@ test("fuel is split across as many trips as can take a part of it", async () => 
   expect(entered("Fuel amount 1 in pesos")).toBe("20.50");
   expect(screen.queryByText("Remove row")).toBeNull();
   await enter("Fuel allocation note", "Shared");
-  expect(entries.getSnapshot()).toEqual({ lines: [{ tripId: "", amountPesos: "20.50" }], note: "Shared" });
+  expect(entries.getSnapshot()).toEqual({
+    lines: [{ tripId: "trip-2", amountPesos: "20.50" }],
+    note: "Shared",
+  });
 });
 
-test("an amount of fuel has a digit less than others, and there are 20 rows at the most", async () => {
-  const lines = Array.from({ length: 20 }, () => ({ tripId: "", amountPesos: "" }));
+test("an amount of fuel has a digit less than others, and 20 trips at the most have a part of it", async () => {
+  const trips = Array.from({ length: 25 }, (_, place) => ({ value: `trip-${place}`, label: "" }));
+  const lines = Array.from({ length: 18 }, () => ({ tripId: "", amountPesos: "" }));
   const entries = createEntries({ lines, note: "" });
-  showForm(() => <FuelForm entries={entries} capacity={25} choose={review} review={review} />);
-  await enter("Fuel amount 20 in pesos", "123456789012345678");
+  showForm((choose) => <FuelForm {...{ entries, trips, choose, review }} allocated={2} />);
+  await enter("Fuel amount 18 in pesos", "123456789012345678");
   expect(entries.getSnapshot().lines.at(-1)?.amountPesos).toBe("12345678901234567");
   expect(isEnabled("Add another trip")).toBe(false);
 });

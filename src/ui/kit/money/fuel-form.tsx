@@ -9,27 +9,42 @@ import { useScheme } from "../../theme/scheme";
 import { useSnapshotPart } from "../../use-snapshot";
 import type { Entries } from "../entries";
 import { EntryText } from "../entry-fields";
+import type { ChoiceRequest } from "../expense-choices";
 import { FormCard } from "../form-card";
+import type { Option } from "../options";
 import { SelectionField } from "../selection-field";
 import { tripNo } from "../trip-words";
 import { AMOUNT, NOTE } from "./entry-kinds";
 
 export interface FuelFormProps {
   entries: Entries<FuelSplitFields>;
-  /** How many trips the expense can be split to. */
-  capacity: number;
+  /** Those that have no part of the expense yet. */
+  trips: readonly Option[];
+  /** How many trips have one. */
+  allocated: number;
   disabled?: boolean;
-  /** Shows the trips that this row can have, counted from 0. */
-  choose(row: number): void;
+  choose(request: ChoiceRequest): void;
   review(): void;
 }
 
 /** Splits an approved fuel expense across trips. */
-export function FuelForm({ entries, capacity, disabled = false, choose, review }: FuelFormProps) {
+export function FuelForm(props: FuelFormProps) {
+  const { entries, trips, allocated, disabled = false, choose, review } = props;
   useScheme();
   const count = useSnapshotPart(entries, ({ lines }) => lines.length);
   const change = (next: (lines: FuelLines) => FuelLines) =>
     entries.change({ lines: next(entries.getSnapshot().lines) });
+
+  /** A trip has one row at the most. */
+  function chooseTrip(row: number) {
+    const others = entries.getSnapshot().lines.filter((_, other) => other !== row);
+    choose({
+      title: "Choose allocation trip",
+      options: trips.filter(({ value }) => !others.some(({ tripId }) => tripId === value)),
+      choose: (tripId) =>
+        change((lines) => lines.map((line, other) => (other === row ? { ...line, tripId } : line))),
+    });
+  }
   return (
     <FormCard title="Allocate to trips">
       <Words>
@@ -44,12 +59,12 @@ export function FuelForm({ entries, capacity, disabled = false, choose, review }
           row={row}
           isOnly={count === 1}
           disabled={disabled}
-          choose={() => choose(row)}
+          choose={() => chooseTrip(row)}
           change={change}
         />
       ))}
       <ReceiptAction
-        disabled={disabled || count >= Math.min(capacity, MAX_FUEL_TARGETS)}
+        disabled={disabled || count >= Math.min(trips.length, MAX_FUEL_TARGETS - allocated)}
         onPress={() => change((lines) => [...lines, { tripId: "", amountPesos: "" }])}
       >
         Add another trip
