@@ -2,3 +2,7 @@
 export function isTextUpTo(value: unknown, longest: number): value is string {
   return typeof value === "string" && value.length <= longest;
 }
+
+/** Such as "1 trip" and "3 trips". */
+export const counted = (count: number, one: string, many = `${one}s`): string =>
+  `${count} ${count === 1 ? one : many}`;

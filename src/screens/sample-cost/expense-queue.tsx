@@ -1,6 +1,7 @@
 import { useRef, useState } from "react";
 import { Text, View, type ViewProps } from "react-native";
 import { Icon } from "react-native-paper";
+import { counted } from "../../basics/texts";
 import { byCodeUnits } from "../../money-book/canonical-json";
 import type { ExpenseRecord } from "../../money-book/model/records";
 import { Action } from "../../ui/frames/action";
@@ -143,7 +144,7 @@ export function ClaimCount({ count, onLayout }: { count: number } & Pick<ViewPro
   useRoles();
   return (
     <Text role="heading" onLayout={onLayout} style={officeStyles.section}>
-      {`${count} local expense ${count === 1 ? "claim" : "claims"}`}
+      {counted(count, "local expense claim")}
     </Text>
   );
 }

@@ -1,5 +1,6 @@
 import { useMemo, useState } from "react";
 import { StyleSheet, View } from "react-native";
+import { counted } from "../../basics/texts";
 import type { MoneyBook } from "../../money-book/book/money-book";
 import type { ActorFacts } from "../../money-book/model/snapshots";
 import { formatPesos } from "../../money-book/money";
@@ -57,7 +58,7 @@ function TripTotals({ summary }: { summary: TripExpenseSummary }) {
   const { recordCount, tripId, approved, pending, rejected, categories } = summary;
   return (
     <>
-      <SourceLine>{`${recordCount} recorded ${nounOf(recordCount)} for ${tripId}`}</SourceLine>
+      <SourceLine>{`${counted(recordCount, "recorded claim")} for ${tripId}`}</SourceLine>
       <StatusLine label="Approved costs recorded" totals={approved} color={ok} />
       <StatusLine label="Pending review · Excluded" totals={pending} color={liveText} />
       <StatusLine label="Rejected claims · Excluded" totals={rejected} color={due} />
@@ -72,11 +73,9 @@ function TripTotals({ summary }: { summary: TripExpenseSummary }) {
   );
 }
 
-const nounOf = (count: number) => (count === 1 ? "claim" : "claims");
-
 function StatusLine({ label, totals, color }: { label: string; totals: StatusTotals; color: string }) {
   const amount = formatPesos(totals.amountCentavos);
-  const count = `${totals.count} ${nounOf(totals.count)}`;
+  const count = counted(totals.count, "claim");
   return (
     <View {...readAsOne(`${label}: ${amount}, ${count}`)}>
       <SourceNote>{label}</SourceNote>

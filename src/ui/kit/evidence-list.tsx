@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { Text } from "react-native";
+import { counted } from "../../basics/texts";
 import type { ExpenseAttachment } from "../../money-book/costs/photos";
 import { Action } from "../frames/action";
 import { useRoles } from "../theme/scheme";
@@ -17,13 +18,12 @@ export interface EvidenceListProps extends Omit<PhotoSource, "photo"> {
 export function EvidenceList({ photos = [], viewedIds = [], ...viewer }: EvidenceListProps) {
   const { ink } = useRoles();
   const [open, setOpen] = useState<ExpenseAttachment | null>(null);
-  const count = `${photos.length} supporting ${photos.length === 1 ? "photo" : "photos"}`;
   return (
     <>
       <Text style={[type.body, { color: ink }]}>
         {photos.length === 0
           ? "No supporting photos attached to this claim"
-          : `${count} · Saved with this claim`}
+          : `${counted(photos.length, "supporting photo")} · Saved with this claim`}
       </Text>
       {photos.map((photo, place) => (
         <Action

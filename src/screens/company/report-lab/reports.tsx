@@ -1,6 +1,7 @@
 import { useRouter } from "expo-router";
 import { useState } from "react";
 import { View } from "react-native";
+import { counted } from "../../../basics/texts";
 import { isSessionPreview } from "../../../session/settings";
 import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
@@ -46,7 +47,7 @@ function ReportList({ reports }: { reports: readonly LabReportRow[] }) {
   const found = reports.filter((report) => textOf(report).includes(search.trim().toLocaleLowerCase()));
   return (
     <>
-      <LocalNotice title={`${count} ${count === 1 ? "report" : "reports"} saved locally`}>
+      <LocalNotice title={`${counted(count, "report")} saved locally`}>
         Local only. No office account or upload service is connected.
       </LocalNotice>
       <Words>These reports have not been sent for office review or approval.</Words>

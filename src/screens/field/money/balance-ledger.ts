@@ -1,3 +1,4 @@
+import { counted } from "../../../basics/texts";
 import { formatPesos } from "../../../money-book/money";
 import type {
   CustomerFollowUp,
@@ -63,5 +64,3 @@ function driverLine(row: Balance<DriverFollowUp>): LedgerLine {
 }
 
 const detailOf = (...parts: readonly (string | false)[]) => parts.filter(Boolean).join(" · ") || undefined;
-
-export const counted = (count: number, noun: string) => `${count} ${noun}${count > 1 ? "s" : ""}`;

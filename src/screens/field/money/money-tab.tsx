@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { StyleSheet, Text, View } from "react-native";
+import { counted } from "../../../basics/texts";
 import { formatPesos } from "../../../money-book/money";
 import { LiveText } from "../../../ui/frames/live-text";
 import { officeStyles } from "../../../ui/frames/office-styles";
@@ -19,7 +20,7 @@ import {
   type FieldMoneyState,
 } from "../office/company-money";
 import type { MoneyOpeners, MoneyTabProps } from "../office/office-screens";
-import { balanceLedger, counted, type LedgerSide } from "./balance-ledger";
+import { balanceLedger, type LedgerSide } from "./balance-ledger";
 
 /** Who owes the company, what drivers hold of its cash, and the way to the screens that change either. */
 export function MoneyTab({ verify, ...tab }: MoneyTabProps) {

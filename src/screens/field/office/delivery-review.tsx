@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { Text } from "react-native";
+import { counted } from "../../../basics/texts";
 import type { DeliveryPayload } from "../../../field-protocol/claim";
 import type { FieldDownload } from "../../../field-protocol/download";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
@@ -164,7 +165,7 @@ function stepsOf({ outcome }: DeliveryPayload, photos: number): readonly Timelin
   const delivery = outcome === "delivered" ? "Delivered · photo" : "Delivery failed";
   return [
     { label: "Dispatched", state: "done" },
-    { label: delivery, state: "done", detail: `${photos} ${photos === 1 ? "photo" : "photos"}` },
+    { label: delivery, state: "done", detail: counted(photos, "photo") },
     { label: "Office review", state: "current" },
     { label: "Billed", state: "todo" },
     { label: "Paid", state: "todo" },

@@ -1,4 +1,5 @@
 import { StyleSheet, Text, View } from "react-native";
+import { counted } from "../../../basics/texts";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { formatPesos } from "../../../money-book/money";
@@ -70,9 +71,6 @@ export function TodayTab(props: TodayTabProps) {
   );
 }
 
-/** Such as "1 trip" and "3 trips". */
-const counted = (count: number, one: string, many: string) => `${count} ${count === 1 ? one : many}`;
-
 type Task = Pick<TaskRowProps, "tone" | "title" | "detail" | "onPress">;
 
 /** What waits for the owner, the most urgent first. */
@@ -126,14 +124,14 @@ function tasksOf({
     {
       isDue: changed > 0,
       tone: "info",
-      title: `${counted(changed, "report", "reports")} from an earlier assignment`,
+      title: `${counted(changed, "report")} from an earlier assignment`,
       detail: "The trip changed after the Driver reported",
       onPress: open.review,
     },
     {
       isDue: unbilled > 0,
       tone: "info",
-      title: `${counted(unbilled, "delivered trip", "delivered trips")} not billed`,
+      title: `${counted(unbilled, "delivered trip")} not billed`,
       detail: "Add charges in customer billing",
       onPress: open.money,
     },
@@ -153,7 +151,7 @@ function TripsToday({ counts, disabled, onPress }: TripsTodayProps) {
   return (
     <TaskRow
       tone="info"
-      title={`${counted(today, "trip", "trips")} today`}
+      title={`${counted(today, "trip")} today`}
       detail={others.filter(Boolean).join(" · ") || "Nothing overdue"}
       action="View"
       onPress={onPress}
@@ -189,7 +187,7 @@ function MoneyNow({ money }: { money: FieldMoneyState | undefined }) {
           {formatPesos(owed)}
         </MoneyFigure>
         <Text style={[type.small, { color: brand.paperMute }]}>
-          {`Owed by customers · ${counted(customers, "customer", "customers")}`}
+          {`Owed by customers · ${counted(customers, "customer")}`}
         </Text>
       </View>
       <TicketRow
@@ -198,7 +196,7 @@ function MoneyNow({ money }: { money: FieldMoneyState | undefined }) {
         value={formatPesos(cash)}
         tone={cash < 0 ? "due" : undefined}
       />
-      <TicketRow figure last label="Delivered, not billed" value={counted(unbilled, "trip", "trips")} />
+      <TicketRow figure last label="Delivered, not billed" value={counted(unbilled, "trip")} />
     </Ticket>
   );
 }

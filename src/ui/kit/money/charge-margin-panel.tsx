@@ -1,4 +1,5 @@
 import { Text, View } from "react-native";
+import { counted } from "../../../basics/texts";
 import { formatPesos } from "../../../money-book/money";
 import type { TripChargeMargin } from "../../../money-book/views/trip-margin";
 import { officeStyles } from "../../frames/office-styles";
@@ -55,7 +56,7 @@ function RecordedMargin({ margin }: { margin: TripChargeMargin }) {
       </Text>
       {corrections.length > 0 && (
         <Text style={line}>
-          {`${corrections.length} linked owner ${corrections.length === 1 ? "correction" : "corrections"} included. Original review: ${formatPesos(sheet.totalCentavos)}.`}
+          {`${counted(corrections.length, "linked owner correction")} included. Original review: ${formatPesos(sheet.totalCentavos)}.`}
         </Text>
       )}
       <Text style={line}>
