@@ -1,11 +1,13 @@
 import { useState } from "react";
-import { StyleSheet, Text, View } from "react-native";
+import { StyleSheet, View } from "react-native";
 import { previewSettings } from "../../session/settings";
 import { SessionContent } from "../../ui/account/session-content";
 import { DetailScreen } from "../../ui/frames/detail-screen";
 import { LocalNotice } from "../../ui/frames/local-notice";
 import { officeColors } from "../../ui/frames/office-styles";
-import { space, type } from "../../ui/theme/tokens";
+import { Heading } from "../../ui/frames/words";
+import { useScheme } from "../../ui/theme/scheme";
+import { space } from "../../ui/theme/tokens";
 import { useSnapshot } from "../../ui/use-snapshot";
 import type { CompanyWorkspaceRuntime } from "../../workspaces/company-workspace/company-workspace";
 import { SampleSignIn } from "../sample-sign-in";
@@ -13,6 +15,7 @@ import { CompanyWorkspaceRecords } from "./company-workspace-records";
 
 /** Who works here, for which company; and that company's records, once they were opened for this very lease. */
 export function CompanyAccount({ runtime }: { runtime: CompanyWorkspaceRuntime }) {
+  useScheme();
   const { account, session } = runtime;
   const lease = useSnapshot(session);
   const access = useSnapshot(account.access);
@@ -23,9 +26,7 @@ export function CompanyAccount({ runtime }: { runtime: CompanyWorkspaceRuntime }
     return (
       <View style={[styles.page, { backgroundColor: officeColors.background }]}>
         <View style={[styles.company, { borderColor: officeColors.line }]}>
-          <Text role="heading" style={[type.bodyStrong, { color: officeColors.ink }]}>
-            {company.companyName}
-          </Text>
+          <Heading small>{company.companyName}</Heading>
         </View>
         <CompanyWorkspaceRecords
           key={lease.leaseId}

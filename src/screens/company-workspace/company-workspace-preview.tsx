@@ -3,7 +3,6 @@ import { useCallback, useState } from "react";
 import { appEvents } from "../../platform/app-events";
 import { HomeBackProvider } from "../../ui/home-back";
 import { createOpening, type Opening } from "../../ui/opening";
-import { useScheme } from "../../ui/theme/scheme";
 import { useOwned } from "../../ui/use-owned";
 import { useSnapshot } from "../../ui/use-snapshot";
 import type { CompanyWorkspaceRuntime } from "../../workspaces/company-workspace/company-workspace";
@@ -17,7 +16,6 @@ export interface CompanyWorkspacePreviewProps {
 
 /** The office of a sample company on this device alone, from its sign-in to a request that was lost. */
 export function CompanyWorkspacePreview({ open = openCompanyWorkspace }: CompanyWorkspacePreviewProps) {
-  useScheme();
   const runtime = useOwned(open);
   const [opening] = useState(() => createCompanyOpening(runtime));
   const { isOpened } = useSnapshot(opening);

@@ -4,7 +4,9 @@ import { Action } from "../../ui/frames/action";
 import { officeColors, officeStyles } from "../../ui/frames/office-styles";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { pageStyles } from "../../ui/frames/scrolling-page";
+import { Heading, Words } from "../../ui/frames/words";
 import { SlidingPage } from "../../ui/kit/sliding-page";
+import { useScheme } from "../../ui/theme/scheme";
 import { space, type } from "../../ui/theme/tokens";
 import { useSnapshot } from "../../ui/use-snapshot";
 import type { EvaluationRuntime } from "../../workspaces/evaluation/evaluation";
@@ -21,6 +23,7 @@ type OfRuntime = Pick<EvaluationRuntime, "session" | "service">;
 
 /** Says under which circumstances the evaluation runs, and changes them. */
 export function EvaluationControls({ runtime }: { runtime: OfRuntime }) {
+  useScheme();
   const { session, service } = runtime;
   const mode = useSnapshot({ getSnapshot: session.mode, subscribe: session.subscribe });
   const fault = useSnapshot({ getSnapshot: service.fault, subscribe: service.subscribe });
@@ -39,6 +42,7 @@ export function EvaluationControls({ runtime }: { runtime: OfRuntime }) {
 }
 
 function ScenarioSheet({ runtime, close }: { runtime: OfRuntime; close(): void }) {
+  useScheme();
   const { session, service } = runtime;
   const arm = (fault: ArmedFault) => () => {
     service.arm(fault);
@@ -50,10 +54,10 @@ function ScenarioSheet({ runtime, close }: { runtime: OfRuntime; close(): void }
         <Text role="heading" style={officeStyles.title}>
           Synthetic scenarios
         </Text>
-        <Text style={officeStyles.body}>
+        <Words>
           These controls change this local evaluation only. Session changes clear unsaved entries and require
           reading current records again.
-        </Text>
+        </Words>
         {evaluationModes.map((mode) => (
           <ReceiptAction
             key={mode}
@@ -65,13 +69,11 @@ function ScenarioSheet({ runtime, close }: { runtime: OfRuntime; close(): void }
             {`${mode} scenario`}
           </ReceiptAction>
         ))}
-        <Text role="heading" style={officeStyles.section}>
-          Interrupt the next local save
-        </Text>
-        <Text style={officeStyles.body}>
+        <Heading>Interrupt the next local save</Heading>
+        <Words>
           Choose one interruption, then review and confirm a sample action. Check its original result before
           retrying.
-        </Text>
+        </Words>
         <ReceiptAction onPress={arm("before-post")}>Stop next save before posting</ReceiptAction>
         <ReceiptAction onPress={arm("lost-reply")}>Lose next save reply</ReceiptAction>
         <ReceiptAction onPress={arm("none")}>Use normal saves</ReceiptAction>

@@ -17,7 +17,6 @@ export interface EvaluationWorkspaceProps {
 
 /** The office's actions on made-up records, under access and saves that fail when their user says so. */
 export function EvaluationWorkspace({ open = openEvaluationRuntime }: EvaluationWorkspaceProps) {
-  useScheme();
   const runtime = useOwned(open);
   const [opening] = useState(() => createEvaluationOpening(runtime));
   const { isOpened } = useSnapshot(opening);
@@ -48,6 +47,7 @@ const createEvaluationOpening = ({ initialize }: EvaluationRuntime) =>
   });
 
 function RunningEvaluation({ runtime }: { runtime: EvaluationRuntime }) {
+  useScheme();
   const lease = useSnapshot(runtime.session);
   if (!lease) return null;
   const { companyId, userId } = lease;

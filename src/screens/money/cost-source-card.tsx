@@ -8,12 +8,14 @@ import type {
   CostSourceFuel,
 } from "../../money-book/messages/cost-source";
 import { formatPesos } from "../../money-book/money";
+import { Card } from "../../ui/frames/card";
+import { Line, Note } from "../../ui/frames/words";
 import { costCategoryLabels, coverageLabels } from "../../ui/kit/money-words";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { tripNo } from "../../ui/kit/trip-words";
 import { space } from "../../ui/theme/tokens";
 import { paymentClaimLabels } from "./request-presentation";
-import { SourceAmount, SourceCard, SourceLine, SourceNote } from "./source-card";
+import { SourceAmount } from "./source-amount";
 
 /** An expense, or what is known of the costs of a trip. */
 export function CostSourceCard({ detail }: { detail: CostSourceDetail }) {
@@ -27,15 +29,15 @@ export function CostSourceCard({ detail }: { detail: CostSourceDetail }) {
 function ExpenseCard({ expense }: { expense: CostSourceExpense }) {
   const { tripId, category, status, incurredDate, attachmentCount, paymentClaim, fuel } = expense;
   return (
-    <SourceCard title={expense.description}>
-      <SourceLine>{[tripNo(tripId), costCategoryLabels[category], status].join(" · ")}</SourceLine>
+    <Card title={expense.description}>
+      <Line>{[tripNo(tripId), costCategoryLabels[category], status].join(" · ")}</Line>
       <SourceAmount>{formatPesos(expense.amountCentavos)}</SourceAmount>
-      <SourceLine>{`${incurredDate} · ${attachmentCount} supporting photos`}</SourceLine>
-      <SourceNote>
+      <Line>{`${incurredDate} · ${attachmentCount} supporting photos`}</Line>
+      <Note>
         {`Payment claim: ${paymentClaimLabels[paymentClaim]}. Cost approval does not prove payment.`}
-      </SourceNote>
+      </Note>
       {fuel && <FuelLines fuel={fuel} tripId={tripId} />}
-    </SourceCard>
+    </Card>
   );
 }
 
@@ -45,9 +47,9 @@ function FuelLines({ fuel, tripId }: { fuel: CostSourceFuel; tripId: string }) {
       <AmountLine label="Remaining to allocate: ">{formatPesos(fuel.remainingCentavos)}</AmountLine>
       <AmountLine label="Allocated: ">{formatPesos(fuel.allocatedCentavos)}</AmountLine>
       {!fuel.split && (
-        <SourceNote>
+        <Note>
           {`This unsplit cost currently belongs to ${tripNo(tripId)}. Splitting replaces that attribution.`}
-        </SourceNote>
+        </Note>
       )}
       {fuel.lines.map((line) => (
         <AmountLine key={fuelLineKey(line.requestId, line.tripId)} label={`${tripNo(line.tripId)} · `}>
@@ -60,14 +62,12 @@ function FuelLines({ fuel, tripId }: { fuel: CostSourceFuel; tripId: string }) {
 
 function ChecklistCard({ checklist }: { checklist: CostSourceChecklist }) {
   return (
-    <SourceCard title={`${tripNo(checklist.id)} · Cost checklist`}>
-      <SourceNote>
-        Missing costs remain unknown. This is not payment confirmation or financial close.
-      </SourceNote>
+    <Card title={`${tripNo(checklist.id)} · Cost checklist`}>
+      <Note>Missing costs remain unknown. This is not payment confirmation or financial close.</Note>
       {checklist.categories.map((category) => (
         <CategoryLines key={category.category} {...category} />
       ))}
-    </SourceCard>
+    </Card>
   );
 }
 
@@ -76,9 +76,9 @@ function CategoryLines(props: CostSourceCategory) {
   const coverage = stale ? "Review again" : coverageLabels[state];
   return (
     <View style={styles.category}>
-      <SourceLine strong>{`${costCategoryLabels[category]} · ${coverage}`}</SourceLine>
-      <SourceNote>{`Approved ${formatPesos(approvedCentavos)} · ${pendingCount} pending claims`}</SourceNote>
-      {reason !== null && <SourceNote>{`Last review: ${reason}`}</SourceNote>}
+      <Line strong>{`${costCategoryLabels[category]} · ${coverage}`}</Line>
+      <Note>{`Approved ${formatPesos(approvedCentavos)} · ${pendingCount} pending claims`}</Note>
+      {reason !== null && <Note>{`Last review: ${reason}`}</Note>}
     </View>
   );
 }

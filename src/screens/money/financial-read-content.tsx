@@ -3,10 +3,10 @@ import { StyleSheet, Text, View, type LayoutChangeEvent } from "react-native";
 import type { FinancialReadPage, FinancialReadRow } from "../../money-book/messages/financial-read";
 import { formatPesos } from "../../money-book/money";
 import { statementPostingDate } from "../../money-book/views/posted-rows";
-import { officeStyles } from "../../ui/frames/office-styles";
+import { Card } from "../../ui/frames/card";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { useScrollTo } from "../../ui/frames/scrolling-page";
-import { Heading, Words } from "../../ui/frames/words";
+import { Heading, Line, Note, Words } from "../../ui/frames/words";
 import { MoneyFigure } from "../../ui/kit/money-figure";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { shortIds } from "../../ui/kit/trip-words";
@@ -19,7 +19,7 @@ import {
   NOT_AVAILABLE,
   type FinancialMetric,
 } from "./financial-metrics";
-import { SourceAmount, SourceCard, SourceLine, SourceNote } from "./source-card";
+import { SourceAmount } from "./source-amount";
 import { statementKindNote, statementKindTitle } from "./statement-kinds";
 
 /** The controls of one record, which only the page it came with can open. */
@@ -46,14 +46,17 @@ function Totals({ data }: { data: FinancialReadPage }) {
   const { liveText } = useRoles();
   const status = marginStatus(data);
   return (
-    <View style={officeStyles.card}>
-      <Heading>Current · All records</Heading>
-      {status !== undefined && <Text style={[type.bodyStrong, { color: liveText }]}>{status}</Text>}
+    <Card title="Current · All records">
+      {status !== undefined && (
+        <Line strong color={liveText}>
+          {status}
+        </Line>
+      )}
       {financialMetrics(data).map(({ key, ...metric }, place) => (
         <Total key={key} {...metric} isFirst={place === 0} />
       ))}
       <Words>{financialViewNotes[data.view]}</Words>
-    </View>
+    </Card>
   );
 }
 
@@ -64,7 +67,7 @@ function Total({ label, value, isFirst }: Omit<FinancialMetric, "key"> & { isFir
     <View style={!isFirst && styles.total}>
       <Text style={[words, !isFirst && styles.label]}>{label}</Text>
       {value === NOT_AVAILABLE ? (
-        <Text style={words}>{value}</Text>
+        <Words>{value}</Words>
       ) : (
         <MoneyFigure size={isFirst ? 32 : 18}>{value}</MoneyFigure>
       )}
@@ -113,24 +116,22 @@ function Record({ row, page, actions }: RecordProps) {
   const { kind, label, reference, businessDate, status, method, sourceId, relatedIds } = row;
   const note = statementKindNote(kind);
   return (
-    <SourceCard title={titleOf(row, page)}>
-      {label !== kind && <SourceLine>{label}</SourceLine>}
+    <Card title={titleOf(row, page)}>
+      {label !== kind && <Line>{label}</Line>}
       <SourceAmount>{formatPesos(row.amountCentavos)}</SourceAmount>
-      {note !== undefined && <SourceNote>{note}</SourceNote>}
-      <SourceLine>{`Reference: ${shortIds(reference)}`}</SourceLine>
-      <SourceLine>{`Posted: ${statementPostingDate(row.at)} · Manila`}</SourceLine>
-      {businessDate !== null && <SourceLine>{`Business date: ${businessDate}`}</SourceLine>}
-      {status !== null && <SourceLine>{`Status: ${status}`}</SourceLine>}
-      {method !== null && <SourceLine>{`Method: ${method.replaceAll("_", " ")}`}</SourceLine>}
+      {note !== undefined && <Note>{note}</Note>}
+      <Line>{`Reference: ${shortIds(reference)}`}</Line>
+      <Line>{`Posted: ${statementPostingDate(row.at)} · Manila`}</Line>
+      {businessDate !== null && <Line>{`Business date: ${businessDate}`}</Line>}
+      {status !== null && <Line>{`Status: ${status}`}</Line>}
+      {method !== null && <Line>{`Method: ${method.replaceAll("_", " ")}`}</Line>}
       <CashAmount label="Cash change: " amount={row.cashDelta} />
       <CashAmount label="Tracked balance after record: " amount={row.cashBalanceAfter} />
       <CashAmount label="Count difference: " amount={row.countDifference} />
-      <SourceNote selectable>{`Source: ${sourceId}`}</SourceNote>
+      <Note selectable>{`Source: ${sourceId}`}</Note>
       {actions}
-      {relatedIds.length > 0 && (
-        <SourceNote selectable>{`Linked records: ${relatedIds.join(" · ")}`}</SourceNote>
-      )}
-    </SourceCard>
+      {relatedIds.length > 0 && <Note selectable>{`Linked records: ${relatedIds.join(" · ")}`}</Note>}
+    </Card>
   );
 }
 

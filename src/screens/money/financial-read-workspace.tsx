@@ -3,7 +3,6 @@ import type { FinancialReadController, FinancialSelection } from "../../requests
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { Heading } from "../../ui/frames/words";
 import { MoneyScreen } from "../../ui/kit/money/money-screen";
-import { useScheme } from "../../ui/theme/scheme";
 import { useForegroundController } from "../../ui/use-foreground-controller";
 import { useSnapshot } from "../../ui/use-snapshot";
 import { financialViewTitles } from "./financial-metrics";
@@ -33,7 +32,6 @@ export function FinancialReadWorkspace(props: FinancialReadWorkspaceProps) {
 
 function ScopedFinancialRead({ controller, selection, rowActions }: FinancialReadWorkspaceProps) {
   const { view, subjectId, subject } = selection;
-  useScheme();
   const { phase, message, data } = useSnapshot(controller);
   const { applied, isApplied, card } = useStatementFilter(read);
 

@@ -1,5 +1,5 @@
 import { useState, type ReactElement } from "react";
-import { StyleSheet, Text, View } from "react-native";
+import { StyleSheet, View } from "react-native";
 import { formatPesos } from "../../money-book/money";
 import {
   followUpFilters,
@@ -10,14 +10,13 @@ import {
   type FollowUpList,
   type FollowUpRow,
 } from "../../money-book/views/follow-up";
+import { Card } from "../../ui/frames/card";
 import { LiveText } from "../../ui/frames/live-text";
-import { officeStyles } from "../../ui/frames/office-styles";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
-import { Heading, Words } from "../../ui/frames/words";
+import { Line, Words } from "../../ui/frames/words";
 import { FilterChips } from "../../ui/kit/filter-chips";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { useRoles } from "../../ui/theme/scheme";
-import { type } from "../../ui/theme/tokens";
 
 const LABELS: Readonly<Record<FollowUpFilter, string>> = {
   all: "All follow-ups",
@@ -66,14 +65,10 @@ interface PrioritiesProps {
 }
 
 function Priorities({ value, shown, filter, setFilter, ways }: PrioritiesProps) {
-  const { ink } = useRoles();
   const { rows, counts, pendingCollections } = value;
   return (
-    <View style={[officeStyles.card, styles.priorities]}>
-      <Heading>Review priorities</Heading>
-      <Text style={[type.bodyStrong, { color: ink }]}>
-        {`Pending collection reports: ${pendingCollections}`}
-      </Text>
+    <Card title="Review priorities" style={styles.priorities}>
+      <Line strong>{`Pending collection reports: ${pendingCollections}`}</Line>
       <Words>Collection claims need office verification before they change balances.</Words>
       {ways.company ? (
         <Words>Approve or reject collection reports in Field work.</Words>
@@ -91,19 +86,17 @@ function Priorities({ value, shown, filter, setFilter, ways }: PrioritiesProps) 
         onChange={setFilter}
       />
       <LiveText>{`${shown} of ${rows.length} subjects shown · ${LABELS[filter]}`}</LiveText>
-    </View>
+    </Card>
   );
 }
 
 function NoMatch() {
-  useRoles();
   return (
-    <View style={officeStyles.card}>
-      <Heading>No matches in this filter</Heading>
+    <Card title="No matches in this filter">
       <Words>
         This is not financial close. Check pending reports, incomplete costs and other review queues.
       </Words>
-    </View>
+    </Card>
   );
 }
 
@@ -113,23 +106,21 @@ interface SubjectProps {
 }
 
 function Subject({ row, isCompany }: SubjectProps) {
-  const { ink } = useRoles();
   return (
-    <View style={officeStyles.card}>
-      <Heading>{row.label}</Heading>
+    <Card title={row.label}>
       {row.active === false && (
-        <Text style={[type.bodyStrong, { color: ink }]}>
+        <Line strong>
           {row.kind === "customer"
             ? "Archived customer · History only. Reactivate in company setup before new work."
             : "Removed driver · History only. No new cash work."}
-        </Text>
+        </Line>
       )}
       {row.kind === "customer" ? (
         <CustomerMoney row={row} isCompany={isCompany} />
       ) : (
         <DriverMoney row={row} />
       )}
-    </View>
+    </Card>
   );
 }
 
@@ -165,7 +156,9 @@ function DriverMoney({ row }: { row: DriverFollowUp }) {
         {formatPesos(row.cash)}
       </AmountLine>
       {isNegative && (
-        <Text style={[type.bodyStrong, { color: due }]}>Negative recorded cash · Needs evidence review.</Text>
+        <Line strong color={due}>
+          Negative recorded cash · Needs evidence review.
+        </Line>
       )}
       <Words>{`Unresolved count differences: ${row.differences}`}</Words>
       <Words>{`Expense payments awaiting verification: ${row.unverified}`}</Words>
@@ -178,7 +171,6 @@ function DriverMoney({ row }: { row: DriverFollowUp }) {
 }
 
 function WaysOn(ways: FollowUpWays) {
-  useRoles();
   if (ways.company) {
     return (
       <View style={styles.ways}>

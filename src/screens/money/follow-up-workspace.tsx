@@ -9,7 +9,6 @@ import { LiveText } from "../../ui/frames/live-text";
 import { LocalNotice } from "../../ui/frames/local-notice";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { Words } from "../../ui/frames/words";
-import { useScheme } from "../../ui/theme/scheme";
 import { useSnapshot, type Watched } from "../../ui/use-snapshot";
 import { useFollowUpQueue } from "./follow-up-queue";
 
@@ -39,7 +38,6 @@ const SCREENS = {
 
 /** Whose money needs another look in the sample company. It only reads. */
 export function FollowUpWorkspace({ openBook, office, customers, drivers }: FollowUpWorkspaceProps) {
-  useScheme();
   const router = useRouter();
   const [controller] = useState(openBook);
   const { phase, data } = useSnapshot(controller);

@@ -8,14 +8,16 @@ import type {
   ReimbursementSource,
 } from "../../money-book/messages/money-source";
 import { formatPesos } from "../../money-book/money";
+import { Card } from "../../ui/frames/card";
+import { Line, Note } from "../../ui/frames/words";
 import { cashSourceLabels, paymentMethodLabels } from "../../ui/kit/money-words";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { tripNo } from "../../ui/kit/trip-words";
-import { SourceAmount, SourceCard, SourceLine, SourceNote } from "./source-card";
+import { SourceAmount } from "./source-amount";
 
 /** What a driver received, holds, or is owed. */
 export function MoneySourceCard({ detail }: { detail: MoneySourceDetail }) {
-  return <SourceCard title={detail.driver.label}>{linesOf(detail)}</SourceCard>;
+  return <Card title={detail.driver.label}>{linesOf(detail)}</Card>;
 }
 
 function linesOf(detail: MoneySourceDetail): ReactElement {
@@ -35,17 +37,17 @@ function CollectionLines(source: CollectionSource) {
   const { customer, status, tripId, receivedDate, method, reviewNote } = source;
   return (
     <>
-      <SourceLine>{`${customer.label} · ${status}`}</SourceLine>
+      <Line>{`${customer.label} · ${status}`}</Line>
       <SourceAmount label="Reported collection: ">{formatPesos(source.amountCentavos)}</SourceAmount>
-      <SourceLine>{[tripNo(tripId), receivedDate, paymentMethodLabels[method]].join(" · ")}</SourceLine>
-      <SourceLine>{`Reference: ${source.reference}`}</SourceLine>
-      <SourceLine>{source.note}</SourceLine>
-      <SourceNote>
+      <Line>{[tripNo(tripId), receivedDate, paymentMethodLabels[method]].join(" · ")}</Line>
+      <Line>{`Reference: ${source.reference}`}</Line>
+      <Line>{source.note}</Line>
+      <Note>
         {status === "approved"
           ? "Office verified this collection. It is not new revenue."
           : "This report has not created a customer receipt or driver cash."}
-      </SourceNote>
-      {reviewNote !== null && <SourceLine>{`Office decision: ${reviewNote}`}</SourceLine>}
+      </Note>
+      {reviewNote !== null && <Line>{`Office decision: ${reviewNote}`}</Line>}
     </>
   );
 }
@@ -54,11 +56,11 @@ function DriverCashLines({ currentBalanceCentavos, entryCount }: DriverCashSourc
   return (
     <>
       <SourceAmount label="Current tracked cash: ">{formatPesos(currentBalanceCentavos)}</SourceAmount>
-      <SourceLine>{`${entryCount} cash records. An empty history has no recorded custody.`}</SourceLine>
-      <SourceNote>
+      <Line>{`${entryCount} cash records. An empty history has no recorded custody.`}</Line>
+      <Note>
         Record actual advances, acknowledged handovers or counts. Opening this driver does not create a cash
         movement.
-      </SourceNote>
+      </Note>
     </>
   );
 }
@@ -67,20 +69,20 @@ function CashLines(source: CashSource) {
   const { action, discrepancyCentavos } = source;
   return (
     <>
-      <SourceLine>{cashSourceLabels[action]}</SourceLine>
+      <Line>{cashSourceLabels[action]}</Line>
       <SourceAmount label={action === "count" ? "Counted: " : "Recorded amount: "}>
         {formatPesos(source.amountCentavos)}
       </SourceAmount>
-      <SourceLine>{`${source.occurredDate} · ${source.reference}`}</SourceLine>
-      <SourceLine>{source.note}</SourceLine>
+      <Line>{`${source.occurredDate} · ${source.reference}`}</Line>
+      <Line>{source.note}</Line>
       <AmountLine label="Expected before this record: ">{formatPesos(source.expectedBefore)}</AmountLine>
       <AmountLine label="Balance after this record: ">{formatPesos(source.balanceAfter)}</AmountLine>
       {discrepancyCentavos !== null && (
         <>
           <AmountLine label="Difference at this count: ">{formatPesos(discrepancyCentavos)}</AmountLine>
-          <SourceNote>
+          <Note>
             A count records an observation. It does not change custody or create a payroll deduction.
-          </SourceNote>
+          </Note>
         </>
       )}
       <AmountLine label="Current tracked cash: ">{formatPesos(source.currentBalanceCentavos)}</AmountLine>
@@ -92,14 +94,14 @@ function ReimbursementLines(source: ReimbursementSource) {
   const { tripId, incurredDate, attachmentCount, paymentCount, lastPayment } = source;
   return (
     <>
-      <SourceLine>{source.description}</SourceLine>
-      <SourceLine>{`${tripNo(tripId)} · ${incurredDate} · ${attachmentCount} supporting photos`}</SourceLine>
+      <Line>{source.description}</Line>
+      <Line>{`${tripNo(tripId)} · ${incurredDate} · ${attachmentCount} supporting photos`}</Line>
       <AmountLine label="Approved personal expense: ">{formatPesos(source.amountCentavos)}</AmountLine>
       <AmountLine label="Reimbursed to date: ">{formatPesos(source.reimbursedCentavos)}</AmountLine>
       <SourceAmount label="Remaining payable: ">{formatPesos(source.remainingCentavos)}</SourceAmount>
-      <SourceNote>
+      <Note>
         {`${paymentCount} recorded payments. Personal reimbursements do not change company cash held by the driver.`}
-      </SourceNote>
+      </Note>
       {lastPayment && <PaymentLines {...lastPayment} />}
     </>
   );
@@ -109,8 +111,8 @@ function PaymentLines({ amountCentavos, paidDate, method, reference, note }: Las
   return (
     <>
       <AmountLine label="Latest payment: ">{formatPesos(amountCentavos)}</AmountLine>
-      <SourceLine>{[paidDate, paymentMethodLabels[method], reference].join(" · ")}</SourceLine>
-      <SourceLine>{note}</SourceLine>
+      <Line>{[paidDate, paymentMethodLabels[method], reference].join(" · ")}</Line>
+      <Line>{note}</Line>
     </>
   );
 }

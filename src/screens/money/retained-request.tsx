@@ -1,10 +1,9 @@
 import type { ReactNode } from "react";
-import { View } from "react-native";
 import type { RetainedRecoveryView } from "../../requests/recovery-view";
 import type { RetainedSnapshot } from "../../requests/retained-controller";
 import type { PendingRequest } from "../../requests/retained-journal";
 import { fieldCopy } from "../../session/wording";
-import { officeStyles } from "../../ui/frames/office-styles";
+import { Card } from "../../ui/frames/card";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { Heading, Words } from "../../ui/frames/words";
 
@@ -95,8 +94,7 @@ interface QuestionProps {
 
 function Question({ title, text, yes, onYes, disabled = false, no, onNo }: QuestionProps) {
   return (
-    <View style={officeStyles.card}>
-      <Heading>{title}</Heading>
+    <Card title={title}>
       <Words>{text}</Words>
       <ReceiptAction
         primary
@@ -110,7 +108,7 @@ function Question({ title, text, yes, onYes, disabled = false, no, onNo }: Quest
         {yes}
       </ReceiptAction>
       <ReceiptAction onPress={onNo}>{no}</ReceiptAction>
-    </View>
+    </Card>
   );
 }
 

@@ -1,5 +1,5 @@
 import { useState, type ReactNode } from "react";
-import { Keyboard, View } from "react-native";
+import { Keyboard } from "react-native";
 import { financialJson } from "../../money-book/canonical-json";
 import { emptyActionDraft } from "../../requests/source-actions/action-draft";
 import type {
@@ -7,14 +7,13 @@ import type {
   SourceActionSnapshot,
   SourceActionWorkflow,
 } from "../../requests/source-actions/source-action";
-import { officeStyles } from "../../ui/frames/office-styles";
+import { Card } from "../../ui/frames/card";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { Heading } from "../../ui/frames/words";
 import { useHomeFlag } from "../../ui/home-back";
 import { ExpenseChoices, type ChoiceRequest } from "../../ui/kit/expense-choices";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { MoneyScreen } from "../../ui/kit/money/money-screen";
-import { useScheme } from "../../ui/theme/scheme";
 import { useForegroundController } from "../../ui/use-foreground-controller";
 import { useLeaveGuard } from "../../ui/use-leave-guard";
 import { useSnapshotPart } from "../../ui/use-snapshot";
@@ -121,19 +120,18 @@ interface ConfirmationProps {
 
 /** The very request that is sent, and what it does to the money. */
 function Confirmation({ controller, confirmation }: ConfirmationProps) {
-  useScheme();
   return (
     <>
       <Heading>Confirm this action?</Heading>
       <OperationRequestSummary bytes={confirmation.bytes} />
       {confirmation.preview.length > 0 && (
-        <View style={officeStyles.card}>
+        <Card>
           {confirmation.preview.map(({ label, value }) => (
             <AmountLine key={label} label={`${label}: `}>
               {value}
             </AmountLine>
           ))}
-        </View>
+        </Card>
       )}
       <ReceiptAction primary onPress={() => void controller.confirm(confirmation)}>
         Confirm financial action

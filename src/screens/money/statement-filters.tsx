@@ -1,14 +1,11 @@
 import { useState } from "react";
-import { Text } from "react-native";
 import { validateStatementRange } from "../../money-book/views/statements";
 import { AlertText } from "../../ui/frames/alert-text";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
-import { Words } from "../../ui/frames/words";
+import { Line, Words } from "../../ui/frames/words";
 import { createEntries, type Entries } from "../../ui/kit/entries";
 import { EntryText } from "../../ui/kit/entry-fields";
 import { FormCard } from "../../ui/kit/form-card";
-import { useRoles } from "../../ui/theme/scheme";
-import { type } from "../../ui/theme/tokens";
 import { useSnapshotPart } from "../../ui/use-snapshot";
 
 /** Days as typed; an empty one is open. */
@@ -29,7 +26,6 @@ export interface StatementFiltersProps {
 
 /** Narrows the activity of a statement to some days. */
 export function StatementFilters({ entries, dirty, error, apply, clear }: StatementFiltersProps) {
-  const { ink } = useRoles();
   return (
     <FormCard title="Filter activity">
       <Words>
@@ -39,7 +35,7 @@ export function StatementFilters({ entries, dirty, error, apply, clear }: Statem
       <EntryText entries={entries} entry="from" label="From date (YYYY-MM-DD)" autoCapitalize="none" />
       <EntryText entries={entries} entry="to" label="To date (YYYY-MM-DD)" autoCapitalize="none" />
       <AlertText>{error}</AlertText>
-      {dirty && <Text style={[type.body, { color: ink }]}>Apply the dates to show matching activity.</Text>}
+      {dirty && <Line>Apply the dates to show matching activity.</Line>}
       <ReceiptAction primary onPress={apply}>
         Apply date filter
       </ReceiptAction>

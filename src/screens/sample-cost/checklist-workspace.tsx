@@ -3,6 +3,7 @@ import type { CoverageState } from "../../money-book/model/commands";
 import { formatPesos, type CostCategory } from "../../money-book/money";
 import { tripCostChecklist } from "../../money-book/views/cost-checklist";
 import { AlertText } from "../../ui/frames/alert-text";
+import { Card } from "../../ui/frames/card";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { Words } from "../../ui/frames/words";
 import { EntrySelection, EntryText } from "../../ui/kit/entry-fields";
@@ -14,7 +15,6 @@ import { SelectionField } from "../../ui/kit/selection-field";
 import { useSnapshotPart } from "../../ui/use-snapshot";
 import { assignmentOf, assignments } from "../../workspaces/lab/assignments";
 import { expenseTrip, sampleExpenseOffice } from "../../workspaces/sample-money/fixtures";
-import { SourceCard } from "../money/source-card";
 import { ClearAction, Confirmation, SampleScreen } from "../sample-workspace/sample-screen";
 import { tripOptions } from "../sample-workspace/trip-options";
 import { workedOut } from "../sample-workspace/use-sample-book";
@@ -100,13 +100,13 @@ export function ChecklistWorkspace({ initialSourceId }: { initialSourceId?: stri
         </>
       )}
       {costs && (
-        <SourceCard
+        <Card
           title={`${costCategoryLabels[costs.category]} · Approved ${formatPesos(costs.approvedCentavos)}`}
         >
           <Words>
             {`${costs.pendingCount} pending claims. Complete requires approved costs; Not applicable requires no approved or pending costs.`}
           </Words>
-        </SourceCard>
+        </Card>
       )}
       {costs && !reviewed && <ReviewForm form={form} review={review} />}
       {costs && reviewed && (

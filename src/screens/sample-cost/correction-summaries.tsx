@@ -1,5 +1,5 @@
 import { useMemo } from "react";
-import { Text, View } from "react-native";
+import { View } from "react-native";
 import type { MoneyBook } from "../../money-book/book/money-book";
 import { calculateTripCharges, correctionAsReview } from "../../money-book/charges/charge-calculation";
 import type { CorrectCharges } from "../../money-book/model/commands";
@@ -9,11 +9,9 @@ import { formatPesos, subtractCentavos, sumCentavos } from "../../money-book/mon
 import { openingSource } from "../../money-book/views/openings";
 import { receiptSettlement } from "../../money-book/views/settlement";
 import type { TripChargeMargin } from "../../money-book/views/trip-margin";
+import { Heading, Line, Note } from "../../ui/frames/words";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { ChargeAmounts } from "../../ui/kit/money/charge-summaries";
-import { useRoles } from "../../ui/theme/scheme";
-import { type } from "../../ui/theme/tokens";
-import { SourceLine, SourceNote } from "../money/source-card";
 import { bookAfter } from "../sample-workspace/book-after";
 
 export interface CorrectionSummaryProps {
@@ -24,15 +22,12 @@ export interface CorrectionSummaryProps {
 
 /** What a correction would change. */
 export function CorrectionSummary({ margin, command }: CorrectionSummaryProps) {
-  const { ink } = useRoles();
   const { source, tripId } = margin.sheet;
   const before = margin.effectiveCharges.totalCentavos;
   const amounts = calculateTripCharges(correctionAsReview(command, source), source);
   return (
     <>
-      <Text role="heading" style={[type.bodyStrong, { color: ink }]}>
-        {`${tripId} · ${source.customer.label}`}
-      </Text>
+      <Heading small>{`${tripId} · ${source.customer.label}`}</Heading>
       <AmountLine label="Before correction: ">{formatPesos(before)}</AmountLine>
       <ChargeAmounts amounts={amounts} mode={command.haulingMode} />
       <View role="heading">
@@ -40,10 +35,10 @@ export function CorrectionSummary({ margin, command }: CorrectionSummaryProps) {
           {formatPesos(subtractCentavos(amounts.totalCentavos, before))}
         </AmountLine>
       </View>
-      <SourceLine>{`Correction reason: ${command.reason}`}</SourceLine>
-      <SourceNote>
+      <Line>{`Correction reason: ${command.reason}`}</Line>
+      <Note>
         {`Append version ${command.expectedVersion + 1}. Original quantities, review and earlier corrections remain. Excess applied payments return to their original receipts as unapplied money. No refund or cash movement.`}
-      </SourceNote>
+      </Note>
     </>
   );
 }
@@ -58,7 +53,7 @@ export function CorrectionReleasePreview({ book, event }: CorrectionReleasePrevi
   const isCurrent = event.command.expectedRevision === book.revision;
   const releases = useMemo(() => (isCurrent ? releasesBy(book, event) : []), [isCurrent, book, event]);
   if (!isCurrent) {
-    return <SourceLine>Read current records before confirming release effects.</SourceLine>;
+    return <Line>Read current records before confirming release effects.</Line>;
   }
   return (
     <>
@@ -72,10 +67,10 @@ export function CorrectionReleasePreview({ book, event }: CorrectionReleasePrevi
           {formatPesos(amountCentavos)}
         </AmountLine>
       ))}
-      <SourceNote>
+      <Note>
         Newest applications release first. Original payment method and history are retained; this does not
         refund money.
-      </SourceNote>
+      </Note>
     </>
   );
 }

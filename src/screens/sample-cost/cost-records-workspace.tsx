@@ -7,15 +7,14 @@ import { projectCostSource } from "../../money-book/projections/cost-source";
 import { pageCount, pageOf } from "../../money-book/views/posted-rows";
 import { appEvents } from "../../platform/app-events";
 import { AlertText } from "../../ui/frames/alert-text";
+import { Card } from "../../ui/frames/card";
 import { DetailScreen } from "../../ui/frames/detail-screen";
 import { LiveText } from "../../ui/frames/live-text";
 import { LocalNotice } from "../../ui/frames/local-notice";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { pageStyles, useScrollTo } from "../../ui/frames/scrolling-page";
 import { Heading, Words } from "../../ui/frames/words";
-import { TitledCard } from "../../ui/kit/titled-card";
 import { pendingCostPath } from "../../ui/record-links";
-import { useScheme } from "../../ui/theme/scheme";
 import { useSnapshot } from "../../ui/use-snapshot";
 import { expenseCompany, expenseTrip, sampleExpenseOffice } from "../../workspaces/sample-money/fixtures";
 import { CostSourceCard } from "../money/cost-source-card";
@@ -77,12 +76,12 @@ export function CostRecordsWorkspace() {
         Refresh saved records
       </ReceiptAction>
       {shown && retained && (
-        <TitledCard
+        <Card
           title="Original request needs recovery"
           text="Finish the existing request in its original workspace before creating another. Nothing was resent."
         >
           <ReceiptAction onPress={openOriginal}>Open original request workspace</ReceiptAction>
-        </TitledCard>
+        </Card>
       )}
       {shown && (
         <Records
@@ -145,7 +144,6 @@ interface RecordListProps extends Pick<RecordsProps, "book" | "page" | "turnTo">
 }
 
 function RecordList({ book, page, turnTo, select }: RecordListProps) {
-  useScheme();
   const { records } = book;
   const pages = pageCount(records.length);
   const current = Math.min(page, pages - 1);

@@ -3,13 +3,13 @@ import { createSingleFlight } from "../../basics/single-flight";
 import { MAX_EXPENSE_PHOTOS, type ExpenseAttachment } from "../../money-book/costs/photos";
 import { Action } from "../../ui/frames/action";
 import { AlertText } from "../../ui/frames/alert-text";
+import { Card } from "../../ui/frames/card";
 import { LiveText } from "../../ui/frames/live-text";
-import { Words } from "../../ui/frames/words";
+import { Line, Words } from "../../ui/frames/words";
 import type { Entries } from "../../ui/kit/entries";
 import { FormSection } from "../../ui/kit/form-section";
 import { PhotoViewer } from "../../ui/kit/photo-viewer";
 import { useSnapshotPart } from "../../ui/use-snapshot";
-import { SourceCard, SourceLine } from "../money/source-card";
 import { NO_PHOTOS, type ExpenseDraft } from "./expense-form";
 import { SamplePhotos } from "./sample-evidence";
 
@@ -63,15 +63,15 @@ export function EvidenceDraft({ entries, disabled, isBusy, busyChanged }: Eviden
       <AlertText>{error}</AlertText>
       {photos.length === 0 && <Words>No supporting photos attached</Words>}
       {photos.map((photo, place) => (
-        <SourceCard key={photo.id} title={`Photo ${place + 1}`}>
-          <SourceLine>Copied privately · Expense not submitted yet</SourceLine>
+        <Card key={photo.id} title={`Photo ${place + 1}`}>
+          <Line>Copied privately · Expense not submitted yet</Line>
           <Action mode="outlined" disabled={disabled} onPress={() => preview(photo)}>
             {`Preview photo ${place + 1}`}
           </Action>
           <Action disabled={disabled} onPress={() => remove(photo)}>
             {`Remove photo ${place + 1} from draft`}
           </Action>
-        </SourceCard>
+        </Card>
       ))}
       <Words>
         Photos use app-private storage and device protection, separate from database encryption. Removing from

@@ -5,6 +5,7 @@ import { counted } from "../../basics/texts";
 import { byCodeUnits } from "../../money-book/canonical-json";
 import type { ExpenseRecord } from "../../money-book/model/records";
 import { Action } from "../../ui/frames/action";
+import { Card } from "../../ui/frames/card";
 import { LiveText } from "../../ui/frames/live-text";
 import { officeStyles } from "../../ui/frames/office-styles";
 import { useScrollTo } from "../../ui/frames/scrolling-page";
@@ -13,7 +14,7 @@ import type { ChoiceRequest } from "../../ui/kit/expense-choices";
 import { FilterChips } from "../../ui/kit/filter-chips";
 import { optionsOf } from "../../ui/kit/options";
 import { SelectionField } from "../../ui/kit/selection-field";
-import { TitledCard } from "../../ui/kit/titled-card";
+import { useScheme } from "../../ui/theme/scheme";
 import { useRoles } from "../../ui/theme/scheme";
 import { ExpenseSummary } from "./expense-summary";
 
@@ -77,7 +78,7 @@ export function ExpenseQueue({ records, underReview, disabled, choose, review }:
         count={records.length}
         onLayout={({ nativeEvent }) => (top.current = nativeEvent.layout.y)}
       />
-      <View style={officeStyles.card}>
+      <Card>
         <View style={officeStyles.row}>
           <Icon source="clipboard-text-outline" size={24} color={muted} />
           <Heading>Office expense queue</Heading>
@@ -115,12 +116,12 @@ export function ExpenseQueue({ records, underReview, disabled, choose, review }:
         {underReview && (
           <Words>Close the current review to change filters. Your review note stays with this claim.</Words>
         )}
-      </View>
+      </Card>
       {shown.length === 0 && <EmptyQueue hasClaims={records.length > 0} isPending={status === "pending"} />}
       {shown.map(
         (record) =>
           record !== underReview && (
-            <View key={record.id} style={officeStyles.card}>
+            <Card key={record.id}>
               <ExpenseSummary record={record} />
               {record.status === "pending" && (
                 <Action
@@ -132,7 +133,7 @@ export function ExpenseQueue({ records, underReview, disabled, choose, review }:
                   Review expense
                 </Action>
               )}
-            </View>
+            </Card>
           ),
       )}
     </>
@@ -141,7 +142,7 @@ export function ExpenseQueue({ records, underReview, disabled, choose, review }:
 
 /** Heads a list of claims. */
 export function ClaimCount({ count, onLayout }: { count: number } & Pick<ViewProps, "onLayout">) {
-  useRoles();
+  useScheme();
   return (
     <Text role="heading" onLayout={onLayout} style={officeStyles.section}>
       {counted(count, "local expense claim")}
@@ -152,14 +153,11 @@ export function ClaimCount({ count, onLayout }: { count: number } & Pick<ViewPro
 function EmptyQueue({ hasClaims, isPending }: { hasClaims: boolean; isPending: boolean }) {
   if (!hasClaims) {
     return (
-      <TitledCard
-        title="No local claims yet"
-        text="Saved sample expenses will appear here for office review."
-      />
+      <Card title="No local claims yet" text="Saved sample expenses will appear here for office review." />
     );
   }
   return (
-    <TitledCard
+    <Card
       title={isPending ? "No pending claims in this view" : "No claims match these filters"}
       text="Change the trip or status to see other saved claims. A filtered empty view does not mean the trip has no costs."
     />

@@ -1,18 +1,18 @@
-import { StyleSheet, Text, View } from "react-native";
+import { StyleSheet, View } from "react-native";
 import type { ReviewDecision } from "../../money-book/model/commands";
 import type { ExpenseRecord } from "../../money-book/model/records";
 import { formatPesos } from "../../money-book/money";
 import { Action } from "../../ui/frames/action";
 import { AlertText } from "../../ui/frames/alert-text";
-import { officeStyles } from "../../ui/frames/office-styles";
+import { Card } from "../../ui/frames/card";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
-import { Heading, Words } from "../../ui/frames/words";
+import { Line, Words } from "../../ui/frames/words";
 import { resetting, type Entries } from "../../ui/kit/entries";
 import { EntryText } from "../../ui/kit/entry-fields";
 import { FormCard } from "../../ui/kit/form-card";
 import { NOTE } from "../../ui/kit/money/entry-kinds";
 import { useRoles } from "../../ui/theme/scheme";
-import { space, type } from "../../ui/theme/tokens";
+import { space } from "../../ui/theme/tokens";
 import { useSnapshotPart } from "../../ui/use-snapshot";
 import { ExpenseSummary } from "./expense-summary";
 import { SampleEvidence } from "./sample-evidence";
@@ -116,22 +116,20 @@ interface DecisionCardProps extends Pick<ExpenseReviewProps, "record" | "entries
 }
 
 function DecisionCard({ record, entries, decision, disabled, isReady, confirm }: DecisionCardProps) {
-  const { liveSoft, ink } = useRoles();
+  const { liveSoft } = useRoles();
   const note = useSnapshotPart(entries, (review) => review.note);
   const noun = decision === "approved" ? "approval" : "rejection";
-  const line = [type.body, { color: ink }];
   return (
-    <View style={[officeStyles.card, { backgroundColor: liveSoft }]}>
-      <Heading>{`Confirm ${noun}?`}</Heading>
-      <Text style={line}>{`${formatPesos(record.amountCentavos)} · ${record.tripId}`}</Text>
-      <Text style={line}>{note}</Text>
+    <Card title={`Confirm ${noun}?`} style={{ backgroundColor: liveSoft }}>
+      <Line>{`${formatPesos(record.amountCentavos)} · ${record.tripId}`}</Line>
+      <Line>{note}</Line>
       <ReceiptAction primary disabled={disabled || !isReady} onPress={confirm}>
         {`Confirm ${noun}`}
       </ReceiptAction>
       <Action disabled={disabled} onPress={() => entries.change({ decision: null })}>
         Back to review
       </Action>
-    </View>
+    </Card>
   );
 }
 

@@ -1,13 +1,10 @@
-import { Text } from "react-native";
 import type { PaymentClaim } from "../../money-book/model/commands";
 import type { ExpenseRecord } from "../../money-book/model/records";
 import { formatPesos } from "../../money-book/money";
 import { DetailItem } from "../../ui/frames/detail-item";
-import { Heading } from "../../ui/frames/words";
+import { Heading, Line, Note } from "../../ui/frames/words";
 import { costCategoryLabels } from "../../ui/kit/money-words";
 import { useRoles } from "../../ui/theme/scheme";
-import { type } from "../../ui/theme/tokens";
-import { SourceLine, SourceNote } from "../money/source-card";
 import { SampleEvidence } from "./sample-evidence";
 
 /** Whose money paid an expense, as its driver says it. */
@@ -36,24 +33,24 @@ export function ExpenseSummary({ record, showEvidence = true }: ExpenseSummaryPr
   return (
     <>
       <Heading>{`${formatPesos(record.amountCentavos)} · ${costCategoryLabels[record.category]}`}</Heading>
-      <SourceLine>{`${tripId} · Incurred ${incurredDate}`}</SourceLine>
-      <SourceLine>{record.description}</SourceLine>
+      <Line>{`${tripId} · Incurred ${incurredDate}`}</Line>
+      <Line>{record.description}</Line>
       <DetailItem
         icon="wallet-outline"
         label="Payment source claimed"
         value={fundingLabels[record.paymentClaim]}
       />
-      <Text style={[type.bodyStrong, { color: status === "rejected" ? due : liveText }]}>
+      <Line strong color={status === "rejected" ? due : liveText}>
         {STATUS[status]}
-      </Text>
+      </Line>
       {fuelAllocations.length > 0 && (
-        <SourceLine>
+        <Line>
           Fuel split across trips · Original claim amount shown here. Trip totals use allocated portions only.
-        </SourceLine>
+        </Line>
       )}
-      {decision && <SourceLine>{`Review note: ${decision.note}`}</SourceLine>}
+      {decision && <Line>{`Review note: ${decision.note}`}</Line>}
       {showEvidence && <SampleEvidence photos={attachments} />}
-      <SourceNote selectable>{`Reference: ${id}`}</SourceNote>
+      <Note selectable>{`Reference: ${id}`}</Note>
     </>
   );
 }

@@ -11,7 +11,8 @@ import {
   type TripExpenseSummary,
 } from "../../money-book/views/trip-expenses";
 import { AlertText } from "../../ui/frames/alert-text";
-import { Words } from "../../ui/frames/words";
+import { Card } from "../../ui/frames/card";
+import { Line, Note, Words } from "../../ui/frames/words";
 import type { ChoiceRequest } from "../../ui/kit/expense-choices";
 import { costCategoryLabels } from "../../ui/kit/money-words";
 import { AmountLine } from "../../ui/kit/money/amount-line";
@@ -20,7 +21,6 @@ import { readAsOne } from "../../ui/kit/read-as-one";
 import { SelectionField } from "../../ui/kit/selection-field";
 import { useRoles } from "../../ui/theme/scheme";
 import { assignments } from "../../workspaces/lab/assignments";
-import { SourceCard, SourceLine, SourceNote } from "../money/source-card";
 import { tripOptions } from "../sample-workspace/trip-options";
 import { workedOut } from "../sample-workspace/use-sample-book";
 import { SUMMARY_UNAVAILABLE } from "./summary-unavailable";
@@ -39,7 +39,7 @@ export function ExpenseTotals({ book, actor, choose }: ExpenseTotalsProps) {
     [book, actor, tripId],
   );
   return (
-    <SourceCard title="Expenses by trip">
+    <Card title="Expenses by trip">
       <SelectionField
         label="Summary trip"
         icon="truck-outline"
@@ -49,7 +49,7 @@ export function ExpenseTotals({ book, actor, choose }: ExpenseTotalsProps) {
       />
       {summary ? <TripTotals summary={summary} /> : <AlertText>{SUMMARY_UNAVAILABLE}</AlertText>}
       <ChargeMarginPanel margin={summary?.margin ?? null} />
-    </SourceCard>
+    </Card>
   );
 }
 
@@ -58,14 +58,14 @@ function TripTotals({ summary }: { summary: TripExpenseSummary }) {
   const { recordCount, tripId, approved, pending, rejected, categories } = summary;
   return (
     <>
-      <SourceLine>{`${counted(recordCount, "recorded claim")} for ${tripId}`}</SourceLine>
+      <Line>{`${counted(recordCount, "recorded claim")} for ${tripId}`}</Line>
       <StatusLine label="Approved costs recorded" totals={approved} color={ok} />
       <StatusLine label="Pending review · Excluded" totals={pending} color={liveText} />
       <StatusLine label="Rejected claims · Excluded" totals={rejected} color={due} />
-      <SourceNote>
+      <Note>
         Split fuel contributes only the amount allocated to this trip. Approved unpaid expenses still count.
         These totals do not show paid amounts, driver cash or reimbursements.
-      </SourceNote>
+      </Note>
       {categories.map((totals) => (
         <CategoryLine key={totals.category} totals={totals} />
       ))}
@@ -78,7 +78,7 @@ function StatusLine({ label, totals, color }: { label: string; totals: StatusTot
   const count = counted(totals.count, "claim");
   return (
     <View {...readAsOne(`${label}: ${amount}, ${count}`)}>
-      <SourceNote>{label}</SourceNote>
+      <Note>{label}</Note>
       <AmountLine label="" after={` · ${count}`} weight="heading" color={color}>
         {amount}
       </AmountLine>
@@ -92,7 +92,7 @@ function CategoryLine({ totals }: { totals: CategoryTotals }) {
   const amountOf = ({ amountCentavos }: StatusTotals) => formatPesos(amountCentavos);
   return (
     <View style={[styles.category, { borderTopColor: line }]}>
-      <SourceLine strong>{costCategoryLabels[category]}</SourceLine>
+      <Line strong>{costCategoryLabels[category]}</Line>
       <Words>
         {`Approved ${amountOf(approved)} · Pending ${amountOf(pending)} · Rejected ${amountOf(rejected)}`}
       </Words>

@@ -1,5 +1,4 @@
 import { useMemo, useState } from "react";
-import { View } from "react-native";
 import type { MoneyBook } from "../../money-book/book/money-book";
 import { validateExpenseDraft } from "../../money-book/checks";
 import type { CommandKind } from "../../money-book/model/commands";
@@ -7,9 +6,9 @@ import { isEventOf, type MoneyEvent } from "../../money-book/model/events";
 import type { ExpenseRecord } from "../../money-book/model/records";
 import { visibleExpenses } from "../../money-book/views/trip-expenses";
 import { Action } from "../../ui/frames/action";
-import { officeStyles } from "../../ui/frames/office-styles";
+import { Card } from "../../ui/frames/card";
 import { SegmentedChoice } from "../../ui/frames/segmented-choice";
-import { Words } from "../../ui/frames/words";
+import { Line, Words } from "../../ui/frames/words";
 import { useRoles } from "../../ui/theme/scheme";
 import { useSnapshotPart } from "../../ui/use-snapshot";
 import {
@@ -17,7 +16,6 @@ import {
   sampleExpenseDriver,
   sampleExpenseOffice,
 } from "../../workspaces/sample-money/fixtures";
-import { SourceLine } from "../money/source-card";
 import { SampleScreen } from "../sample-workspace/sample-screen";
 import { workedOut } from "../sample-workspace/use-sample-book";
 import { differs, useSampleWorkspace } from "../sample-workspace/use-sample-workspace";
@@ -152,9 +150,9 @@ function OwnClaims({ claims }: { claims: readonly ExpenseRecord[] }) {
         <Words>No local expense claims yet. Submit sample details to try office review.</Words>
       )}
       {newestFirst.map((record) => (
-        <View key={record.id} style={officeStyles.card}>
+        <Card key={record.id}>
           <ExpenseSummary record={record} />
-        </View>
+        </Card>
       ))}
     </>
   );
@@ -167,7 +165,7 @@ function OriginalSummary({ book, event }: { book: MoneyBook; event: MoneyEvent }
     const record = book.records.find(({ id }) => id === expenseId);
     return (
       <>
-        <SourceLine>{`${decision} · ${expenseId} · ${note}`}</SourceLine>
+        <Line>{`${decision} · ${expenseId} · ${note}`}</Line>
         {record && <ExpenseSummary record={record} />}
       </>
     );
@@ -177,9 +175,9 @@ function OriginalSummary({ book, event }: { book: MoneyBook; event: MoneyEvent }
     event.command;
   return (
     <>
-      <SourceLine strong>{`${amountPesos} PHP · ${tripId} · ${category}`}</SourceLine>
-      <SourceLine>{`${incurredDate} · ${fundingLabels[paymentClaim]}`}</SourceLine>
-      <SourceLine>{description}</SourceLine>
+      <Line strong>{`${amountPesos} PHP · ${tripId} · ${category}`}</Line>
+      <Line>{`${incurredDate} · ${fundingLabels[paymentClaim]}`}</Line>
+      <Line>{description}</Line>
       <SampleEvidence photos={attachments ?? []} />
     </>
   );

@@ -5,7 +5,7 @@ import type { ExpenseRecord, FuelAllocationLine } from "../../money-book/model/r
 import { formatPesos, sumCentavos } from "../../money-book/money";
 import { AlertText } from "../../ui/frames/alert-text";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
-import { Words } from "../../ui/frames/words";
+import { Line, Note, Words } from "../../ui/frames/words";
 import { EntryText } from "../../ui/kit/entry-fields";
 import { FormCard } from "../../ui/kit/form-card";
 import { AmountLine } from "../../ui/kit/money/amount-line";
@@ -13,7 +13,6 @@ import { NOTE } from "../../ui/kit/money/entry-kinds";
 import { SelectionField } from "../../ui/kit/selection-field";
 import { useSnapshotPart } from "../../ui/use-snapshot";
 import { expenseTrip, sampleExpenseOwner } from "../../workspaces/sample-money/fixtures";
-import { SourceLine, SourceNote } from "../money/source-card";
 import { ClearAction, Confirmation, SampleScreen } from "../sample-workspace/sample-screen";
 import { workedOut } from "../sample-workspace/use-sample-book";
 import { useSampleWorkspace, type SampleForm } from "../sample-workspace/use-sample-workspace";
@@ -165,22 +164,18 @@ export function FuelCorrectionSummary(props: { record: ExpenseRecord; command: R
     () => line && sumCentavos([fuelAllocationBalance(record).remainingCentavos, line.amountCentavos]),
   );
   if (!line || remaining == null) {
-    return (
-      <SourceLine>
-        Original allocation unavailable. Read local records; do not create a replacement.
-      </SourceLine>
-    );
+    return <Line>Original allocation unavailable. Read local records; do not create a replacement.</Line>;
   }
   return (
     <>
-      <SourceLine strong>{`${line.tripId} · Reverse ${formatPesos(line.amountCentavos)}`}</SourceLine>
-      <SourceLine>{`Reason: ${command.reason}`}</SourceLine>
+      <Line strong>{`${line.tripId} · Reverse ${formatPesos(line.amountCentavos)}`}</Line>
+      <Line>{`Reason: ${command.reason}`}</Line>
       <AmountLine label="Remaining after reversal: ">{formatPesos(remaining)}</AmountLine>
-      <SourceNote>
+      <Note>
         The original allocation stays in history. Its full amount returns to the source balance; this trip
         cost is removed. No cash or reimbursement changes. Allocate a corrected amount separately.
-      </SourceNote>
-      <SourceNote selectable>{`Original allocation: ${line.requestId}`}</SourceNote>
+      </Note>
+      <Note selectable>{`Original allocation: ${line.requestId}`}</Note>
     </>
   );
 }

@@ -7,7 +7,6 @@ import { AlertText } from "../../ui/frames/alert-text";
 import { Words } from "../../ui/frames/words";
 import type { ChoiceRequest } from "../../ui/kit/expense-choices";
 import { SelectionField } from "../../ui/kit/selection-field";
-import { useScheme } from "../../ui/theme/scheme";
 import { workedOut } from "../sample-workspace/use-sample-book";
 
 export interface FuelSources {
@@ -62,7 +61,6 @@ export interface FuelSourceFieldProps extends Pick<FuelSources, "sources" | "sou
 
 export function FuelSourceField(props: FuelSourceFieldProps) {
   const { sources, source, words, disabled, choose, select } = props;
-  useScheme();
   const nameOf = ({ tripId, amountCentavos }: ExpenseRecord) => `${tripId} · ${formatPesos(amountCentavos)}`;
   const options = () =>
     sources.map((each) => ({ value: each.id, label: `${nameOf(each)} · ${each.description}` }));

@@ -1,16 +1,14 @@
 import { useState } from "react";
-import { View } from "react-native";
 import type { CommandKind } from "../../money-book/model/commands";
 import type { ExpenseRecord } from "../../money-book/model/records";
 import { formatPesos, parsePesos, subtractCentavos, sumCentavos } from "../../money-book/money";
 import { fuelSplitAction, type FuelSplitFields } from "../../requests/source-actions/fuel";
 import { AlertText } from "../../ui/frames/alert-text";
-import { officeStyles } from "../../ui/frames/office-styles";
-import { Words } from "../../ui/frames/words";
+import { Card } from "../../ui/frames/card";
+import { Line, Note, Words } from "../../ui/frames/words";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { FuelForm } from "../../ui/kit/money/fuel-form";
 import { expenseTrip, sampleExpenseOffice } from "../../workspaces/sample-money/fixtures";
-import { SourceLine, SourceNote } from "../money/source-card";
 import { ClearAction, Confirmation, SampleScreen } from "../sample-workspace/sample-screen";
 import { tripOptions } from "../sample-workspace/trip-options";
 import { workedOut } from "../sample-workspace/use-sample-book";
@@ -69,9 +67,9 @@ export function FuelWorkspace({ initialSourceId = "" }: { initialSourceId?: stri
         />
       )}
       {source && (
-        <View style={officeStyles.card}>
+        <Card>
           <ExpenseSummary record={source} />
-        </View>
+        </Card>
       )}
       {source && split && (
         <>
@@ -128,11 +126,11 @@ function AfterSave({ source, split, lines }: AfterSaveProps) {
     <>
       {remaining !== null && <AmountLine label="Remaining after save: ">{formatPesos(remaining)}</AmountLine>}
       {!split.split && (
-        <SourceLine>
+        <Line>
           {`This replaces the full expense attribution to ${source.tripId}. Include that trip above if part of this fuel belongs there.`}
-        </SourceLine>
+        </Line>
       )}
-      <SourceNote>Saved trip allocations are immutable here. Nothing moves money.</SourceNote>
+      <Note>Saved trip allocations are immutable here. Nothing moves money.</Note>
     </>
   );
 }

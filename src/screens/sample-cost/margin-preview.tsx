@@ -1,12 +1,10 @@
 import { isSessionPreview } from "../../session/settings";
 import { DetailScreen } from "../../ui/frames/detail-screen";
 import { Words } from "../../ui/frames/words";
-import { useScheme } from "../../ui/theme/scheme";
 import { MarginWalkthrough } from "./margin-walkthrough";
 
 /** Explains to preview users what a trip's margin is. */
 export function MarginPreview({ isPreview = isSessionPreview }: { isPreview?: boolean }) {
-  useScheme();
   return (
     <DetailScreen title="Trip margin" subtitle="Understand charges, costs and recorded margin">
       {isPreview ? (

@@ -9,10 +9,10 @@ import {
   type CostCategory,
 } from "../../money-book/money";
 import { previewTripMargin, type MarginFixture } from "../../money-book/views/margin-preview";
+import { Card } from "../../ui/frames/card";
 import { LiveText } from "../../ui/frames/live-text";
 import { LocalNotice } from "../../ui/frames/local-notice";
-import { officeStyles } from "../../ui/frames/office-styles";
-import { Heading, Words } from "../../ui/frames/words";
+import { Heading, Line, Note, Words } from "../../ui/frames/words";
 import { MoneyFigure } from "../../ui/kit/money-figure";
 import { costCategoryLabels } from "../../ui/kit/money-words";
 import { AmountLine } from "../../ui/kit/money/amount-line";
@@ -21,7 +21,6 @@ import { OptionButtons } from "../../ui/kit/option-buttons";
 import type { Option } from "../../ui/kit/options";
 import { useRoles } from "../../ui/theme/scheme";
 import { space } from "../../ui/theme/tokens";
-import { SourceCard, SourceLine, SourceNote } from "../money/source-card";
 
 const CASES: readonly Option<SampleMarginScenario["key"]>[] = sampleMargins.map(({ key, title }) => ({
   value: key,
@@ -44,7 +43,7 @@ export function MarginWalkthrough() {
       <Heading>Choose a sample case</Heading>
       <OptionButtons options={CASES} value={key} onChange={(chosen) => choose(chosen)} />
       <Words>{explanation}</Words>
-      <View style={officeStyles.card}>
+      <Card>
         <LiveText style={{ color: liveText }}>
           {isProvisional ? "Provisional · Costs incomplete" : "Sample cost coverage complete"}
         </LiveText>
@@ -57,17 +56,17 @@ export function MarginWalkthrough() {
             value={recordedMarginCentavos}
           />
         </View>
-        <SourceNote>
+        <Note>
           Charges minus approved direct costs. Collections are separate; taxes, overhead and depreciation are
           excluded.
-        </SourceNote>
-        <SourceNote>This is not a financial close or proof of payment.</SourceNote>
-      </View>
-      <SourceCard title="Cost checklist">
+        </Note>
+        <Note>This is not a financial close or proof of payment.</Note>
+      </Card>
+      <Card title="Cost checklist">
         {COST_CATEGORIES.map((category) => (
           <CategoryCosts key={category} category={category} fixture={fixture} />
         ))}
-      </SourceCard>
+      </Card>
     </>
   );
 }
@@ -82,7 +81,7 @@ export function Amount({ label, value, emphasis = false }: AmountProps) {
   const { due } = useRoles();
   return (
     <View>
-      <SourceLine>{label}</SourceLine>
+      <Line>{label}</Line>
       <MoneyFigure size={emphasis ? 32 : 20} color={value < 0 ? due : undefined}>
         {formatPesos(value)}
       </MoneyFigure>
@@ -101,8 +100,8 @@ function CategoryCosts({ category, fixture }: { category: CostCategory; fixture:
   const pending = amountsOf("pending");
   return (
     <View style={styles.category}>
-      <SourceLine strong>{costCategoryLabels[category]}</SourceLine>
-      <SourceNote>{STATES[state]}</SourceNote>
+      <Line strong>{costCategoryLabels[category]}</Line>
+      <Note>{STATES[state]}</Note>
       {approved.length > 0 && (
         <AmountLine label="Approved sample cost: ">{formatPesos(sumCentavos(approved))}</AmountLine>
       )}

@@ -1,15 +1,13 @@
-import { Text } from "react-native";
 import { COST_CATEGORIES, formatPesos } from "../../money-book/money";
 import type { TripChargeMargin } from "../../money-book/views/trip-margin";
 import { Action } from "../../ui/frames/action";
-import { Heading, Words } from "../../ui/frames/words";
+import { Card } from "../../ui/frames/card";
+import { Heading, Line, Words } from "../../ui/frames/words";
 import { MoneyFigure } from "../../ui/kit/money-figure";
 import { costCategoryLabels, coverageLabels } from "../../ui/kit/money-words";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { ChargeMarginPanel } from "../../ui/kit/money/charge-margin-panel";
 import { useRoles } from "../../ui/theme/scheme";
-import { type } from "../../ui/theme/tokens";
-import { SourceCard, SourceLine } from "../money/source-card";
 import type { MoneyReviewRow } from "./money-review";
 
 export interface MoneyReviewCardProps {
@@ -27,28 +25,26 @@ export function MoneyReviewCard({ row, customer, expanded, toggle }: MoneyReview
   const { margin, approved, pending } = summary;
   const verb = expanded ? "Hide" : "Show";
   return (
-    <SourceCard title={`${tripId} · ${customer}`}>
-      <Text style={[type.bodyStrong, { color: margin ? ok : liveText }]}>
+    <Card title={`${tripId} · ${customer}`}>
+      <Line strong color={margin ? ok : liveText}>
         {margin ? "Charge review saved" : "Needs charge review"}
-      </Text>
+      </Line>
       {margin ? (
         <AmountLine label="Reviewed charges: ">
           {formatPesos(margin.effectiveCharges.totalCentavos)}
         </AmountLine>
       ) : (
-        <SourceLine>Reviewed charges: Unavailable</SourceLine>
+        <Line>Reviewed charges: Unavailable</Line>
       )}
       <AmountLine label="Approved costs recorded: ">{formatPesos(approved.amountCentavos)}</AmountLine>
-      <SourceLine>
-        {`${checklist.resolvedCount} of ${COST_CATEGORIES.length} cost categories checked`}
-      </SourceLine>
+      <Line>{`${checklist.resolvedCount} of ${COST_CATEGORIES.length} cost categories checked`}</Line>
       <AmountLine label={`Pending claims excluded: ${pending.count} · `}>
         {formatPesos(pending.amountCentavos)}
       </AmountLine>
       {margin ? (
         <Margin margin={margin} />
       ) : (
-        <SourceLine>Trip margin unavailable · Charges have not been reviewed.</SourceLine>
+        <Line>Trip margin unavailable · Charges have not been reviewed.</Line>
       )}
       <Action
         mode="outlined"
@@ -59,7 +55,7 @@ export function MoneyReviewCard({ row, customer, expanded, toggle }: MoneyReview
         {`${verb} details`}
       </Action>
       {expanded && <Details row={row} />}
-    </SourceCard>
+    </Card>
   );
 }
 
@@ -68,15 +64,19 @@ function Margin({ margin: { completeness, marginCentavos } }: { margin: TripChar
   const isLoss = marginCentavos < 0;
   return (
     <>
-      <SourceLine strong>
+      <Line strong>
         {completeness === "provisional"
           ? "Provisional recorded margin"
           : "Recorded margin · Local costs checked"}
-      </SourceLine>
+      </Line>
       <MoneyFigure size={28} color={isLoss ? due : undefined}>
         {formatPesos(marginCentavos)}
       </MoneyFigure>
-      {isLoss && <Text style={[type.bodyStrong, { color: due }]}>Recorded loss</Text>}
+      {isLoss && (
+        <Line strong color={due}>
+          Recorded loss
+        </Line>
+      )}
     </>
   );
 }
@@ -87,9 +87,9 @@ function Details({ row: { summary, checklist } }: Pick<MoneyReviewCardProps, "ro
       <ChargeMarginPanel margin={summary.margin} />
       <Heading>Cost review status</Heading>
       {checklist.categories.map(({ category, state, stale }) => (
-        <SourceLine key={category}>
+        <Line key={category}>
           {`${costCategoryLabels[category]} · ${stale ? "Review again" : coverageLabels[state]}`}
-        </SourceLine>
+        </Line>
       ))}
       <Words>
         Review charges in Trip charges, claims in Sample expenses and missing categories in Cost checklist.

@@ -1,8 +1,8 @@
 import { useState } from "react";
+import { Card } from "../../ui/frames/card";
 import { LiveText } from "../../ui/frames/live-text";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { FilterChips } from "../../ui/kit/filter-chips";
-import { TitledCard } from "../../ui/kit/titled-card";
 import { assignmentOf } from "../../workspaces/lab/assignments";
 import {
   matchesMoneyFilter,
@@ -26,7 +26,7 @@ export function MoneyReviewQueue({ rows }: { rows: readonly MoneyReviewRow[] }) 
   }
   return (
     <>
-      <TitledCard
+      <Card
         title="Review priorities"
         text="Filters can overlap. Costs checked does not mean charges reviewed, paid or financially closed."
       >
@@ -45,9 +45,9 @@ export function MoneyReviewQueue({ rows }: { rows: readonly MoneyReviewRow[] }) 
         />
         <LiveText>{`${shown.length} of ${rows.length} trips shown · ${moneyFilterLabels[filter]}`}</LiveText>
         {filter !== "all" && <ReceiptAction onPress={() => show("all")}>Show all review trips</ReceiptAction>}
-      </TitledCard>
+      </Card>
       {shown.length === 0 && (
-        <TitledCard
+        <Card
           title="No trips match this filter"
           text="Other trips may still need review. This does not establish zero costs or complete finances."
         />

@@ -1,12 +1,10 @@
 import { useMemo } from "react";
-import { Text } from "react-native";
 import { AlertText } from "../../ui/frames/alert-text";
 import { DetailScreen } from "../../ui/frames/detail-screen";
 import { LocalNotice } from "../../ui/frames/local-notice";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
-import { Words } from "../../ui/frames/words";
+import { Line, Words } from "../../ui/frames/words";
 import { useRoles } from "../../ui/theme/scheme";
-import { type } from "../../ui/theme/tokens";
 import { assignments } from "../../workspaces/lab/assignments";
 import { expenseTrip, sampleExpenseOffice } from "../../workspaces/sample-money/fixtures";
 import { useSampleBook, workedOut } from "../sample-workspace/use-sample-book";
@@ -38,10 +36,10 @@ export function MoneyReviewWorkspace() {
       </ReceiptAction>
       {phase === "loading" && <Words>Reading local review records…</Words>}
       {book && retained && (
-        <Text style={[type.bodyStrong, { color: liveText }]}>
+        <Line strong color={liveText}>
           A saved request needs recovery in its original workspace. Review values are hidden until it is
           resolved. This queue has not resent anything.
-        </Text>
+        </Line>
       )}
       <AlertText>
         {isUnavailable

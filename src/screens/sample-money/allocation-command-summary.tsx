@@ -1,9 +1,9 @@
 import type { MoneyBook } from "../../money-book/book/money-book";
 import type { AllocateReceipt } from "../../money-book/model/commands";
 import { receiptSettlement } from "../../money-book/views/settlement";
+import { Line, Note } from "../../ui/frames/words";
 import { chargeName } from "../../ui/kit/money/allocation-form";
 import { AmountLine } from "../../ui/kit/money/amount-line";
-import { SourceLine, SourceNote } from "../money/source-card";
 import { referenceOf } from "./settlement-summary";
 
 export interface AllocationCommandSummaryProps {
@@ -18,15 +18,13 @@ export function AllocationCommandSummary({ book, command }: AllocationCommandSum
   const charge = receiptSettlement(book).charges.get(chargeId);
   return (
     <>
-      <SourceLine>{`Receipt: ${referenceOf(book, receiptId)}`}</SourceLine>
-      <SourceLine>{`Trip: ${charge ? chargeName(charge) : "Unavailable trip"}`}</SourceLine>
+      <Line>{`Receipt: ${referenceOf(book, receiptId)}`}</Line>
+      <Line>{`Trip: ${charge ? chargeName(charge) : "Unavailable trip"}`}</Line>
       <AmountLine weight="heading" label="Total applied to this charge: PHP ">
         {totalAppliedPesos}
       </AmountLine>
-      <SourceLine>{`Application note: ${note}`}</SourceLine>
-      <SourceNote>
-        Uses existing cash or noncash balance only. No new collection, revenue or refund.
-      </SourceNote>
+      <Line>{`Application note: ${note}`}</Line>
+      <Note>Uses existing cash or noncash balance only. No new collection, revenue or refund.</Note>
     </>
   );
 }

@@ -1,8 +1,7 @@
 import { useMemo, useState } from "react";
-import { Text } from "react-native";
 import { formatPesos, subtractCentavos } from "../../money-book/money";
 import { customerSettlement, type CustomerSettlement } from "../../money-book/views/customer-settlement";
-import { officeStyles } from "../../ui/frames/office-styles";
+import { Words } from "../../ui/frames/words";
 import { AllocationForm, emptyAllocationDraft } from "../../ui/kit/money/allocation-form";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { sampleExpenseOffice } from "../../workspaces/sample-money/fixtures";
@@ -79,15 +78,15 @@ export function AllocationWorkspace() {
       }
     >
       {freeBook && reviewed && !after && (
-        <Text style={officeStyles.body}>Balances changed. Review the application again before saving.</Text>
+        <Words>Balances changed. Review the application again before saving.</Words>
       )}
       {freeBook && figures && (
         <>
           <CustomerField {...{ workspace, customer }} words={WORDS.customer} select={selectCustomer} />
           {!canApply(figures.settlement) ? (
-            <Text style={officeStyles.body}>
+            <Words>
               Save a verified receipt and a charge for this same customer before applying payment.
-            </Text>
+            </Words>
           ) : reviewed && after ? (
             <Confirmation workspace={workspace} words={WORDS.confirmation}>
               <AllocationCommandSummary book={freeBook} command={reviewed.command} />

@@ -1,9 +1,8 @@
 import { useMemo, useState } from "react";
-import { Text } from "react-native";
 import { formatPesos, plainPesos } from "../../money-book/money";
 import { driverCashBalance, type DriverCashPosition } from "../../money-book/views/driver-cash";
 import { AlertText } from "../../ui/frames/alert-text";
-import { officeStyles } from "../../ui/frames/office-styles";
+import { Heading, Words } from "../../ui/frames/words";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { CashCommandSummary } from "../../ui/kit/money/cash-command-summary";
 import { CashForm, emptyCashDraft } from "../../ui/kit/money/cash-form";
@@ -94,11 +93,7 @@ export function CashWorkspace({ mode, initialSourceId }: CashWorkspaceProps) {
       {isMissing && (
         <AlertText>The selected cash source is unavailable. Return to current money records.</AlertText>
       )}
-      {cash && driver && !isOffice && (
-        <Text role="heading" style={officeStyles.section}>
-          {driver.label}
-        </Text>
-      )}
+      {cash && driver && !isOffice && <Heading>{driver.label}</Heading>}
       {cash && driver && isOffice && (
         <SelectionField
           label="Cash driver"
@@ -120,9 +115,7 @@ export function CashWorkspace({ mode, initialSourceId }: CashWorkspaceProps) {
       {cash && isOffice && !after && (
         <>
           <CashForm {...form} expenses={cash.unverifiedExpenses} review={review} />
-          {reviewed && (
-            <Text style={officeStyles.body}>Records changed. Review the cash entry again before saving.</Text>
-          )}
+          {reviewed && <Words>Records changed. Review the cash entry again before saving.</Words>}
         </>
       )}
       {cash && <ClearAction workspace={workspace}>Clear unsaved cash entry</ClearAction>}

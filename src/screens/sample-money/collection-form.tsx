@@ -1,14 +1,12 @@
-import { Text } from "react-native";
 import type { PaymentMethod } from "../../money-book/model/commands";
-import { officeStyles } from "../../ui/frames/office-styles";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
+import { Words } from "../../ui/frames/words";
 import type { Entries } from "../../ui/kit/entries";
 import { EntrySelection, EntryText } from "../../ui/kit/entry-fields";
 import type { ChoiceRequest } from "../../ui/kit/expense-choices";
 import { FormCard } from "../../ui/kit/form-card";
 import { AMOUNT, DATE, NOTE, REFERENCE } from "../../ui/kit/money/entry-kinds";
 import { optionsOf } from "../../ui/kit/options";
-import { useScheme } from "../../ui/theme/scheme";
 import { useSnapshotPart } from "../../ui/use-snapshot";
 import { tripOptions } from "../sample-workspace/trip-options";
 import { collectionMethods } from "./collection-summaries";
@@ -41,7 +39,6 @@ const METHODS = optionsOf(collectionMethods);
 
 /** A driver reports what a customer paid on a trip. */
 export function CollectionForm({ entries, choose, review }: CollectionFormProps) {
-  useScheme();
   const canReview = useSnapshotPart(entries, ({ tripId, method }) => tripId !== "" && method !== null);
   return (
     <FormCard>
@@ -69,10 +66,10 @@ export function CollectionForm({ entries, choose, review }: CollectionFormProps)
       <EntryText entries={entries} entry="date" label="Collection date (YYYY-MM-DD)" {...DATE} />
       <EntryText entries={entries} entry="reference" label="Collection reference" {...REFERENCE} />
       <EntryText entries={entries} entry="note" label="Collection details" {...NOTE} />
-      <Text style={officeStyles.body}>
+      <Words>
         Use the original payment reference. Report who paid and what evidence the office can verify. This
         report does not yet post a customer payment or driver cash.
-      </Text>
+      </Words>
       <ReceiptAction primary disabled={!canReview} onPress={review}>
         Review collection report
       </ReceiptAction>

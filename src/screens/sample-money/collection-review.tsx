@@ -1,12 +1,12 @@
 import { StyleSheet, View } from "react-native";
 import type { CollectionRecord } from "../../money-book/model/records";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
+import { Line } from "../../ui/frames/words";
 import { resetting, type Entries } from "../../ui/kit/entries";
 import { FormCard } from "../../ui/kit/form-card";
 import { DecisionFields, type ReviewDraft } from "../../ui/kit/money/review-fields";
 import { space } from "../../ui/theme/tokens";
 import { useSnapshotPart } from "../../ui/use-snapshot";
-import { SourceLine } from "../money/source-card";
 import { CollectionDetails } from "./collection-summaries";
 
 export const emptyReviewDraft = (): ReviewDraft => ({
@@ -38,9 +38,9 @@ export function CollectionReview({ record, entries, review, back }: CollectionRe
     <FormCard title="Review original collection">
       <View style={styles.report}>
         <CollectionDetails command={command} customer={customer.label} />
-        <SourceLine>
+        <Line>
           {`Driver: ${driverId}. Verify actual payment and who holds it. Approval links one customer receipt ${linked}.`}
-        </SourceLine>
+        </Line>
       </View>
       {/* The tick holds for the decision and the note that it was set under. */}
       <DecisionFields entries={resetting(entries, { verified: false })} />

@@ -1,13 +1,11 @@
-import { Text } from "react-native";
 import type { MoneyBook } from "../../money-book/book/money-book";
 import type { ReviewCollection, SubmitCollection } from "../../money-book/model/commands";
 import type { MoneyEvent } from "../../money-book/model/events";
 import type { CollectionRecord } from "../../money-book/model/records";
 import { formatPesos } from "../../money-book/money";
-import { officeStyles } from "../../ui/frames/office-styles";
+import { Card } from "../../ui/frames/card";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
-import { useScheme } from "../../ui/theme/scheme";
-import { SourceCard, SourceLine, SourceNote } from "../money/source-card";
+import { Heading, Line, Note } from "../../ui/frames/words";
 
 /** Who has the money that a driver collected. */
 export const collectionMethods: Readonly<Record<SubmitCollection["method"], string>> = {
@@ -26,10 +24,10 @@ export function CollectionDetails({ command, customer }: CollectionDetailsProps)
   const { tripId, amountPesos, method, receivedDate, reference, note } = command;
   return (
     <>
-      <SourceLine strong>{`${tripId} · ${customer}`}</SourceLine>
-      <SourceLine>{`Collection: PHP ${amountPesos} · ${collectionMethods[method]}`}</SourceLine>
-      <SourceLine>{`Collected: ${receivedDate} · Reference: ${reference}`}</SourceLine>
-      <SourceLine>{note}</SourceLine>
+      <Line strong>{`${tripId} · ${customer}`}</Line>
+      <Line>{`Collection: PHP ${amountPesos} · ${collectionMethods[method]}`}</Line>
+      <Line>{`Collected: ${receivedDate} · Reference: ${reference}`}</Line>
+      <Line>{note}</Line>
     </>
   );
 }
@@ -52,17 +50,17 @@ export function CollectionConfirmation({ book, event }: CollectionConfirmationPr
       {report ? (
         <CollectionDetails command={report} customer={receiptCustomer!.label} />
       ) : (
-        <SourceLine>Original report unavailable.</SourceLine>
+        <Line>Original report unavailable.</Line>
       )}
       {command.kind === "submit-collection" ? (
-        <SourceNote>
+        <Note>
           Save a pending report only. Office verification is required before financial records change.
-        </SourceNote>
+        </Note>
       ) : (
         <>
-          <SourceLine strong>{`Decision: ${command.decision}`}</SourceLine>
-          <SourceLine>{`Reason: ${command.note}`}</SourceLine>
-          <SourceNote>{consequenceOf(command, report)}</SourceNote>
+          <Line strong>{`Decision: ${command.decision}`}</Line>
+          <Line>{`Reason: ${command.note}`}</Line>
+          <Note>{consequenceOf(command, report)}</Note>
         </>
       )}
     </>
@@ -84,24 +82,21 @@ export interface CollectionHistoryProps {
 }
 
 export function CollectionHistory({ records, select }: CollectionHistoryProps) {
-  useScheme();
   const newestFirst = [...records];
   newestFirst.reverse();
   const count = (status: CollectionRecord["status"]) =>
     records.filter((record) => record.status === status).length;
   return (
     <>
-      <Text role="heading" style={officeStyles.section}>
-        {select ? "Collection review queue" : "Your collection reports"}
-      </Text>
-      <SourceLine>
+      <Heading>{select ? "Collection review queue" : "Your collection reports"}</Heading>
+      <Line>
         {`${count("pending")} pending · ${count("approved")} approved · ${count("rejected")} rejected`}
-      </SourceLine>
-      {records.length === 0 && <SourceLine>No collection reports saved yet.</SourceLine>}
+      </Line>
+      {records.length === 0 && <Line>No collection reports saved yet.</Line>}
       {newestFirst.map((record) => (
         <CollectionCard key={record.id} record={record} select={select} />
       ))}
-      <SourceNote>{`${records.length} collection report(s) retained in this sample.`}</SourceNote>
+      <Note>{`${records.length} collection report(s) retained in this sample.`}</Note>
     </>
   );
 }
@@ -120,20 +115,20 @@ interface CollectionCardProps {
 function CollectionCard({ record, select }: CollectionCardProps) {
   const { id, amountCentavos, status, command, customer, driverId, decision } = record;
   return (
-    <SourceCard title={`${formatPesos(amountCentavos)} · ${STATUS[status]}`}>
+    <Card title={`${formatPesos(amountCentavos)} · ${STATUS[status]}`}>
       <CollectionDetails command={command} customer={customer.label} />
-      {select && <SourceNote>{`Reported by ${driverId}`}</SourceNote>}
+      {select && <Note>{`Reported by ${driverId}`}</Note>}
       {decision && (
         <>
-          <SourceLine>{`Review: ${decision.note}`}</SourceLine>
-          <SourceNote>{`Reviewed by ${decision.by} · ${decision.at}`}</SourceNote>
+          <Line>{`Review: ${decision.note}`}</Line>
+          <Note>{`Reviewed by ${decision.by} · ${decision.at}`}</Note>
         </>
       )}
-      {status !== "pending" && <SourceNote>{outcomeOf(record)}</SourceNote>}
+      {status !== "pending" && <Note>{outcomeOf(record)}</Note>}
       {select && status === "pending" && (
         <ReceiptAction onPress={() => select(id)}>{`Review ${command.reference}`}</ReceiptAction>
       )}
-    </SourceCard>
+    </Card>
   );
 }
 

@@ -5,15 +5,16 @@ import type { ReviewCollection, SubmitCollection } from "../../money-book/model/
 import type { MoneyEvent } from "../../money-book/model/events";
 import type { CollectionRecord } from "../../money-book/model/records";
 import { collectionReports } from "../../money-book/views/collections";
+import { Card } from "../../ui/frames/card";
 import { officeStyles } from "../../ui/frames/office-styles";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
-import { useRoles } from "../../ui/theme/scheme";
+import { Line } from "../../ui/frames/words";
+import { useRoles, useScheme } from "../../ui/theme/scheme";
 import {
   collectionContext,
   sampleExpenseDriver,
   sampleExpenseOffice,
 } from "../../workspaces/sample-money/fixtures";
-import { SourceCard, SourceLine } from "../money/source-card";
 import { ClearAction, Confirmation, SampleScreen, type SampleWords } from "../sample-workspace/sample-screen";
 import { useSampleWorkspace, type SampleWorkspace } from "../sample-workspace/use-sample-workspace";
 import { CollectionForm, emptyCollectionDraft } from "./collection-form";
@@ -68,6 +69,7 @@ function DriverCollections() {
 }
 
 function CollectionReviews({ initialSourceId = "" }: { initialSourceId?: string | undefined }) {
+  useScheme();
   const [selectedId, select] = useState(initialSourceId);
   const workspace = useSampleWorkspace({
     emptyDraft: emptyReviewDraft,
@@ -126,11 +128,11 @@ function CollectionReviews({ initialSourceId = "" }: { initialSourceId?: string 
 function ReviewedCard({ report, back }: { report: CollectionRecord; back(): void }) {
   const { status, command, customer, decision } = report;
   return (
-    <SourceCard title={`Collection already reviewed · ${status}`}>
+    <Card title={`Collection already reviewed · ${status}`}>
       <CollectionDetails command={command} customer={customer.label} />
-      <SourceLine>{decision?.note ?? ""}</SourceLine>
+      <Line>{decision?.note ?? ""}</Line>
       <ReceiptAction onPress={back}>Back to collection queue</ReceiptAction>
-    </SourceCard>
+    </Card>
   );
 }
 

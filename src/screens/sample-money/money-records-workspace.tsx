@@ -1,6 +1,5 @@
 import { useFocusEffect, useRouter } from "expo-router";
 import { useCallback, useEffect, useMemo, useState, useSyncExternalStore } from "react";
-import { Text } from "react-native";
 import type { MoneyBook } from "../../money-book/book/money-book";
 import { pageCount, pageOf } from "../../money-book/views/posted-rows";
 import { appEvents } from "../../platform/app-events";
@@ -8,12 +7,11 @@ import { AlertText } from "../../ui/frames/alert-text";
 import { DetailScreen } from "../../ui/frames/detail-screen";
 import { LiveText } from "../../ui/frames/live-text";
 import { LocalNotice } from "../../ui/frames/local-notice";
-import { officeStyles } from "../../ui/frames/office-styles";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { useScrollToTop } from "../../ui/frames/scrolling-page";
+import { Heading, Words } from "../../ui/frames/words";
 import { FormCard } from "../../ui/kit/form-card";
 import { pendingCostPath } from "../../ui/record-links";
-import { useScheme } from "../../ui/theme/scheme";
 import { localMoneySource } from "../../workspaces/sample-money/local-money-source";
 import { MoneySourceCard } from "../money/money-source-card";
 import { TurnedPage } from "../sample-workspace/pages";
@@ -24,7 +22,6 @@ const isInFront = () => appEvents.state() === "foreground";
 
 /** What drivers collected, hold and are owed, record by record, and the way to where each is acted on. */
 export function MoneyRecordsWorkspace() {
-  useScheme();
   const router = useRouter();
   const { controller, phase, message, book, retained } = useSampleBook();
   const isShown = useSyncExternalStore(appEvents.onStateChange, isInFront);
@@ -84,9 +81,9 @@ export function MoneyRecordsWorkspace() {
       </ReceiptAction>
       {original && (
         <FormCard title="Original request needs recovery">
-          <Text style={officeStyles.body}>
+          <Words>
             Resolve the retained request in its original workspace. Records are hidden and nothing was resent.
-          </Text>
+          </Words>
           <ReceiptAction onPress={openOriginal}>Open original request workspace</ReceiptAction>
         </FormCard>
       )}
@@ -146,13 +143,9 @@ function RecordList({ book, view, setView, page: asked, setPage, select }: Recor
           {moneyViews[each].label}
         </ReceiptAction>
       ))}
-      <Text role="heading" style={officeStyles.section}>
-        {`${moneyViews[view].label} · ${records.length}`}
-      </Text>
+      <Heading>{`${moneyViews[view].label} · ${records.length}`}</Heading>
       <AlertText>{failed ? UNAVAILABLE : ""}</AlertText>
-      {!failed && records.length === 0 && (
-        <Text style={officeStyles.body}>No saved records in this group.</Text>
-      )}
+      {!failed && records.length === 0 && <Words>No saved records in this group.</Words>}
       <TurnedPage {...{ page, pages, setPage }} words={PAGES} hidesOnlyPage>
         {pageOf(records, page).map(({ id, label }) => (
           <ReceiptAction key={id} onPress={() => open(id)}>

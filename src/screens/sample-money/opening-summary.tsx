@@ -1,36 +1,29 @@
-import { Text } from "react-native";
 import type { CustomerOpening, RecordOpening } from "../../money-book/model/commands";
 import type { MoneyEvent } from "../../money-book/model/events";
 import { formatPesos, parsePesos } from "../../money-book/money";
-import { officeStyles } from "../../ui/frames/office-styles";
+import { Heading, Line, Note } from "../../ui/frames/words";
 import { AmountLine } from "../../ui/kit/money/amount-line";
-import { useScheme } from "../../ui/theme/scheme";
-import { SourceAmount, SourceLine, SourceNote } from "../money/source-card";
+import { SourceAmount } from "../money/source-amount";
 
 /** What one customer or driver brought along when the book began. */
 export function OpeningSummary({ event }: { event: MoneyEvent<RecordOpening> }) {
-  useScheme();
   const { actor, at, command, receiptCustomer, cashDriver } = event;
   const subject = command.target === "customer" ? receiptCustomer : cashDriver;
   return (
     <>
-      <Text role="heading" style={officeStyles.section}>
-        {subject!.label}
-      </Text>
-      <SourceLine>{`Cutover: ${command.cutoverDate}`}</SourceLine>
+      <Heading>{subject!.label}</Heading>
+      <Line>{`Cutover: ${command.cutoverDate}`}</Line>
       {command.target === "customer" ? (
         <CustomerBalances opening={command} />
       ) : (
         <>
           <SourceAmount label="Opening driver custody: ">{pesos(command.custodyPesos)}</SourceAmount>
-          <SourceNote>
-            Existing company cash held by the driver. Not a new advance, collection or expense.
-          </SourceNote>
+          <Note>Existing company cash held by the driver. Not a new advance, collection or expense.</Note>
         </>
       )}
-      <SourceLine>{command.reference}</SourceLine>
-      <SourceLine>{command.note}</SourceLine>
-      <SourceNote>{`Approved by: ${actor.userId} · ${at}`}</SourceNote>
+      <Line>{command.reference}</Line>
+      <Line>{command.note}</Line>
+      <Note>{`Approved by: ${actor.userId} · ${at}`}</Note>
     </>
   );
 }
@@ -41,10 +34,10 @@ function CustomerBalances({ opening }: { opening: CustomerOpening }) {
       <SourceAmount label="Opening debt: ">{pesos(opening.debtPesos)}</SourceAmount>
       <AmountLine label="Historical cash deposit: ">{pesos(opening.depositPesos)}</AmountLine>
       <AmountLine label="Noncash credit: ">{pesos(opening.creditPesos)}</AmountLine>
-      <SourceNote>
+      <Note>
         Debt is not trip revenue. Historical deposit is not a new collection. Credit is not money and cannot
         be refunded.
-      </SourceNote>
+      </Note>
     </>
   );
 }

@@ -1,10 +1,12 @@
 import { useMemo, useState } from "react";
-import { Text, View } from "react-native";
 import { openingEvents } from "../../money-book/views/openings";
+import { Card } from "../../ui/frames/card";
 import { officeStyles } from "../../ui/frames/office-styles";
+import { Heading, Words } from "../../ui/frames/words";
 import { emptyOpeningDraft, OpeningForm } from "../../ui/kit/money/opening-form";
 import { optionsOf } from "../../ui/kit/options";
 import { SelectionField } from "../../ui/kit/selection-field";
+import { useScheme } from "../../ui/theme/scheme";
 import { cashDrivers, receiptCustomers, sampleExpenseOwner } from "../../workspaces/sample-money/fixtures";
 import { PagedList } from "../sample-workspace/pages";
 import { ClearAction, Confirmation, SampleScreen } from "../sample-workspace/sample-screen";
@@ -14,6 +16,7 @@ import { OpeningSummary } from "./opening-summary";
 
 /** The owner approves what customers and drivers brought along when the book began. The office reads it. */
 export function OpeningWorkspace({ owner }: { owner: boolean }) {
+  useScheme();
   const [target, selectTarget] = useState<keyof typeof TARGETS>("customer");
   const [subjectId, selectSubject] = useState("");
   const workspace = useSampleWorkspace({
@@ -78,14 +81,10 @@ export function OpeningWorkspace({ owner }: { owner: boolean }) {
       refusal={form.error}
     >
       {openings && (
-        <Text style={officeStyles.body}>
-          {`Company cutover: ${openings[0]?.command.cutoverDate ?? "Not established"}`}
-        </Text>
+        <Words>{`Company cutover: ${openings[0]?.command.cutoverDate ?? "Not established"}`}</Words>
       )}
       {openings && !owner && (
-        <Text style={officeStyles.body}>
-          Office read-only history. Only the Owner approves opening balances.
-        </Text>
+        <Words>Office read-only history. Only the Owner approves opening balances.</Words>
       )}
       {openings && owner && !reviewed && (
         <>
@@ -116,15 +115,13 @@ export function OpeningWorkspace({ owner }: { owner: boolean }) {
       {openings && <ClearAction workspace={workspace}>Clear unsaved opening</ClearAction>}
       {openings && !reviewed && (
         <>
-          <Text role="heading" style={officeStyles.section}>
-            Approved openings
-          </Text>
-          <Text style={officeStyles.body}>{`${openings.length} approved snapshots`}</Text>
+          <Heading>Approved openings</Heading>
+          <Words>{`${openings.length} approved snapshots`}</Words>
           <PagedList rows={openings} words={WORDS.pages} pageRows={10}>
             {(opening) => (
-              <View key={opening.command.requestId} style={officeStyles.card}>
+              <Card key={opening.command.requestId}>
                 <OpeningSummary event={opening} />
-              </View>
+              </Card>
             )}
           </PagedList>
         </>

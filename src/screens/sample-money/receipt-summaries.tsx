@@ -1,17 +1,17 @@
-import { Text, View } from "react-native";
+import { Text } from "react-native";
 import type { RecordCustomerReceipt } from "../../money-book/model/commands";
 import type { CustomerReceipt } from "../../money-book/model/records";
 import type { CustomerFacts } from "../../money-book/model/snapshots";
 import { formatPesos, subtractCentavos } from "../../money-book/money";
 import type { CustomerReceiptBalance } from "../../money-book/views/receipts";
-import { officeStyles } from "../../ui/frames/office-styles";
+import { Card } from "../../ui/frames/card";
+import { Heading, Line, Note, Words } from "../../ui/frames/words";
 import { latestOf } from "../../ui/kit/latest";
 import { MoneyFigure } from "../../ui/kit/money-figure";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { receiptMethodLabels } from "../../ui/kit/money/receipt-form";
 import { useRoles } from "../../ui/theme/scheme";
 import { type } from "../../ui/theme/tokens";
-import { SourceCard, SourceLine, SourceNote } from "../money/source-card";
 
 export interface ReceiptCommandSummaryProps {
   command: RecordCustomerReceipt;
@@ -20,22 +20,19 @@ export interface ReceiptCommandSummaryProps {
 
 /** One payment of a customer, as it was entered. */
 export function ReceiptCommandSummary({ command, customer }: ReceiptCommandSummaryProps) {
-  const { ink } = useRoles();
   const { amountPesos, method, receivedDate, reference, note } = command;
   return (
     <>
-      <Text role="heading" style={[type.bodyStrong, { color: ink }]}>
-        {customer.label}
-      </Text>
-      <SourceNote>{`Customer ID: ${customer.id}`}</SourceNote>
+      <Heading small>{customer.label}</Heading>
+      <Note>{`Customer ID: ${customer.id}`}</Note>
       <AmountLine label="Amount received: PHP ">{amountPesos}</AmountLine>
-      <SourceLine>{`${receiptMethodLabels[method]} · ${receivedDate}`}</SourceLine>
-      <SourceLine>{`Reference: ${reference}`}</SourceLine>
-      <SourceLine>{`Verification: ${note}`}</SourceLine>
-      <SourceNote>
+      <Line>{`${receiptMethodLabels[method]} · ${receivedDate}`}</Line>
+      <Line>{`Reference: ${reference}`}</Line>
+      <Line>{`Verification: ${note}`}</Line>
+      <Note>
         Origin: money received. Recording this receipt adds no revenue. See the current balance for payment
         applications.
-      </SourceNote>
+      </Note>
     </>
   );
 }
@@ -47,7 +44,7 @@ export function ReceiptBalancePanel({ balance }: { balance: CustomerReceiptBalan
   const { latest, shown } = latestOf(receipts, "receipts. Earlier history is retained.");
   return (
     <>
-      <View style={[officeStyles.card, { backgroundColor: liveSoft }]}>
+      <Card style={{ backgroundColor: liveSoft }}>
         <Text role="heading" style={[type.label, { color: ink }]}>
           UNAPPLIED CUSTOMER MONEY
         </Text>
@@ -57,20 +54,18 @@ export function ReceiptBalancePanel({ balance }: { balance: CustomerReceiptBalan
         <AmountLine label="Applied to charges: " after=".">
           {formatPesos(appliedCentavos)}
         </AmountLine>
-        <SourceLine>Trip revenue and margin are unchanged. This balance is not a refund approval.</SourceLine>
-      </View>
-      <Text style={officeStyles.body}>
+        <Line>Trip revenue and margin are unchanged. This balance is not a refund approval.</Line>
+      </Card>
+      <Words>
         This view includes new receipts only. Historical deposits, noncash credits and opening debt are
         separate in Customer statements and Payment allocation.
-      </Text>
-      <Text role="heading" style={officeStyles.section}>
-        Receipt history
-      </Text>
-      {receipts.length === 0 && <Text style={officeStyles.body}>No receipts for this customer yet.</Text>}
+      </Words>
+      <Heading>Receipt history</Heading>
+      {receipts.length === 0 && <Words>No receipts for this customer yet.</Words>}
       {latest.map((receipt) => (
         <ReceiptCard key={receipt.id} receipt={receipt} balance={balance} />
       ))}
-      <Text style={officeStyles.body}>{shown}</Text>
+      <Words>{shown}</Words>
     </>
   );
 }
@@ -81,14 +76,12 @@ function ReceiptCard({ receipt, balance }: { receipt: CustomerReceipt; balance: 
   const refunded = balance.refundedByReceipt.get(id) ?? 0;
   const unapplied = subtractCentavos(subtractCentavos(amountCentavos, applied), refunded);
   return (
-    <SourceCard title={`${formatPesos(amountCentavos)} · Received`}>
+    <Card title={`${formatPesos(amountCentavos)} · Received`}>
       <AmountLine label="Unapplied: ">{formatPesos(unapplied)}</AmountLine>
       <AmountLine label="Refunded: ">{formatPesos(refunded)}</AmountLine>
-      {sourceCollectionId !== undefined && (
-        <SourceLine>{`Verified driver collection: ${sourceCollectionId}`}</SourceLine>
-      )}
+      {sourceCollectionId !== undefined && <Line>{`Verified driver collection: ${sourceCollectionId}`}</Line>}
       <ReceiptCommandSummary command={command} customer={customer} />
-      <SourceNote>{`Recorded by ${by} · ${at}`}</SourceNote>
-    </SourceCard>
+      <Note>{`Recorded by ${by} · ${at}`}</Note>
+    </Card>
   );
 }

@@ -1,7 +1,6 @@
 import { useMemo, useState } from "react";
-import { Text } from "react-native";
 import { customerReceiptBalance } from "../../money-book/views/receipts";
-import { officeStyles } from "../../ui/frames/office-styles";
+import { Words } from "../../ui/frames/words";
 import { emptyReceiptDraft, ReceiptForm } from "../../ui/kit/money/receipt-form";
 import { sampleExpenseOffice } from "../../workspaces/sample-money/fixtures";
 import { ClearAction, Confirmation, SampleScreen } from "../sample-workspace/sample-screen";
@@ -48,7 +47,7 @@ export function ReceiptWorkspace() {
       {book && (
         <>
           <CustomerField {...{ workspace, customer }} words={WORDS.customer} select={selectCustomer} />
-          <Text style={officeStyles.body}>{`Customer ID: ${customer.id}`}</Text>
+          <Words>{`Customer ID: ${customer.id}`}</Words>
           {reviewed ? (
             <Confirmation workspace={workspace} words={WORDS.confirmation}>
               <ReceiptCommandSummary command={reviewed.command} customer={reviewed.receiptCustomer!} />

@@ -5,9 +5,10 @@ import type { MoneyEvent } from "../../money-book/model/events";
 import type { Refund } from "../../money-book/model/records";
 import { formatPesos } from "../../money-book/money";
 import { customerRefunds } from "../../money-book/views/refunds";
+import { Line, Note } from "../../ui/frames/words";
 import { paymentMethodLabels } from "../../ui/kit/money-words";
 import { AmountLine } from "../../ui/kit/money/amount-line";
-import { SourceAmount, SourceLine, SourceNote } from "../money/source-card";
+import { SourceAmount } from "../money/source-amount";
 import { bookAfter } from "../sample-workspace/book-after";
 import { workedOut } from "../sample-workspace/use-sample-book";
 
@@ -22,25 +23,23 @@ export function RefundConfirmation({ book, event }: RefundConfirmationProps) {
     () => workedOut(() => ({ refund: refundPreview(book, event), receipt: receiptOf(book, event) })),
     [book, event],
   );
-  if (!figures) return <SourceLine>Records changed. Review the refund again before saving.</SourceLine>;
+  if (!figures) return <Line>Records changed. Review the refund again before saving.</Line>;
   const { refund, receipt } = figures;
   return (
     <>
-      <SourceLine strong>{event.receiptCustomer!.label}</SourceLine>
+      <Line strong>{event.receiptCustomer!.label}</Line>
       <AmountLine label={`Original receipt: ${receipt.reference} · `}>
         {formatPesos(receipt.amount)}
       </AmountLine>
       <SourceAmount label="New refund: ">{formatPesos(refund.amountCentavos)}</SourceAmount>
       <AmountLine label="Total refunded after: ">{formatPesos(refund.totalCentavos)}</AmountLine>
       <AmountLine label="Receipt available after: ">{formatPesos(refund.remainingCentavos)}</AmountLine>
-      <SourceLine>
-        {`${refund.paidDate} · ${paymentMethodLabels[refund.method]} · ${refund.reference}`}
-      </SourceLine>
-      <SourceLine>{refund.reason}</SourceLine>
-      <SourceNote>
+      <Line>{`${refund.paidDate} · ${paymentMethodLabels[refund.method]} · ${refund.reference}`}</Line>
+      <Line>{refund.reason}</Line>
+      <Note>
         Records an externally verified refund only. No money transfer, charge reduction, new cost or driver
         company-cash movement. Original receipt and allocation history remain.
-      </SourceNote>
+      </Note>
     </>
   );
 }

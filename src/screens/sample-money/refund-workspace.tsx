@@ -1,10 +1,11 @@
 import { useMemo, useState } from "react";
-import { Text } from "react-native";
 import { formatPesos } from "../../money-book/money";
 import { customerRefunds } from "../../money-book/views/refunds";
 import { officeStyles } from "../../ui/frames/office-styles";
+import { Words } from "../../ui/frames/words";
 import { emptyRefundDraft, RefundForm } from "../../ui/kit/money/refund-form";
 import { SelectionField } from "../../ui/kit/selection-field";
+import { useScheme } from "../../ui/theme/scheme";
 import {
   receiptCustomers,
   sampleExpenseOffice,
@@ -18,6 +19,7 @@ import { RefundHistory, RefundTotals } from "./refund-summaries";
 
 /** The owner records what was paid back to customers. The office reads it. */
 export function RefundWorkspace({ mode }: { mode: "owner" | "office" }) {
+  useScheme();
   const isOwner = mode === "owner";
   const actor = isOwner ? sampleExpenseOwner : sampleExpenseOffice;
   const [customer, selectCustomer] = useState(receiptCustomers[0]!);
@@ -88,9 +90,7 @@ export function RefundWorkspace({ mode }: { mode: "owner" | "office" }) {
           <RefundTotals value={refunds} />
         </>
       )}
-      {refunds && !isOwner && (
-        <Text style={officeStyles.body}>Office read-only history. Only the Owner can record a refund.</Text>
-      )}
+      {refunds && !isOwner && <Words>Office read-only history. Only the Owner can record a refund.</Words>}
       {refunds && isOwner && !reviewed && (
         <>
           <SelectionField
@@ -103,15 +103,13 @@ export function RefundWorkspace({ mode }: { mode: "owner" | "office" }) {
           />
           {receipt ? (
             <>
-              <Text style={officeStyles.body}>
+              <Words>
                 {`Already refunded: ${formatPesos(receipt.refunded)} · Available: ${formatPesos(receipt.unapplied)}`}
-              </Text>
+              </Words>
               <RefundForm entries={form.entries} choose={choose} review={review} />
             </>
           ) : (
-            <Text style={officeStyles.body}>
-              Choose an original receipt with available unapplied money to record a refund.
-            </Text>
+            <Words>Choose an original receipt with available unapplied money to record a refund.</Words>
           )}
         </>
       )}

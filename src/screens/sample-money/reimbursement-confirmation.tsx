@@ -5,9 +5,10 @@ import type { MoneyEvent } from "../../money-book/model/events";
 import type { ReimbursementPayment } from "../../money-book/model/records";
 import { formatPesos } from "../../money-book/money";
 import { reimbursementLedger } from "../../money-book/views/reimbursements";
+import { Line, Note } from "../../ui/frames/words";
 import { paymentMethodLabels } from "../../ui/kit/money-words";
 import { AmountLine } from "../../ui/kit/money/amount-line";
-import { SourceAmount, SourceLine, SourceNote } from "../money/source-card";
+import { SourceAmount } from "../money/source-amount";
 import { bookAfter } from "../sample-workspace/book-after";
 import { workedOut } from "../sample-workspace/use-sample-book";
 
@@ -24,24 +25,22 @@ export function ReimbursementConfirmation({ book, event }: ReimbursementConfirma
   );
   const expense = payment && book.records.find(({ id }) => id === payment.expenseId);
   if (!expense) {
-    return <SourceLine>Records changed. Review the reimbursement again before saving.</SourceLine>;
+    return <Line>Records changed. Review the reimbursement again before saving.</Line>;
   }
   return (
     <>
-      <SourceLine strong>{event.cashDriver!.label}</SourceLine>
-      <SourceLine>{`${expense.tripId} · ${expense.description}`}</SourceLine>
+      <Line strong>{event.cashDriver!.label}</Line>
+      <Line>{`${expense.tripId} · ${expense.description}`}</Line>
       <AmountLine label="Approved personal expense: ">{formatPesos(expense.amountCentavos)}</AmountLine>
       <SourceAmount label="New payment: ">{formatPesos(payment.amountCentavos)}</SourceAmount>
       <AmountLine label="Total reimbursed after: ">{formatPesos(payment.totalCentavos)}</AmountLine>
       <AmountLine label="Remaining payable after: ">{formatPesos(payment.remainingCentavos)}</AmountLine>
-      <SourceLine>
-        {`${payment.paidDate} · ${paymentMethodLabels[payment.method]} · ${payment.reference}`}
-      </SourceLine>
-      <SourceLine>{payment.note}</SourceLine>
-      <SourceNote>
+      <Line>{`${payment.paidDate} · ${paymentMethodLabels[payment.method]} · ${payment.reference}`}</Line>
+      <Line>{payment.note}</Line>
+      <Note>
         Records an externally verified payment only. No money transfer, new expense, customer balance change
         or driver company-cash movement.
-      </SourceNote>
+      </Note>
     </>
   );
 }

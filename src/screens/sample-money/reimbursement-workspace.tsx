@@ -3,8 +3,10 @@ import { Text } from "react-native";
 import { formatPesos } from "../../money-book/money";
 import { driverReimbursements } from "../../money-book/views/reimbursements";
 import { officeStyles } from "../../ui/frames/office-styles";
+import { Heading, Words } from "../../ui/frames/words";
 import { emptyReimbursementDraft, ReimbursementForm } from "../../ui/kit/money/reimbursement-form";
 import { SelectionField } from "../../ui/kit/selection-field";
+import { useScheme } from "../../ui/theme/scheme";
 import { sampleExpenseDriver, sampleExpenseOffice } from "../../workspaces/sample-money/fixtures";
 import { ClearAction, Confirmation, SampleScreen } from "../sample-workspace/sample-screen";
 import { workedOut } from "../sample-workspace/use-sample-book";
@@ -21,6 +23,7 @@ export interface ReimbursementWorkspaceProps {
 
 /** The office records what it paid back to drivers for their own expenses. Drivers read their part. */
 export function ReimbursementWorkspace({ mode, initialSourceId }: ReimbursementWorkspaceProps) {
+  useScheme();
   const isOffice = mode === "office";
   const actor = isOffice ? sampleExpenseOffice : sampleExpenseDriver;
   const [chosenId, selectDriver] = useState("");
@@ -90,11 +93,7 @@ export function ReimbursementWorkspace({ mode, initialSourceId }: ReimbursementW
           The selected personal expense is unavailable. Return to current money records.
         </Text>
       )}
-      {payables && driver && !isOffice && (
-        <Text role="heading" style={officeStyles.section}>
-          {driver.label}
-        </Text>
-      )}
+      {payables && driver && !isOffice && <Heading>{driver.label}</Heading>}
       {payables && driver && isOffice && (
         <SelectionField
           label="Reimbursement driver"
@@ -117,19 +116,15 @@ export function ReimbursementWorkspace({ mode, initialSourceId }: ReimbursementW
             onPress={chooseExpense}
           />
           {!expense && (
-            <Text style={officeStyles.body}>
-              Choose an approved personal expense with a remaining payable to record a payment.
-            </Text>
+            <Words>Choose an approved personal expense with a remaining payable to record a payment.</Words>
           )}
           {expense && (
-            <Text style={officeStyles.body}>
+            <Words>
               {`Already reimbursed: ${formatPesos(expense.paid)} · Remaining: ${formatPesos(expense.remaining)}`}
-            </Text>
+            </Words>
           )}
           {expense?.remaining === 0 && (
-            <Text style={officeStyles.body}>
-              This expense is fully reimbursed. No remaining payment to record.
-            </Text>
+            <Words>This expense is fully reimbursed. No remaining payment to record.</Words>
           )}
           {expense && expense.remaining > 0 && (
             <ReimbursementForm entries={form.entries} choose={choose} review={review} />

@@ -1,15 +1,13 @@
-import { Text } from "react-native";
 import type { MoneyBook } from "../../money-book/book/money-book";
 import type { ApplicationRelease, Fund, ReceiptApplication } from "../../money-book/model/records";
 import { formatPesos, subtractCentavos } from "../../money-book/money";
 import type { CustomerSettlement, SettledCharge } from "../../money-book/views/customer-settlement";
 import { receiptSettlement } from "../../money-book/views/settlement";
-import { officeStyles } from "../../ui/frames/office-styles";
+import { Card } from "../../ui/frames/card";
+import { Heading, Line, Note, Words } from "../../ui/frames/words";
 import { latestOf } from "../../ui/kit/latest";
 import { chargeName } from "../../ui/kit/money/allocation-form";
 import { AmountLine, AmountsLine } from "../../ui/kit/money/amount-line";
-import { useScheme } from "../../ui/theme/scheme";
-import { SourceCard, SourceLine, SourceNote } from "../money/source-card";
 
 export interface SettlementSummaryProps {
   book: MoneyBook;
@@ -19,7 +17,6 @@ export interface SettlementSummaryProps {
 
 /** What a customer owes and has paid, and which payment settled what. */
 export function SettlementSummary({ book, settlement }: SettlementSummaryProps) {
-  useScheme();
   const { charges, applications, releases } = settlement;
   const applied = latestOf(applications, "applications. Earlier history retained.");
   const released = latestOf(releases, "releases. Earlier history retained.");
@@ -31,9 +28,7 @@ export function SettlementSummary({ book, settlement }: SettlementSummaryProps) 
       {charges.map((charge) => (
         <ChargeCard key={charge.id} charge={charge} />
       ))}
-      <Text role="heading" style={officeStyles.section}>
-        Payment application history
-      </Text>
+      <Heading>Payment application history</Heading>
       {applied.latest.map((application) => (
         <ApplicationCard
           key={application.requestId}
@@ -42,11 +37,9 @@ export function SettlementSummary({ book, settlement }: SettlementSummaryProps) 
           charge={chargesById.get(application.chargeId)}
         />
       ))}
-      <Text style={officeStyles.body}>{applied.shown}</Text>
-      <Text role="heading" style={officeStyles.section}>
-        Released by charge corrections
-      </Text>
-      {releases.length === 0 && <Text style={officeStyles.body}>No payment applications released.</Text>}
+      <Words>{applied.shown}</Words>
+      <Heading>Released by charge corrections</Heading>
+      {releases.length === 0 && <Words>No payment applications released.</Words>}
       {released.latest.map((release) => (
         <ReleaseCard
           key={`${release.correctionId} ${release.allocationId}`}
@@ -55,7 +48,7 @@ export function SettlementSummary({ book, settlement }: SettlementSummaryProps) 
           note={notes.get(release.allocationId) ?? ""}
         />
       ))}
-      <Text style={officeStyles.body}>{released.shown}</Text>
+      <Words>{released.shown}</Words>
     </>
   );
 }
@@ -64,7 +57,7 @@ function Totals({ settlement }: { settlement: CustomerSettlement }) {
   const { totalCharges, openingDebt, openingDeposit, openingCredit } = settlement;
   const { applied, writtenOff, outstanding, unapplied } = settlement;
   return (
-    <SourceCard title="Customer balance">
+    <Card title="Customer balance">
       <AmountLine label="Recorded trip charges: ">
         {formatPesos(subtractCentavos(totalCharges, openingDebt))}
       </AmountLine>
@@ -83,19 +76,19 @@ function Totals({ settlement }: { settlement: CustomerSettlement }) {
           "Noncash credit": openingCredit,
         }}
       />
-      <SourceNote>Due dates are not recorded here. No overdue or refund approval is inferred.</SourceNote>
-    </SourceCard>
+      <Note>Due dates are not recorded here. No overdue or refund approval is inferred.</Note>
+    </Card>
   );
 }
 
 function ChargeCard({ charge }: { charge: SettledCharge }) {
   const { version, total, applied, writtenOff, due } = charge;
   return (
-    <SourceCard title={`${chargeName(charge)} · Charge version ${version}`}>
+    <Card title={`${chargeName(charge)} · Charge version ${version}`}>
       <AmountsLine amounts={{ Charges: total, Applied: applied }} />
       <AmountLine label="Written off: ">{formatPesos(writtenOff)}</AmountLine>
       <AmountLine label="Remaining due: ">{formatPesos(due)}</AmountLine>
-    </SourceCard>
+    </Card>
   );
 }
 
@@ -108,11 +101,11 @@ interface ApplicationCardProps {
 function ApplicationCard({ application, reference, charge }: ApplicationCardProps) {
   const { amountCentavos, activeCentavos, method, origin, note, by, at } = application;
   return (
-    <SourceCard title={`Receipt: ${reference} · ${charge ? chargeName(charge) : "Unavailable trip"}`}>
+    <Card title={`Receipt: ${reference} · ${charge ? chargeName(charge) : "Unavailable trip"}`}>
       <AmountsLine amounts={{ "Applied originally": amountCentavos, "Still applied": activeCentavos }} />
-      <SourceLine>{`${fundLabels[method]} · Origin: ${originLabels[origin]}`}</SourceLine>
-      <SourceNote>{`${note} · ${by} · ${at}`}</SourceNote>
-    </SourceCard>
+      <Line>{`${fundLabels[method]} · Origin: ${originLabels[origin]}`}</Line>
+      <Note>{`${note} · ${by} · ${at}`}</Note>
+    </Card>
   );
 }
 
@@ -126,12 +119,12 @@ interface ReleaseCardProps {
 function ReleaseCard({ release, reference, note }: ReleaseCardProps) {
   const { amountCentavos, method, reason, by, at } = release;
   return (
-    <SourceCard title={`Returned to unapplied: ${formatPesos(amountCentavos)}`}>
-      <SourceLine>{`Receipt: ${reference} · ${fundLabels[method]}`}</SourceLine>
-      <SourceLine>{`Original application: ${note}`}</SourceLine>
-      <SourceLine>{`Correction: ${reason}`}</SourceLine>
-      <SourceNote>{`${by} · ${at} · No refund or new collection.`}</SourceNote>
-    </SourceCard>
+    <Card title={`Returned to unapplied: ${formatPesos(amountCentavos)}`}>
+      <Line>{`Receipt: ${reference} · ${fundLabels[method]}`}</Line>
+      <Line>{`Original application: ${note}`}</Line>
+      <Line>{`Correction: ${reason}`}</Line>
+      <Note>{`${by} · ${at} · No refund or new collection.`}</Note>
+    </Card>
   );
 }
 

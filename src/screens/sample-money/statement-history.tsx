@@ -1,12 +1,12 @@
-import { Text } from "react-native";
 import { formatPesos } from "../../money-book/money";
 import { statementPostingDate } from "../../money-book/views/posted-rows";
 import type { StatementRow } from "../../money-book/views/statement-rows";
 import type { StatementHistory as HistoryPage } from "../../money-book/views/statements";
-import { officeStyles } from "../../ui/frames/office-styles";
+import { Card } from "../../ui/frames/card";
+import { Heading, Line, Note, Words } from "../../ui/frames/words";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { useRoles } from "../../ui/theme/scheme";
-import { SourceAmount, SourceCard, SourceLine, SourceNote } from "../money/source-card";
+import { SourceAmount } from "../money/source-amount";
 import { statementKindNote, statementKindTitle } from "../money/statement-kinds";
 import { TurnedPage } from "../sample-workspace/pages";
 
@@ -17,18 +17,13 @@ export interface StatementHistoryProps {
 
 /** One page of the records behind a statement. It stands in the column of its screen. */
 export function StatementHistory({ value, setPage }: StatementHistoryProps) {
-  useRoles();
   const { rows, page, pages, matching, total, from, to } = value;
   return (
     <TurnedPage {...{ page, pages, setPage }} words={PAGES}>
-      <Text role="heading" style={officeStyles.section}>
-        Activity history
-      </Text>
-      <Text style={officeStyles.body}>{`${matching} matching of ${total} records · Newest first`}</Text>
-      <Text style={officeStyles.body}>
-        {`Posted in Manila: ${from ?? "first record"} to ${to ?? "latest record"}`}
-      </Text>
-      {rows.length === 0 && <Text style={officeStyles.body}>No activity in this date range.</Text>}
+      <Heading>Activity history</Heading>
+      <Words>{`${matching} matching of ${total} records · Newest first`}</Words>
+      <Words>{`Posted in Manila: ${from ?? "first record"} to ${to ?? "latest record"}`}</Words>
+      {rows.length === 0 && <Words>No activity in this date range.</Words>}
       {rows.map((row) => (
         <RecordCard key={row.id} row={row} />
       ))}
@@ -43,14 +38,14 @@ function RecordCard({ row }: { row: StatementRow }) {
   const { kind, reason, method, businessDate, cashDelta, cashBalanceAfter, countDifference } = row;
   const note = statementKindNote(kind);
   return (
-    <SourceCard title={statementKindTitle(kind)}>
+    <Card title={statementKindTitle(kind)}>
       <SourceAmount>{formatPesos(row.amountCentavos)}</SourceAmount>
-      <SourceLine>{row.reference}</SourceLine>
-      <SourceLine>{`Posted: ${statementPostingDate(row.at)} · Manila`}</SourceLine>
-      {reason !== undefined && <SourceLine>{reason}</SourceLine>}
-      {method !== undefined && <SourceLine>{METHODS[method]}</SourceLine>}
-      {businessDate !== undefined && <SourceLine>{`Business date: ${businessDate}`}</SourceLine>}
-      {note !== undefined && <SourceNote>{note}</SourceNote>}
+      <Line>{row.reference}</Line>
+      <Line>{`Posted: ${statementPostingDate(row.at)} · Manila`}</Line>
+      {reason !== undefined && <Line>{reason}</Line>}
+      {method !== undefined && <Line>{METHODS[method]}</Line>}
+      {businessDate !== undefined && <Line>{`Business date: ${businessDate}`}</Line>}
+      {note !== undefined && <Note>{note}</Note>}
       {cashDelta !== undefined && <AmountLine label="Cash change: ">{formatPesos(cashDelta)}</AmountLine>}
       {cashBalanceAfter !== undefined && (
         <AmountLine label="Tracked balance after this record: ">{formatPesos(cashBalanceAfter)}</AmountLine>
@@ -64,12 +59,10 @@ function RecordCard({ row }: { row: StatementRow }) {
           {formatPesos(countDifference)}
         </AmountLine>
       )}
-      <SourceNote selectable>{`Source: ${row.sourceId}`}</SourceNote>
-      {row.relatedIds.length > 0 && (
-        <SourceNote selectable>{`Linked records: ${row.relatedIds.join(" · ")}`}</SourceNote>
-      )}
-      <SourceNote>{`Recorded by: ${row.by}`}</SourceNote>
-    </SourceCard>
+      <Note selectable>{`Source: ${row.sourceId}`}</Note>
+      {row.relatedIds.length > 0 && <Note selectable>{`Linked records: ${row.relatedIds.join(" · ")}`}</Note>}
+      <Note>{`Recorded by: ${row.by}`}</Note>
+    </Card>
   );
 }
 

@@ -1,5 +1,4 @@
 import { useMemo, useState } from "react";
-import { Text } from "react-native";
 import type { CustomerFacts, DriverFacts } from "../../money-book/model/snapshots";
 import { formatPesos } from "../../money-book/money";
 import {
@@ -9,22 +8,21 @@ import {
   type DriverTotals,
 } from "../../money-book/views/statements";
 import { AlertText } from "../../ui/frames/alert-text";
+import { Card } from "../../ui/frames/card";
 import { DetailScreen } from "../../ui/frames/detail-screen";
 import { LiveText } from "../../ui/frames/live-text";
 import { LocalNotice } from "../../ui/frames/local-notice";
-import { officeStyles } from "../../ui/frames/office-styles";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
+import { Heading, Line, Note, Words } from "../../ui/frames/words";
 import { ExpenseChoices, type ChoiceRequest } from "../../ui/kit/expense-choices";
 import { AmountLine, AmountsLine } from "../../ui/kit/money/amount-line";
 import { SelectionField } from "../../ui/kit/selection-field";
-import { useScheme } from "../../ui/theme/scheme";
 import {
   cashDrivers,
   receiptCustomers,
   sampleExpenseDriver,
   sampleExpenseOffice,
 } from "../../workspaces/sample-money/fixtures";
-import { SourceCard, SourceLine, SourceNote } from "../money/source-card";
 import { StatementFilters, useStatementFilter } from "../money/statement-filters";
 import { useSampleBook, workedOut } from "../sample-workspace/use-sample-book";
 import { customerOf } from "./customer-field";
@@ -34,7 +32,6 @@ type StatementMode = "customer" | "office-driver" | "driver";
 
 /** Where a customer or a driver stands with the company, and the records that led there. Drivers read their own. */
 export function StatementWorkspace({ mode }: { mode: StatementMode }) {
-  useScheme();
   const { controller, phase, freeBook, retained } = useSampleBook();
   const [subjectId, selectSubject] = useState("");
   const [page, setPage] = useState(0);
@@ -77,9 +74,9 @@ export function StatementWorkspace({ mode }: { mode: StatementMode }) {
       </LocalNotice>
       <LiveText>{phase === "loading" ? "Reading statement records…" : ""}</LiveText>
       {retained && (
-        <Text style={officeStyles.body}>
+        <Words>
           A retained request must be resolved in its original workspace. Statement balances are hidden.
-        </Text>
+        </Words>
       )}
       <AlertText>{failed ? UNSOUND : phase === "blocked" ? UNREAD : ""}</AlertText>
       <ReceiptAction disabled={phase === "loading"} onPress={() => void controller.read()}>
@@ -103,15 +100,11 @@ export function StatementWorkspace({ mode }: { mode: StatementMode }) {
               onPress={() => chooseFrom(cashDrivers)}
             />
           )}
-          {mode === "driver" && (
-            <Text role="heading" style={officeStyles.section}>
-              {driver.label}
-            </Text>
-          )}
-          <SourceCard title="Current · All saved records">
+          {mode === "driver" && <Heading>{driver.label}</Heading>}
+          <Card title="Current · All saved records">
             {statement.customer && <CustomerLines current={statement.customer} />}
             {statement.driver && <DriverLines current={statement.driver} />}
-          </SourceCard>
+          </Card>
           <StatementFilters {...card} />
           {isApplied && <StatementHistory value={statement.history} setPage={setPage} />}
         </>
@@ -149,9 +142,9 @@ function CustomerLines({ current }: { current: CustomerTotals }) {
       <AmountLine label="Active written-off: ">{formatPesos(writtenOff)}</AmountLine>
       <AmountLine label="Verified refunds: ">{formatPesos(refunded)}</AmountLine>
       <AmountLine label="Currently applied: ">{formatPesos(applied)}</AmountLine>
-      <SourceNote>
+      <Note>
         Outstanding and unapplied balances are separate. No automatic offset or overdue-date assumption.
-      </SourceNote>
+      </Note>
     </>
   );
 }
@@ -165,13 +158,13 @@ function DriverLines({ current }: { current: DriverTotals }) {
       </AmountLine>
       <AmountsLine amounts={{ "Verified collections": collections, Advances: advances }} />
       <AmountsLine amounts={{ "Expense payments": expenses, Handovers: handovers }} />
-      <SourceLine>{`Unresolved count differences: ${current.unresolvedCounts}`}</SourceLine>
-      <SourceLine>
+      <Line>{`Unresolved count differences: ${current.unresolvedCounts}`}</Line>
+      <Line>
         {`Approved company-cash expenses awaiting payment verification: ${current.unverifiedExpenses}`}
-      </SourceLine>
-      <SourceNote>
+      </Line>
+      <Note>
         {`Opening custody: ${formatPesos(opening)}. Pending collections and unverified payments are excluded. Cash counts observe money; they do not adjust the balance.`}
-      </SourceNote>
+      </Note>
     </>
   );
 }

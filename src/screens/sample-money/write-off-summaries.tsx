@@ -9,10 +9,12 @@ import {
   type AdjustmentEntry,
   type CustomerWriteOffs,
 } from "../../money-book/views/write-offs";
+import { Card } from "../../ui/frames/card";
 import { officeStyles } from "../../ui/frames/office-styles";
+import { Heading, Line, Note, Words } from "../../ui/frames/words";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { useScheme } from "../../ui/theme/scheme";
-import { SourceAmount, SourceCard, SourceLine, SourceNote } from "../money/source-card";
+import { SourceAmount } from "../money/source-amount";
 import { bookAfter } from "../sample-workspace/book-after";
 import { PagedList } from "../sample-workspace/pages";
 import { workedOut } from "../sample-workspace/use-sample-book";
@@ -36,20 +38,18 @@ export function WriteOffConfirmation({ book, event }: WriteOffConfirmationProps)
   const { after, row } = figures;
   return (
     <>
-      <Text role="heading" style={officeStyles.section}>
-        {row.kind === "reversal" ? "Linked write-off reversal" : "New receivable write-off"}
-      </Text>
-      <SourceLine strong>{event.receiptCustomer!.label}</SourceLine>
+      <Heading>{row.kind === "reversal" ? "Linked write-off reversal" : "New receivable write-off"}</Heading>
+      <Line strong>{event.receiptCustomer!.label}</Line>
       <SourceAmount label="Adjustment amount: ">{formatPesos(row.amountCentavos)}</SourceAmount>
       <AmountLine label="Active written-off after: ">{formatPesos(after.writtenOff)}</AmountLine>
       <AmountLine label="Customer outstanding after: ">{formatPesos(after.outstanding)}</AmountLine>
-      <SourceLine>{`Reference: ${row.reference}`}</SourceLine>
-      <SourceLine>{row.reason}</SourceLine>
-      <SourceNote selectable>{`Original charge: ${row.chargeId}`}</SourceNote>
-      {row.kind === "reversal" && <SourceNote selectable>{`Reverses: ${row.writeOffId}`}</SourceNote>}
-      <SourceNote>
+      <Line>{`Reference: ${row.reference}`}</Line>
+      <Line>{row.reason}</Line>
+      <Note selectable>{`Original charge: ${row.chargeId}`}</Note>
+      {row.kind === "reversal" && <Note selectable>{`Reverses: ${row.writeOffId}`}</Note>}
+      <Note>
         No collection, refund, expense or cash movement. Trip charges and recorded margin stay unchanged.
-      </SourceNote>
+      </Note>
     </>
   );
 }
@@ -62,13 +62,10 @@ export function adjustmentPreview(book: MoneyBook, event: MoneyEvent<WriteOffCom
 
 /** All that was given up of one customer's charges, and taken back. */
 export function WriteOffHistory({ value: { history } }: { value: CustomerWriteOffs }) {
-  useScheme();
   return (
     <>
-      <Text role="heading" style={officeStyles.section}>
-        Adjustment history
-      </Text>
-      <Text style={officeStyles.body}>{`${history.length} preserved adjustments`}</Text>
+      <Heading>Adjustment history</Heading>
+      <Words>{`${history.length} preserved adjustments`}</Words>
       <PagedList rows={history} words={PAGES} keepsOrder pageRows={10}>
         {(entry) => <AdjustmentCard key={entry.id} entry={entry} />}
       </PagedList>
@@ -81,18 +78,18 @@ const PAGES = { page: "Adjustment page", previous: "Newer adjustments", next: "O
 function AdjustmentCard({ entry }: { entry: AdjustmentEntry }) {
   const { kind, amountCentavos, reference, reason, chargeId, by, at } = entry;
   return (
-    <SourceCard title={kind === "reversal" ? "Write-off reversal" : "Receivable write-off"}>
+    <Card title={kind === "reversal" ? "Write-off reversal" : "Receivable write-off"}>
       <SourceAmount>{formatPesos(amountCentavos)}</SourceAmount>
-      <SourceLine>{reference}</SourceLine>
-      <SourceLine>{reason}</SourceLine>
+      <Line>{reference}</Line>
+      <Line>{reason}</Line>
       {kind === "reversal" ? (
-        <SourceLine>{`Original write-off: ${entry.writeOffId}`}</SourceLine>
+        <Line>{`Original write-off: ${entry.writeOffId}`}</Line>
       ) : (
         <AmountLine label="Active from this entry: ">{formatPesos(entry.activeCentavos)}</AmountLine>
       )}
-      <SourceNote selectable>{`Charge: ${chargeId}`}</SourceNote>
-      <SourceNote>{`Approved by: ${by} · ${at}`}</SourceNote>
-      <SourceNote>Receivable adjustment only. Not a collection or expense.</SourceNote>
-    </SourceCard>
+      <Note selectable>{`Charge: ${chargeId}`}</Note>
+      <Note>{`Approved by: ${by} · ${at}`}</Note>
+      <Note>Receivable adjustment only. Not a collection or expense.</Note>
+    </Card>
   );
 }

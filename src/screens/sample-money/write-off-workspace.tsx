@@ -1,19 +1,21 @@
 import { useMemo, useState } from "react";
-import { Text, View } from "react-native";
 import { formatPesos } from "../../money-book/money";
 import { customerWriteOffs } from "../../money-book/views/write-offs";
+import { Card } from "../../ui/frames/card";
 import { officeStyles } from "../../ui/frames/office-styles";
+import { Words } from "../../ui/frames/words";
 import { chargeName } from "../../ui/kit/money/allocation-form";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { emptyWriteOffDraft, WriteOffForm } from "../../ui/kit/money/write-off-form";
 import { optionsOf } from "../../ui/kit/options";
 import { SelectionField } from "../../ui/kit/selection-field";
+import { useScheme } from "../../ui/theme/scheme";
 import {
   receiptCustomers,
   sampleExpenseOffice,
   sampleExpenseOwner,
 } from "../../workspaces/sample-money/fixtures";
-import { SourceAmount } from "../money/source-card";
+import { SourceAmount } from "../money/source-amount";
 import { ClearAction, Confirmation, SampleScreen } from "../sample-workspace/sample-screen";
 import { workedOut } from "../sample-workspace/use-sample-book";
 import { useSampleWorkspace } from "../sample-workspace/use-sample-workspace";
@@ -21,6 +23,7 @@ import { WriteOffConfirmation, WriteOffHistory } from "./write-off-summaries";
 
 /** The owner gives up what customers won't pay, and takes that back. The office reads it. */
 export function WriteOffWorkspace({ owner }: { owner: boolean }) {
+  useScheme();
   const actor = owner ? sampleExpenseOwner : sampleExpenseOffice;
   const [customer, selectCustomer] = useState(receiptCustomers[0]!);
   const [action, selectAction] = useState<keyof typeof ACTIONS>("writeoff");
@@ -122,16 +125,14 @@ export function WriteOffWorkspace({ owner }: { owner: boolean }) {
             disabled={hasEntries || reviewed !== null}
             onPress={chooseCustomer}
           />
-          <View style={officeStyles.card}>
+          <Card>
             <SourceAmount label="Outstanding: ">{formatPesos(view.outstanding)}</SourceAmount>
             <AmountLine label="Active written-off: ">{formatPesos(view.writtenOff)}</AmountLine>
             <AmountLine label="Unapplied funds unchanged: ">{formatPesos(view.unapplied)}</AmountLine>
-          </View>
+          </Card>
         </>
       )}
-      {view && !owner && (
-        <Text style={officeStyles.body}>Office read-only history. Only the Owner approves adjustments.</Text>
-      )}
+      {view && !owner && <Words>Office read-only history. Only the Owner approves adjustments.</Words>}
       {view && owner && !reviewed && (
         <>
           <SelectionField
@@ -151,13 +152,13 @@ export function WriteOffWorkspace({ owner }: { owner: boolean }) {
             onPress={chooseCharge}
           />
           {charge ? (
-            <Text style={officeStyles.body}>
+            <Words>
               {`This charge: ${formatPesos(charge.total)} · Applied: ${formatPesos(charge.applied)} · Written off: ${formatPesos(charge.writtenOff)}`}
-            </Text>
+            </Words>
           ) : (
-            <Text style={officeStyles.body}>
+            <Words>
               Choose an original charge with an outstanding balance, or reverse an active write-off.
-            </Text>
+            </Words>
           )}
           {charge && reversing && (
             <SelectionField

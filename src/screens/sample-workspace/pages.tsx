@@ -4,7 +4,6 @@ import { pageCount, pageOf } from "../../money-book/views/posted-rows";
 import { LiveText } from "../../ui/frames/live-text";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { pageStyles, useScrollTo } from "../../ui/frames/scrolling-page";
-import { useScheme } from "../../ui/theme/scheme";
 
 export interface PageWords {
   /** Before the number of the page. */
@@ -77,7 +76,6 @@ export interface PageTurnerProps {
 }
 
 export function PageTurner({ page, pages, turnTo, words }: PageTurnerProps) {
-  useScheme();
   return (
     <>
       <LiveText>{`${words.page} ${page + 1} of ${pages}`}</LiveText>

@@ -1,13 +1,11 @@
-import { act, cleanup, screen } from "@testing-library/react";
+import { cleanup, screen } from "@testing-library/react";
 import { Stack } from "expo-router";
 import { Text } from "react-native";
 import { afterEach, expect, test } from "vitest";
 import { renderRoutes } from "../../../test-support/router";
-import { currentScheme, setSchemePreference } from "../../ui/theme/scheme";
 import { SampleRoute, type SampleRouteProps } from "./sample-route";
 
 afterEach(cleanup);
-afterEach(() => setSchemePreference("auto"));
 
 function open(path: string, props: Partial<SampleRouteProps> = {}) {
   const Fuel = () => (
@@ -38,17 +36,4 @@ test("a connected build has no sample company, and still tells a broken link", a
   open("/fuel?sourceId=", { isPreview: false, link: "money" });
   await screen.findByText("Invalid record link. Return to current money records.");
   expect(screen.queryByText("Not in a connected build.")).toBeNull();
-});
-
-test("a workspace is drawn again in another colour scheme", async () => {
-  const Colours = () => <Text>{currentScheme()}</Text>;
-  const Money = () => (
-    <SampleRoute title="Money" unavailable="Not in a connected build.">
-      {() => <Colours />}
-    </SampleRoute>
-  );
-  renderRoutes({ index: Money });
-  await screen.findByText("dark");
-  act(() => setSchemePreference("light"));
-  screen.getByText("light");
 });

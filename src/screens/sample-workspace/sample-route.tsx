@@ -4,7 +4,6 @@ import { isSessionPreview } from "../../session/settings";
 import { DetailScreen } from "../../ui/frames/detail-screen";
 import { Words } from "../../ui/frames/words";
 import { sourceRouteId } from "../../ui/record-links";
-import { useScheme } from "../../ui/theme/scheme";
 
 export interface SampleRouteProps {
   title: string;
@@ -19,7 +18,6 @@ export interface SampleRouteProps {
 /** A route of the sample company's money, which can open on one record. Only preview builds have that company. */
 export function SampleRoute(props: SampleRouteProps) {
   const { title, unavailable, link, isPreview = isSessionPreview, children } = props;
-  useScheme();
   const { sourceId: parameter } = useLocalSearchParams();
   const sourceId = link && sourceRouteId(parameter);
   if (link && parameter !== undefined && sourceId === undefined) {

@@ -6,14 +6,12 @@ import { Action } from "../frames/action";
 import { officeStyles } from "../frames/office-styles";
 import { Screen } from "../frames/screen";
 import { Heading } from "../frames/words";
-import { useScheme } from "../theme/scheme";
 import { useSnapshot } from "../use-snapshot";
 import { AccessResult } from "./access-result";
 import { previewCompanies, samples, type SampleId } from "./access-samples";
 
 /** Every outcome of company access, to be seen without an account. */
 export function AccessPreview() {
-  useScheme();
   const [{ access, show }] = useState(createPreview);
   const snapshot = useSnapshot(access);
   const [selected, setSelected] = useState<SampleId>();

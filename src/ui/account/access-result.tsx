@@ -1,10 +1,9 @@
-import { View } from "react-native";
 import { Text } from "react-native-paper";
 import type { AccessSnapshot, CompanyMembership } from "../../session/access";
 import { ROLE_NAMES } from "../../team/team-names";
 import type { CompanyRole } from "../../team/team-records";
 import { Action } from "../frames/action";
-import { officeStyles } from "../frames/office-styles";
+import { Card } from "../frames/card";
 import { Heading } from "../frames/words";
 
 export interface AccessResultProps {
@@ -36,7 +35,7 @@ export function AccessResult({ access, select, refresh }: AccessResultProps) {
 function CompanyCard({ company, select }: { company: CompanyMembership; select(companyId: string): void }) {
   const role = ROLE_NAMES[company.role];
   return (
-    <View style={officeStyles.card}>
+    <Card>
       <Text variant="titleLarge">{company.companyName}</Text>
       <Text variant="bodyMedium">{role}</Text>
       <Action
@@ -46,7 +45,7 @@ function CompanyCard({ company, select }: { company: CompanyMembership; select(c
       >
         Open company preview
       </Action>
-    </View>
+    </Card>
   );
 }
 

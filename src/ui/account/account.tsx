@@ -5,13 +5,11 @@ import { sessionController } from "../../session/app-session";
 import type { SessionController } from "../../session/session-controller";
 import { isSessionPreview } from "../../session/settings";
 import { Screen } from "../frames/screen";
-import { useScheme } from "../theme/scheme";
 import { SchemeChoice } from "./scheme-choice";
 import { SessionContent } from "./session-content";
 
 /** The user's account. The session is open only while somebody looks at it here. */
 export function Account({ controller = sessionController }: { controller?: SessionController }) {
-  useScheme();
   useEffect(() => {
     // New backup codes can be seen only once: whoever left before saving them finds them here again.
     if (!controller.getSnapshot().backupCodes?.length) void controller.restore();

@@ -1,12 +1,14 @@
-import { StyleSheet, Text, View } from "react-native";
+import { StyleSheet, Text } from "react-native";
 import { links } from "../../platform/links";
 import { SAMPLE_BACKUP_CODES } from "../../session/sample-sign-in";
 import type { SessionController } from "../../session/session-controller";
 import type { SessionSnapshot } from "../../session/session-core";
 import { Action } from "../frames/action";
+import { Card } from "../frames/card";
 import { CheckRow } from "../frames/check-row";
-import { officeColors, officeStyles } from "../frames/office-styles";
+import { officeColors } from "../frames/office-styles";
 import { Heading, Words } from "../frames/words";
+import { useScheme } from "../theme/scheme";
 import { fonts } from "../theme/tokens";
 import { EntryForm, type Entry } from "./entry-form";
 import type { StepEntries } from "./step-entries";
@@ -180,11 +182,11 @@ export function NewBackupCodes({ controller, session, preview, entries, change }
               ? "Sample codes only. They work in this preview and nowhere else."
               : "If you lose your authenticator, each code lets you in once. Store them somewhere private. They are shown only now."}
           </Words>
-          <View style={officeStyles.card}>
+          <Card>
             {backupCodes.map((code) => (
               <Secret key={code}>{code}</Secret>
             ))}
-          </View>
+          </Card>
           <CheckRow
             label="I saved these codes"
             checked={entries.areCodesSaved}
@@ -246,6 +248,7 @@ function CodeForm({
 
 /** A text to be copied or written down, in letters that can't be taken for one another. */
 function Secret({ label, children }: { label?: string; children: string }) {
+  useScheme();
   return (
     <Text
       selectable

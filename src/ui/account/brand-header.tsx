@@ -1,19 +1,20 @@
 import { Image, StyleSheet, Text, View } from "react-native";
 import icon from "../../../assets/brand/icon.png";
-import { officeColors, officeStyles } from "../frames/office-styles";
+import { officeColors } from "../frames/office-styles";
+import { Words } from "../frames/words";
+import { useScheme } from "../theme/scheme";
 import { space, type } from "../theme/tokens";
 
 /** Whose app this is, above the ways to sign in. */
 export function BrandHeader() {
+  useScheme();
   return (
     <View style={styles.header}>
       <Image source={icon} aria-hidden style={styles.icon} />
       <Text role="heading" style={[type.display, { color: officeColors.ink }]}>
         Pantrova
       </Text>
-      <Text style={[officeStyles.body, styles.tagline]}>
-        Trips, deliveries and money for your hauling company.
-      </Text>
+      <Words style={styles.tagline}>Trips, deliveries and money for your hauling company.</Words>
     </View>
   );
 }

@@ -1,13 +1,14 @@
 import { router } from "expo-router";
-import { Text, View } from "react-native";
+import { Text } from "react-native";
 import type { AccessController, AccessSnapshot, CompanyMembership } from "../../session/access";
 import { ROLE_NAMES } from "../../team/team-names";
 import type { CompanyRole } from "../../team/team-records";
 import { Action } from "../frames/action";
+import { Card } from "../frames/card";
 import { LiveText } from "../frames/live-text";
-import { officeColors, officeStyles } from "../frames/office-styles";
+import { officeStyles } from "../frames/office-styles";
 import { Heading, Words } from "../frames/words";
-import { type } from "../theme/tokens";
+import { useScheme } from "../theme/scheme";
 
 export interface CompanyPanelProps {
   access: AccessController;
@@ -30,7 +31,7 @@ export function CompanyPanel(props: CompanyPanelProps) {
         <>
           <Heading>Choose your company</Heading>
           {snapshot.companies.map(({ companyId, companyName }) => (
-            <View key={companyId} style={officeStyles.card}>
+            <Card key={companyId}>
               <CompanyName>{companyName}</CompanyName>
               <Action
                 mode="contained"
@@ -39,7 +40,7 @@ export function CompanyPanel(props: CompanyPanelProps) {
               >
                 Open company
               </Action>
-            </View>
+            </Card>
           ))}
         </>
       );
@@ -91,8 +92,9 @@ function OpenCompany(props: CompanyPanelProps & { company: CompanyMembership }) 
   );
 }
 
-const CompanyName = ({ children }: { children: string }) => (
-  <Text style={[type.heading, { color: officeColors.ink }]}>{children}</Text>
-);
+function CompanyName({ children }: { children: string }) {
+  useScheme();
+  return <Text style={officeStyles.section}>{children}</Text>;
+}
 
 const open = (route: "/company-catalogue" | "/company-team") => router.push(route);

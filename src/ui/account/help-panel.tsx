@@ -1,10 +1,12 @@
 import { useState } from "react";
 import { StyleSheet, Text, View } from "react-native";
+import { Card } from "../frames/card";
 import { LiveText } from "../frames/live-text";
 import { officeStyles } from "../frames/office-styles";
 import { ReceiptAction } from "../frames/receipt-action";
-import { Heading, Words } from "../frames/words";
+import { Words } from "../frames/words";
 import { replayTour } from "../guide/guide";
+import { useScheme } from "../theme/scheme";
 import { space } from "../theme/tokens";
 import { installedVersion } from "../updates/app-update";
 import { SUPPORT_EMAIL, writeToSupport } from "./support";
@@ -20,13 +22,13 @@ export interface HelpPanelProps {
 
 /** A button that opens into answers, the way to support, and the tour once more. */
 export function HelpPanel({ lease, company }: HelpPanelProps) {
+  useScheme();
   const [isOpen, setOpen] = useState(false);
   if (!isOpen) return <ReceiptAction onPress={() => setOpen(true)}>Help & contact</ReceiptAction>;
 
   const { versionName, versionCode } = installedVersion;
   return (
-    <View style={[officeStyles.card, styles.card]}>
-      <Heading>Help & contact</Heading>
+    <Card title="Help & contact" style={styles.card}>
       <Text style={officeStyles.body}>Questions or problems? Email Pantrova support at {SUPPORT_EMAIL}.</Text>
       <ReceiptAction
         primary
@@ -50,7 +52,7 @@ export function HelpPanel({ lease, company }: HelpPanelProps) {
       <Text style={officeStyles.body}>
         Pantrova version {versionName} (build {versionCode || "unknown"})
       </Text>
-    </View>
+    </Card>
   );
 }
 

@@ -12,10 +12,10 @@ import { isSessionPreview, previewSettings } from "../../session/settings";
 import type { CompanyRole } from "../../team/team-records";
 import { Action } from "../frames/action";
 import { LiveText } from "../frames/live-text";
-import { officeColors } from "../frames/office-styles";
+import { officeStyles } from "../frames/office-styles";
 import { useScrollToTop } from "../frames/scrolling-page";
 import { Heading, Words } from "../frames/words";
-import { type } from "../theme/tokens";
+import { useScheme } from "../theme/scheme";
 import { useSnapshot } from "../use-snapshot";
 import {
   AuthenticatorCheck,
@@ -64,6 +64,7 @@ export function SessionContent({
   passwordReset = appSession.passwordReset,
   google = appSession.googleIdToken,
 }: SessionContentProps) {
+  useScheme();
   const session = useSnapshot(controller);
   const access = useSnapshot(controller.access);
   const { entries, change } = useStepEntries(session.kind);
@@ -126,7 +127,7 @@ export function SessionContent({
       )}
       {kind === "recovery_required" && (
         <>
-          <Text style={[type.heading, { color: officeColors.ink }]}>Assisted recovery needed</Text>
+          <Text style={officeStyles.section}>Assisted recovery needed</Text>
           <Words>
             A previous account request could not be confirmed. Do not repeat it or create another account.
           </Words>

@@ -1,5 +1,5 @@
 import { useState, type ReactNode } from "react";
-import { StyleSheet, Text } from "react-native";
+import { StyleSheet } from "react-native";
 import { TextInput } from "react-native-paper";
 import type { AccountSetup } from "../../session/account-setup";
 import type { PasswordReset } from "../../session/password-reset";
@@ -8,10 +8,10 @@ import type { SignInKind } from "../../session/session-records";
 import { previewSettings } from "../../session/settings";
 import { Action } from "../frames/action";
 import { LiveText } from "../frames/live-text";
-import { officeColors } from "../frames/office-styles";
 import { useScrollToTop } from "../frames/scrolling-page";
 import { SegmentedChoice } from "../frames/segmented-choice";
-import { brand, type } from "../theme/tokens";
+import { Note } from "../frames/words";
+import { brand } from "../theme/tokens";
 import { EMAIL_ADDRESS } from "./account-entries";
 import { BrandHeader } from "./brand-header";
 import { DriverSetupForm } from "./driver-setup-form";
@@ -254,9 +254,7 @@ interface FrontProps {
 
 const Notice = ({ children }: { children: string }) => <LiveText style={styles.centred}>{children}</LiveText>;
 
-const SmallPrint = ({ children }: { children: string }) => (
-  <Text style={[type.small, styles.centred, { color: officeColors.muted }]}>{children}</Text>
-);
+const SmallPrint = ({ children }: { children: string }) => <Note style={styles.centred}>{children}</Note>;
 
 /** Nobody's, in a domain that is kept for examples. */
 const SAMPLE_EMAIL = "owner@hauling.example";

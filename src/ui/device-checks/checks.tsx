@@ -7,7 +7,6 @@ import { sqlFiles } from "../../platform/sql";
 import * as lab from "../../storage/lab-database";
 import { Action } from "../frames/action";
 import { Screen } from "../frames/screen";
-import { useScheme } from "../theme/scheme";
 import { createDeviceChecks } from "./device-checks";
 
 const deviceChecks = createDeviceChecks({ lab, sqlFiles, files, crypto, deviceLock });
@@ -16,7 +15,6 @@ export const { verifyNativeMigration } = deviceChecks;
 
 /** A self-test of the phone's storage, to be run by whoever has the phone in hand. */
 export function Checks({ run = deviceChecks.run }: { run?: () => Promise<string> }) {
-  useScheme();
   const [running, setRunning] = useState(false);
   const [result, setResult] = useState("Not run on this launch.");
 

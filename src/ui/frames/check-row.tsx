@@ -1,5 +1,6 @@
 import { StyleSheet, Text, View } from "react-native";
 import { Icon } from "react-native-paper";
+import { useScheme } from "../theme/scheme";
 import { radius, space, touch, type } from "../theme/tokens";
 import { Checkable } from "./checkable";
 import { officeColors } from "./office-styles";
@@ -46,6 +47,7 @@ interface MarkedRowProps extends Omit<CheckRowProps, "onChange"> {
 }
 
 function MarkedRow({ role, icon, label, checked, disabled = false, onPress }: MarkedRowProps) {
+  useScheme();
   return (
     <Checkable
       role={role}

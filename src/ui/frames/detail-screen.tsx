@@ -2,6 +2,7 @@ import { createContext, use, type ReactNode } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import { isSessionPreview } from "../../session/settings";
 import { fieldCopy } from "../../session/wording";
+import { useScheme } from "../theme/scheme";
 import { space, type } from "../theme/tokens";
 import { officeColors, officeStyles } from "./office-styles";
 import { ScrollingPage, type ScrollingPageProps } from "./scrolling-page";
@@ -21,6 +22,7 @@ export interface DetailScreenProps extends Pick<ScrollingPageProps, "rows"> {
 
 /** The frame of every workspace, field and walkthrough screen. */
 export function DetailScreen(props: DetailScreenProps) {
+  useScheme();
   const { title, subtitle, action, footer, children, rows } = props;
   const chrome = use(HomeChrome);
   const { banner } = fieldCopy(!isSessionPreview);

@@ -1,16 +1,24 @@
-import { cleanup, render, screen } from "@testing-library/react";
+import { act, cleanup, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { useState, type ComponentProps } from "react";
 import { Text, View } from "react-native";
 import { afterEach, expect, test, vi } from "vitest";
 import { setSchemePreference } from "../theme/scheme";
 import { roles } from "../theme/tokens";
+import { AlertText } from "./alert-text";
+import { Card } from "./card";
+import { CheckRow } from "./check-row";
+import { DetailItem } from "./detail-item";
 import { DetailScreen, HomeChrome } from "./detail-screen";
+import { LiveText } from "./live-text";
+import { LocalNotice } from "./local-notice";
 import { officeColors, officeStyles } from "./office-styles";
 import { ReceiptAction } from "./receipt-action";
 import { Screen } from "./screen";
 import { SegmentedChoice } from "./segmented-choice";
 import { TextField } from "./text-field";
+import { WayBack } from "./way-back";
+import { Heading, Line, Note, Words } from "./words";
 
 afterEach(() => {
   cleanup();
@@ -22,6 +30,48 @@ test("office colours and styles are those of the scheme at the moment they are r
   expect(read()).toEqual([roles.dark.liveText, roles.dark.surface, roles.dark.ink]);
   setSchemePreference("light");
   expect(read()).toEqual([roles.light.liveText, roles.light.surface, roles.light.ink]);
+});
+
+const nothing = () => {};
+test.for([
+  <AlertText key="alert">text</AlertText>,
+  <Card key="card" title="text" text="text" />,
+  <CheckRow key="check" label="text" checked onChange={nothing} />,
+  <DetailItem key="detail" icon="truck" label="text" value="text" />,
+  <DetailScreen key="detail screen" title="text" subtitle="text">
+    {null}
+  </DetailScreen>,
+  <LiveText key="live">text</LiveText>,
+  <LocalNotice key="notice" title="text">
+    text
+  </LocalNotice>,
+  <ReceiptAction key="button" onPress={nothing}>
+    text
+  </ReceiptAction>,
+  <Screen key="screen" title="text">
+    {null}
+  </Screen>,
+  <SegmentedChoice
+    key="choice"
+    label="text"
+    options={[{ value: "a", label: "text" }]}
+    value="a"
+    onChange={nothing}
+  />,
+  <TextField key="field" label="text" />,
+  <WayBack key="way back" label="text" onPress={nothing}>
+    <DetailScreen title="">{null}</DetailScreen>
+  </WayBack>,
+  <Heading key="heading">text</Heading>,
+  <Words key="words">text</Words>,
+  <Line key="line">text</Line>,
+  <Note key="note">text</Note>,
+])("a frame follows the colour scheme by itself: $key", (frame) => {
+  const { container } = render(frame);
+  act(() => setSchemePreference("light"));
+  const followed = container.innerHTML;
+  cleanup();
+  expect(followed).toBe(render(frame).container.innerHTML);
 });
 
 test.for([

@@ -1,4 +1,5 @@
 import { StyleSheet, Text, View, type StyleProp, type TextStyle } from "react-native";
+import { useScheme } from "../theme/scheme";
 import { type } from "../theme/tokens";
 import { officeColors } from "./office-styles";
 
@@ -7,6 +8,7 @@ import { officeColors } from "./office-styles";
  * empty: a browser reads out no region that only appears together with its text.
  */
 export function LiveText({ children, style }: { children: string; style?: StyleProp<TextStyle> }) {
+  useScheme();
   const isEmpty = children === "";
   return (
     <View aria-live="polite" style={isEmpty && styles.empty}>

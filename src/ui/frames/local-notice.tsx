@@ -1,20 +1,21 @@
-import type { ReactNode } from "react";
-import { Text, View } from "react-native";
-import { type } from "../theme/tokens";
-import { officeColors, officeStyles } from "./office-styles";
+import { useScheme } from "../theme/scheme";
+import { Card } from "./card";
+import { officeColors } from "./office-styles";
+import { Line, Note } from "./words";
 
 export interface LocalNoticeProps {
   title: string;
   /** Its text. */
-  children: ReactNode;
+  children: string;
 }
 
 /** A quiet card that explains what the user is looking at. */
 export function LocalNotice({ title, children }: LocalNoticeProps) {
+  useScheme();
   return (
-    <View style={[officeStyles.card, { backgroundColor: officeColors.gray, borderColor: officeColors.line }]}>
-      <Text style={[type.bodyStrong, { color: officeColors.ink }]}>{title}</Text>
-      <Text style={[type.small, { color: officeColors.muted }]}>{children}</Text>
-    </View>
+    <Card style={{ backgroundColor: officeColors.gray, borderColor: officeColors.line }}>
+      <Line strong>{title}</Line>
+      <Note>{children}</Note>
+    </Card>
   );
 }

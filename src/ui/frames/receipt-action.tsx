@@ -1,5 +1,6 @@
 import { StyleSheet, Text, View } from "react-native";
 import { ActivityIndicator, TouchableRipple } from "react-native-paper";
+import { useScheme } from "../theme/scheme";
 import { brand, radius, touch, type } from "../theme/tokens";
 import { officeColors } from "./office-styles";
 import { selectedState } from "./selected-state";
@@ -22,6 +23,7 @@ export interface ReceiptActionProps {
 
 /** The app's large button. */
 export function ReceiptAction(props: ReceiptActionProps) {
+  useScheme();
   const { children, onPress, disabled = false, primary = false, accessibilityLabel, selected } = props;
   const isPaper = props.onPaper === true && !primary && !disabled;
   const color = isPaper ? brand.paperInk : textColorOf({ disabled, primary });

@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import { StyleSheet, Text, View } from "react-native";
+import { useScheme } from "../theme/scheme";
 import { space, touch, type } from "../theme/tokens";
 import { officeColors, officeStyles } from "./office-styles";
 import { pageStyles, ScrollingPage } from "./scrolling-page";
@@ -15,6 +16,7 @@ export interface ScreenProps {
 
 /** The frame of the account, access and device screens, and of the company's own screens. */
 export function Screen({ title, subtitle, account = false, children }: ScreenProps) {
+  useScheme();
   const whose = account ? "Pantrova account" : "Pantrova · Sample data on this phone";
   return (
     <ScrollingPage padding={styles.scroll}>

@@ -1,5 +1,6 @@
 import { createContext, use, useCallback, useRef, type ReactElement, type ReactNode } from "react";
 import { FlatList, ScrollView, StyleSheet, View, type ViewStyle } from "react-native";
+import { useScheme } from "../theme/scheme";
 import { officeColors } from "./office-styles";
 
 export interface ScrollingPageProps {
@@ -17,6 +18,7 @@ export interface ScrollingPageProps {
 
 /** The whole screen in the background colour, its content in one column that stays readable on a tablet. */
 export function ScrollingPage({ padding, footer, children, rows }: ScrollingPageProps) {
+  useScheme();
   const page = useRef<ScrollView>(null);
   const list = useRef<FlatList>(null);
   const scrollTo = useCallback((y: number) => {

@@ -1,5 +1,6 @@
 import { StyleSheet, Text, View } from "react-native";
 import { Icon } from "react-native-paper";
+import { useScheme } from "../theme/scheme";
 import { radius, space, touch, type } from "../theme/tokens";
 import { Checkable } from "./checkable";
 import { officeColors } from "./office-styles";
@@ -19,6 +20,7 @@ export interface SegmentedChoiceProps<Value extends string> {
  * lower than a thumb needs, and in a browser they tell nobody which one is chosen.
  */
 export function SegmentedChoice<Value extends string>(props: SegmentedChoiceProps<Value>) {
+  useScheme();
   const { label, options, value, onChange, disabled = false } = props;
   return (
     <View

@@ -1,6 +1,7 @@
 import type { ComponentProps } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import { TextInput } from "react-native-paper";
+import { useScheme } from "../theme/scheme";
 import { radius, space, type } from "../theme/tokens";
 import { LiveText } from "./live-text";
 import { officeColors } from "./office-styles";
@@ -13,6 +14,7 @@ const NUMBER = /^\d*\.?\d*$/;
 
 /** An outlined field below its label. The component kit's own label is cut off where letters are large. */
 export function TextField({ label, onChangeText, ...input }: TextFieldProps) {
+  useScheme();
   const isNumber = input.keyboardType === "decimal-pad";
   // People type "1,500" and "₱1500". What such a text is refused with seldom says that this is why.
   const isUnreadable = isNumber && !NUMBER.test(input.value ?? "");

@@ -1,5 +1,6 @@
 import { use, type ReactNode } from "react";
 import { StyleSheet, View } from "react-native";
+import { useScheme } from "../theme/scheme";
 import { space } from "../theme/tokens";
 import { HomeChrome } from "./detail-screen";
 import { officeColors } from "./office-styles";
@@ -15,6 +16,7 @@ export interface WayBackProps {
 
 /** Keeps the way back in sight below a screen that can be long, above the workspace's tabs. */
 export function WayBack({ label, onPress, children }: WayBackProps) {
+  useScheme();
   const { action, footer } = use(HomeChrome);
   const { background, line } = officeColors;
   const bar = onPress && (

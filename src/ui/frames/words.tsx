@@ -1,15 +1,72 @@
-import { Text } from "react-native";
+import { Text, type StyleProp, type TextStyle } from "react-native";
+import { useRoles, useScheme } from "../theme/scheme";
+import { type } from "../theme/tokens";
 import { officeStyles } from "./office-styles";
 
-/** An announced heading is read out when it changes. */
-export function Heading({ children, announced = false }: { children: string; announced?: boolean }) {
+interface TextProps {
+  children: string;
+  style?: StyleProp<TextStyle>;
+}
+
+export interface HeadingProps extends TextProps {
+  /** Read out when it changes. */
+  announced?: boolean;
+  /** For a part of a card. */
+  small?: boolean;
+}
+
+export function Heading({ children, style, announced = false, small = false }: HeadingProps) {
+  const { ink } = useRoles();
   return (
-    <Text role="heading" aria-live={announced ? "polite" : "off"} style={officeStyles.section}>
+    <Text
+      role="heading"
+      aria-live={announced ? "polite" : "off"}
+      style={[small ? [type.bodyStrong, { color: ink }] : officeStyles.section, style]}
+    >
       {children}
     </Text>
   );
 }
 
-export function Words({ children }: { children: string }) {
-  return <Text style={officeStyles.body}>{children}</Text>;
+export interface WordsProps extends TextProps {
+  selectable?: boolean;
+}
+
+/** What explains. */
+export function Words({ children, style, selectable }: WordsProps) {
+  useScheme();
+  return (
+    <Text selectable={selectable} style={[officeStyles.body, style]}>
+      {children}
+    </Text>
+  );
+}
+
+export interface LineProps extends WordsProps {
+  strong?: boolean;
+  /** In place of that of ink. */
+  color?: string | undefined;
+}
+
+/** What is so. */
+export function Line({ children, style, selectable, strong = false, color }: LineProps) {
+  const { ink } = useRoles();
+  return (
+    <Text
+      selectable={selectable}
+      style={[strong ? type.bodyStrong : type.body, { color: color ?? ink }, style]}
+    >
+      {children}
+    </Text>
+  );
+}
+
+/** Small print. */
+export function Note({ children, style, selectable }: WordsProps) {
+  const { muted } = useRoles();
+  return (
+    <Text selectable={selectable} style={[type.small, { color: muted }, style]}>
+      {children}
+    </Text>
+  );
 }

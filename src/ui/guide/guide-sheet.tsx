@@ -4,7 +4,8 @@ import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { Action } from "../frames/action";
 import { officeColors, officeStyles } from "../frames/office-styles";
 import { ReceiptAction } from "../frames/receipt-action";
-import { Words } from "../frames/words";
+import { Line, Note, Words } from "../frames/words";
+import { useScheme } from "../theme/scheme";
 import { brand, space, type } from "../theme/tokens";
 
 export interface GuidePage {
@@ -23,6 +24,7 @@ export interface GuideSheetProps {
 
 /** A sheet from the bottom of the screen that is read page by page. */
 export function GuideSheet({ pages, lastLabel, onClose }: GuideSheetProps) {
+  useScheme();
   const [place, setPlace] = useState(0);
   const rise = useRise();
   const { bottom } = useSafeAreaInsets();
@@ -81,8 +83,8 @@ export function GuideSheet({ pages, lastLabel, onClose }: GuideSheetProps) {
 function Row({ label, text }: { label: string; text: string }) {
   return (
     <View accessible role="group" accessibilityLabel={`${label}: ${text}`}>
-      <Text style={[type.bodyStrong, { color: officeColors.ink }]}>{label}</Text>
-      <Text style={[type.small, { color: officeColors.muted }]}>{text}</Text>
+      <Line strong>{label}</Line>
+      <Note>{text}</Note>
     </View>
   );
 }

@@ -1,6 +1,5 @@
 import { CheckRow } from "../frames/check-row";
 import { TextField, type TextFieldProps } from "../frames/text-field";
-import { useScheme } from "../theme/scheme";
 import { useSnapshotPart } from "../use-snapshot";
 import type { Entries } from "./entries";
 import type { ChoiceRequest } from "./expense-choices";
@@ -24,7 +23,6 @@ export interface EntryTextProps<Draft extends object> extends Omit<
 /** One text of a form. */
 export function EntryText<Draft extends object>(props: EntryTextProps<Draft>) {
   const { entries, entry, disabled = false, ...input } = props;
-  useScheme();
   return (
     <TextField
       value={useSnapshotPart(entries, (draft) => draft[entry]) as string}
@@ -45,7 +43,6 @@ export interface EntryCheckProps<Draft extends object> {
 /** One box to tick. */
 export function EntryCheck<Draft extends object>(props: EntryCheckProps<Draft>) {
   const { entries, entry, label, disabled = false } = props;
-  useScheme();
   return (
     <CheckRow
       label={label}

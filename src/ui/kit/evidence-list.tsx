@@ -1,10 +1,8 @@
 import { useState } from "react";
-import { Text } from "react-native";
 import { counted } from "../../basics/texts";
 import type { ExpenseAttachment } from "../../money-book/costs/photos";
 import { Action } from "../frames/action";
-import { useRoles } from "../theme/scheme";
-import { type } from "../theme/tokens";
+import { Line } from "../frames/words";
 import type { PhotoSource } from "./photo-opening";
 import { PhotoViewer } from "./photo-viewer";
 
@@ -16,15 +14,14 @@ export interface EvidenceListProps extends Omit<PhotoSource, "photo"> {
 
 /** The photos of one claim, each behind a button that opens it. */
 export function EvidenceList({ photos = [], viewedIds = [], ...viewer }: EvidenceListProps) {
-  const { ink } = useRoles();
   const [open, setOpen] = useState<ExpenseAttachment | null>(null);
   return (
     <>
-      <Text style={[type.body, { color: ink }]}>
+      <Line>
         {photos.length === 0
           ? "No supporting photos attached to this claim"
           : `${counted(photos.length, "supporting photo")} · Saved with this claim`}
-      </Text>
+      </Line>
       {photos.map((photo, place) => (
         <Action
           key={photo.id}

@@ -1,10 +1,11 @@
-import { StyleSheet, Text, View } from "react-native";
+import { StyleSheet, View } from "react-native";
 import { TouchableRipple } from "react-native-paper";
 import { Action } from "../frames/action";
 import { officeStyles } from "../frames/office-styles";
 import { pageStyles } from "../frames/scrolling-page";
-import { useRoles } from "../theme/scheme";
-import { space, touch, type } from "../theme/tokens";
+import { Heading, Line } from "../frames/words";
+import { useScheme } from "../theme/scheme";
+import { space, touch } from "../theme/tokens";
 import type { Option } from "./options";
 import { SlidingPage } from "./sliding-page";
 
@@ -17,14 +18,12 @@ export interface ChoiceRequest<Value extends string = string> {
 
 /** The whole screen as one list of choices. */
 export function ExpenseChoices({ choice, close }: { choice: ChoiceRequest; close(): void }) {
-  const { ink } = useRoles();
+  useScheme();
   return (
     <SlidingPage title={choice.title} onClose={close}>
       <View style={pageStyles.column}>
         <View style={officeStyles.between}>
-          <Text role="heading" style={[officeStyles.section, styles.title]}>
-            {choice.title}
-          </Text>
+          <Heading style={styles.title}>{choice.title}</Heading>
           <Action onPress={close}>Close choices</Action>
         </View>
         {choice.options.map(({ value, label }) => (
@@ -40,7 +39,7 @@ export function ExpenseChoices({ choice, close }: { choice: ChoiceRequest; close
             }}
             style={[officeStyles.card, styles.option]}
           >
-            <Text style={[type.body, { color: ink }]}>{label}</Text>
+            <Line>{label}</Line>
           </TouchableRipple>
         ))}
       </View>

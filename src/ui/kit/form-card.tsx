@@ -1,17 +1,13 @@
 import type { ReactNode } from "react";
-import { StyleSheet, View } from "react-native";
-import { officeStyles } from "../frames/office-styles";
-import { Heading } from "../frames/words";
-import { useScheme } from "../theme/scheme";
+import { StyleSheet } from "react-native";
+import { Card } from "../frames/card";
 
 /** A form that is no part of a longer one. */
 export function FormCard({ title, children }: { title?: string; children: ReactNode }) {
-  useScheme();
   return (
-    <View style={[officeStyles.card, styles.form]}>
-      {title !== undefined && <Heading>{title}</Heading>}
+    <Card title={title} style={styles.form}>
       {children}
-    </View>
+    </Card>
   );
 }
 

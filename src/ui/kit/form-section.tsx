@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
 import { StyleSheet, Text, View } from "react-native";
-import { officeStyles } from "../frames/office-styles";
+import { Card } from "../frames/card";
+import { Heading } from "../frames/words";
 import { useRoles } from "../theme/scheme";
 import { space, type } from "../theme/tokens";
 
@@ -15,17 +16,15 @@ export interface FormSectionProps {
 export function FormSection({ number, title, children }: FormSectionProps) {
   const { liveSoft, liveText } = useRoles();
   return (
-    <View style={[officeStyles.card, styles.section]}>
+    <Card style={styles.section}>
       <View style={styles.head}>
         <Text style={[type.label, styles.number, { backgroundColor: liveSoft, color: liveText }]}>
           {number}
         </Text>
-        <Text role="heading" style={[officeStyles.section, styles.title]}>
-          {title}
-        </Text>
+        <Heading style={styles.title}>{title}</Heading>
       </View>
       {children}
-    </View>
+    </Card>
   );
 }
 

@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import { StyleSheet, Text, View } from "react-native";
+import { Line, Note } from "../frames/words";
 import { useRoles } from "../theme/scheme";
 import { radius, space, type } from "../theme/tokens";
 import { MoneyFigure } from "./money-figure";
@@ -27,8 +28,8 @@ export function LedgerRow({ name, amount, detail, tone, chip }: LedgerRowProps) 
   return (
     <View style={[styles.row, { borderBottomColor: roles.line }]}>
       <View style={styles.words}>
-        <Text style={[type.bodyStrong, { color: roles.ink }]}>{name}</Text>
-        {detail !== undefined && <Text style={[type.small, { color: roles.muted }]}>{detail}</Text>}
+        <Line strong>{name}</Line>
+        {detail !== undefined && <Note>{detail}</Note>}
       </View>
       <View style={styles.amount}>
         <MoneyFigure color={toneColor} style={styles.right}>

@@ -1,7 +1,6 @@
 import { View } from "react-native";
 import { officeStyles } from "../frames/office-styles";
 import { ReceiptAction } from "../frames/receipt-action";
-import { useScheme } from "../theme/scheme";
 import type { Option } from "./options";
 
 export interface OptionButtonsProps<Value extends string> {
@@ -15,7 +14,6 @@ export interface OptionButtonsProps<Value extends string> {
 /** A few choices as large buttons, the one that holds marked. */
 export function OptionButtons<Value extends string>(props: OptionButtonsProps<Value>) {
   const { options, value, onChange, disabled = false } = props;
-  useScheme();
   return (
     <View style={officeStyles.row}>
       {options.map((option) => (

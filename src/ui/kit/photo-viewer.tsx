@@ -4,8 +4,8 @@ import { Action } from "../frames/action";
 import { AlertText } from "../frames/alert-text";
 import { LiveText } from "../frames/live-text";
 import { officeStyles } from "../frames/office-styles";
-import { useRoles } from "../theme/scheme";
-import { type } from "../theme/tokens";
+import { Note } from "../frames/words";
+import { useRoles, useScheme } from "../theme/scheme";
 import { usePhotoOpening, type PhotoSource } from "./photo-opening";
 import { PAGE_PADDING, SlidingPage } from "./sliding-page";
 
@@ -18,10 +18,9 @@ const LARGEST_ZOOM = 3;
 /** One photo on the whole screen, shown only once it has been proven to be the one attached. */
 export function PhotoViewer({ close, ...source }: PhotoViewerProps) {
   const { photo } = source;
-  const { muted } = useRoles();
+  useScheme();
   const { phase, uri, isViewed, zoom, show, fail, zoomTo } = usePhotoOpening(source);
   const isShown = phase === "shown";
-  const small = [type.small, { color: muted }];
   const format = photo.mime === "image/png" ? "PNG" : "JPEG";
 
   return (
@@ -30,9 +29,7 @@ export function PhotoViewer({ close, ...source }: PhotoViewerProps) {
         <Text role="heading" style={officeStyles.title}>
           Supporting photo
         </Text>
-        {isSessionPreview && (
-          <Text style={small}>Local sample evidence · No upload or authenticity guarantee</Text>
-        )}
+        {isSessionPreview && <Note>Local sample evidence · No upload or authenticity guarantee</Note>}
         <Action mode="outlined" onPress={close}>
           Close photo
         </Action>
@@ -59,11 +56,11 @@ export function PhotoViewer({ close, ...source }: PhotoViewerProps) {
                 Zoom out
               </Action>
             </View>
-            <Text style={small}>{`Zoom ${zoom}× · Drag the photo to see enlarged details.`}</Text>
+            <Note>{`Zoom ${zoom}× · Drag the photo to see enlarged details.`}</Note>
           </>
         )}
-        <Text selectable style={small}>{`Photo reference: ${photo.id}`}</Text>
-        <Text style={small}>{`${format} · ${Math.ceil(photo.bytes / 1024)} KB · Private on this phone`}</Text>
+        <Note selectable>{`Photo reference: ${photo.id}`}</Note>
+        <Note>{`${format} · ${Math.ceil(photo.bytes / 1024)} KB · Private on this phone`}</Note>
       </View>
     </SlidingPage>
   );

@@ -1,5 +1,6 @@
 import { StyleSheet, Text, View } from "react-native";
 import { Icon, TouchableRipple } from "react-native-paper";
+import { Note } from "../frames/words";
 import { useRoles } from "../theme/scheme";
 import { radius, space, type } from "../theme/tokens";
 
@@ -33,7 +34,7 @@ export function SelectionField(props: SelectionFieldProps) {
       <View style={styles.row}>
         <Icon source={icon} size={22} color={muted} />
         <View style={styles.words}>
-          <Text style={[type.small, { color: muted }]}>{label}</Text>
+          <Note>{label}</Note>
           <Text
             maxFontSizeMultiplier={hasAmount ? 1.3 : 0}
             style={value === undefined ? [type.body, { color: muted }] : [type.bodyStrong, { color: ink }]}

@@ -1,5 +1,6 @@
 import { StyleSheet, Text, View } from "react-native";
 import { Icon, TouchableRipple } from "react-native-paper";
+import { Line, Note } from "../frames/words";
 import { useRoles } from "../theme/scheme";
 import { radius, space, type } from "../theme/tokens";
 import { taskIcons, type Tone } from "./tone";
@@ -25,8 +26,8 @@ export function TaskRow(props: TaskRowProps) {
       <Icon source={taskIcons[tone]} size={22} color={roles[tone]} />
       <View style={styles.content}>
         <View style={styles.words}>
-          <Text style={[type.bodyStrong, { color: roles.ink }]}>{title}</Text>
-          {detail !== undefined && <Text style={[type.small, { color: roles.muted }]}>{detail}</Text>}
+          <Line strong>{title}</Line>
+          {detail !== undefined && <Note>{detail}</Note>}
         </View>
         {onPress && <Text style={[type.label, styles.action, { color: roles.liveText }]}>{action}</Text>}
       </View>

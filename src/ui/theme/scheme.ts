@@ -16,7 +16,7 @@ export const loadSchemePreference = scheme.load;
 
 const watchedScheme = { getSnapshot: currentScheme, subscribe: subscribeScheme };
 
-/** Every screen calls this at its top, and is drawn again when the scheme changes. */
+/** Has a component drawn again when the scheme changes: for whoever reads `officeColors` or `officeStyles`. */
 export const useScheme = () => useSnapshot(watchedScheme);
 
 /** The colours of the current scheme, for a component that is drawn again by itself when it changes. */

@@ -13,7 +13,6 @@ import { useScrollToTop } from "../../../ui/frames/scrolling-page";
 import { Heading, Words } from "../../../ui/frames/words";
 import { OptionButtons } from "../../../ui/kit/option-buttons";
 import { optionsOf } from "../../../ui/kit/options";
-import { useScheme } from "../../../ui/theme/scheme";
 import { useOwned } from "../../../ui/use-owned";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { catalogueRuntime } from "../../../workspaces/lab/app-lab";
@@ -37,7 +36,6 @@ const NEW_RECORDS = optionsOf<CatalogueKind>({
 
 /** The company's catalogue, to try it out on samples. */
 export function CatalogueScreen({ runtime = catalogueRuntime(), app = appEvents }: CatalogueScreenProps) {
-  useScheme();
   const { controller, newId } = runtime;
   const { companyId } = sampleScope;
   const editor = useOwned(() => createCatalogueEditor({ controller, companyId, newId, isSample: true }));

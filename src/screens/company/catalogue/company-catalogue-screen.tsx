@@ -1,6 +1,5 @@
 import { createSessionCatalogueBinding } from "../../../catalogue/catalogue-binding";
 import { sqlCatalogueJournal } from "../../../catalogue/catalogue-journal";
-import { useScheme } from "../../../ui/theme/scheme";
 import { CompanyScreen } from "../company-screen";
 import { useCompanySaves, type CompanySaves, type CompanySavesProps } from "../use-company-saves";
 import { createCatalogueEditor } from "./catalogue-editor";
@@ -15,7 +14,6 @@ const SAMPLE = {
 
 /** The catalogue of the company that was opened in the account. */
 export function CompanyCatalogueScreen(props: CompanySavesProps) {
-  useScheme();
   const connection = useCompanySaves(props, openRecords);
   return (
     <CompanyScreen

@@ -9,7 +9,6 @@ import { useScrollToTop } from "../../../ui/frames/scrolling-page";
 import { Words } from "../../../ui/frames/words";
 import { OptionButtons } from "../../../ui/kit/option-buttons";
 import { optionsOf } from "../../../ui/kit/options";
-import { useScheme } from "../../../ui/theme/scheme";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import type { CatalogueEditor, CatalogueEditorSnapshot } from "./catalogue-editor";
 import { CatalogueForm } from "./catalogue-form";
@@ -30,7 +29,6 @@ const KINDS = optionsOf<CatalogueKind>({
 
 /** What the company's trips are planned from: a list of each kind, or the form of one record. */
 export function CompanyRecords({ reader, editor }: CompanyRecordsProps) {
-  useScheme();
   const { flow, status, message } = useSnapshot(reader);
   const form = useSnapshot(editor);
   const isBusy = flow.busy || status === "loading";

@@ -1,9 +1,7 @@
 import type { ReactNode } from "react";
-import { Text, View } from "react-native";
 import type { CatalogueRecord } from "../../../catalogue/catalogue-records";
-import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
-import { Words } from "../../../ui/frames/words";
-import { type } from "../../../ui/theme/tokens";
+import { Card } from "../../../ui/frames/card";
+import { Heading, Words } from "../../../ui/frames/words";
 
 export interface RecordCardProps {
   record: CatalogueRecord;
@@ -17,12 +15,10 @@ export function RecordCard({ record, hasVersion = false, children }: RecordCardP
   const { label, status, version, unit, ownership } = record;
   const facts = [status, hasVersion && `Version ${version}`, unit, ownership];
   return (
-    <View style={officeStyles.card}>
-      <Text role="heading" style={[type.bodyStrong, { color: officeColors.ink }]}>
-        {label}
-      </Text>
+    <Card>
+      <Heading small>{label}</Heading>
       <Words>{facts.filter(Boolean).join(" · ")}</Words>
       {children}
-    </View>
+    </Card>
   );
 }

@@ -1,26 +1,23 @@
 import { useRouter } from "expo-router";
 import { useState } from "react";
-import { View } from "react-native";
 import { isSessionPreview } from "../../../session/settings";
 import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
+import { Card } from "../../../ui/frames/card";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { LiveText } from "../../../ui/frames/live-text";
 import { LocalNotice } from "../../../ui/frames/local-notice";
-import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
-import { Heading, Words } from "../../../ui/frames/words";
+import { Words } from "../../../ui/frames/words";
 import { FilterChips } from "../../../ui/kit/filter-chips";
 import { optionsOf } from "../../../ui/kit/options";
 import { SearchField } from "../../../ui/kit/search-field";
 import { useReports } from "../../../ui/lab-reports";
-import { useScheme } from "../../../ui/theme/scheme";
 import { assignments, type SampleAssignment } from "../../../workspaces/lab/assignments";
 import { DeliveryCard } from "./delivery-card";
 
 /** The sample driver's deliveries: those to report, and those whose report lies on this phone. */
 export function Deliveries({ isPreview = isSessionPreview }: { isPreview?: boolean }) {
-  useScheme();
   const router = useRouter();
   return (
     <DetailScreen title="Your deliveries" subtitle="Your assigned loads, ready to report">
@@ -105,10 +102,9 @@ function DeliveryList({ savedIds }: { savedIds: ReadonlySet<string> }) {
         />
       ))}
       {shown.length === 0 && (
-        <View style={officeStyles.card}>
-          <Heading>{noneTitle}</Heading>
+        <Card title={noneTitle}>
           <Words>{noneText}</Words>
-        </View>
+        </Card>
       )}
     </>
   );

@@ -1,9 +1,9 @@
-import { Text, View } from "react-native";
+import { View } from "react-native";
+import { Card } from "../../../ui/frames/card";
 import { DetailItem } from "../../../ui/frames/detail-item";
-import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
+import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
-import { Heading, Words } from "../../../ui/frames/words";
-import { type } from "../../../ui/theme/tokens";
+import { Heading, Note, Words } from "../../../ui/frames/words";
 import type { SampleAssignment } from "../../../workspaces/lab/assignments";
 import { TripStatusBadge } from "../trip-lab/trip-status-badge";
 
@@ -19,11 +19,9 @@ export interface DeliveryCardProps {
 export function DeliveryCard({ trip, saved, openTrip, reportDelivery }: DeliveryCardProps) {
   const { id, customer, site, quantity, material, truck } = trip;
   return (
-    <View style={officeStyles.card}>
+    <Card>
       <View style={officeStyles.between}>
-        <Text selectable style={[type.small, { color: officeColors.muted }]}>
-          {id}
-        </Text>
+        <Note selectable>{id}</Note>
         <TripStatusBadge status={saved ? "local" : "assigned"} />
       </View>
       <Heading>{customer}</Heading>
@@ -47,6 +45,6 @@ export function DeliveryCard({ trip, saved, openTrip, reportDelivery }: Delivery
       <ReceiptAction accessibilityLabel={`View trip ${id}`} onPress={() => openTrip(id)}>
         View trip
       </ReceiptAction>
-    </View>
+    </Card>
   );
 }

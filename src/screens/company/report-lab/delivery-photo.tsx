@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useState } from "react";
 import { Image, StyleSheet, View } from "react-native";
 import { pictures } from "../../../platform/pictures";
 import { officeColors } from "../../../ui/frames/office-styles";
+import { useScheme } from "../../../ui/theme/scheme";
 import { radius } from "../../../ui/theme/tokens";
 
 export interface DeliveryPhotoProps {
@@ -14,6 +15,7 @@ export interface DeliveryPhotoProps {
 
 /** A photo of the lab's own files, whole. */
 export function DeliveryPhoto({ uri, label, onFail }: DeliveryPhotoProps) {
+  useScheme();
   const [address, setAddress] = useState("");
   const fail = useEffectEvent(() => onFail?.());
 

@@ -1,16 +1,18 @@
-import { StyleSheet, Text, View, type TextInput } from "react-native";
+import { StyleSheet, View, type TextInput } from "react-native";
 import { Icon } from "react-native-paper";
 import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
+import { Card } from "../../../ui/frames/card";
 import { DetailItem } from "../../../ui/frames/detail-item";
 import { LiveText } from "../../../ui/frames/live-text";
 import { LocalNotice } from "../../../ui/frames/local-notice";
-import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
+import { officeColors } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TextField } from "../../../ui/frames/text-field";
-import { Words } from "../../../ui/frames/words";
+import { Note, Words } from "../../../ui/frames/words";
 import { FormSection } from "../../../ui/kit/form-section";
-import { radius, space, type } from "../../../ui/theme/tokens";
+import { useScheme } from "../../../ui/theme/scheme";
+import { radius, space } from "../../../ui/theme/tokens";
 import type { SampleAssignment } from "../../../workspaces/lab/assignments";
 import type { LabReportEntry } from "../../../workspaces/lab/lab-report";
 import { DeliveryPhoto } from "./delivery-photo";
@@ -39,11 +41,12 @@ export interface DeliveryReportFormProps {
 
 /** What was delivered, to whom, and the photo that proves it. */
 export function DeliveryReportForm(props: DeliveryReportFormProps) {
+  useScheme();
   const { assignment, entry, onChange, quantityField, error, storageError } = props;
   const { ready, busy, uncertain, isCameraBlocked, onTakePhoto, onOpenSettings, onSave } = props;
   return (
     <>
-      <View style={officeStyles.card}>
+      <Card>
         <DetailItem icon="map-marker-outline" label="Delivery site" value={assignment.site} />
         <DetailItem
           icon="truck-outline"
@@ -55,7 +58,7 @@ export function DeliveryReportForm(props: DeliveryReportFormProps) {
           label="Planned delivery"
           value={`${assignment.quantity} m³ · ${assignment.material}`}
         />
-      </View>
+      </Card>
       <FormSection number="01" title="Actual delivery">
         <Words>Enter what was delivered, even if it differs from the plan.</Words>
         <View style={styles.field}>
@@ -68,7 +71,7 @@ export function DeliveryReportForm(props: DeliveryReportFormProps) {
             keyboardType="decimal-pad"
             editable={!busy}
           />
-          <Text style={[type.small, { color: officeColors.muted }]}>m³ · Up to 3 decimal places</Text>
+          <Note>m³ · Up to 3 decimal places</Note>
         </View>
       </FormSection>
       <FormSection number="02" title="Received by">

@@ -9,7 +9,6 @@ import { LocalNotice } from "../../../ui/frames/local-notice";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Words } from "../../../ui/frames/words";
 import { useReports } from "../../../ui/lab-reports";
-import { useScheme } from "../../../ui/theme/scheme";
 import { useLeaveGuard } from "../../../ui/use-leave-guard";
 import { saveLabReport } from "../../../workspaces/lab/app-lab";
 import { assignmentOf, type SampleAssignment } from "../../../workspaces/lab/assignments";
@@ -25,7 +24,6 @@ export interface ReportProps {
 
 /** The delivery report of one sample assignment, which is saved on this phone once. */
 export function Report({ tripId, save = saveLabReport }: ReportProps) {
-  useScheme();
   const assignment = assignmentOf(tripId);
   if (!assignment) {
     return (

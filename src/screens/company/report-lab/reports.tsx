@@ -1,25 +1,22 @@
 import { useRouter } from "expo-router";
 import { useState } from "react";
-import { View } from "react-native";
 import { counted } from "../../../basics/texts";
 import { isSessionPreview } from "../../../session/settings";
 import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
+import { Card } from "../../../ui/frames/card";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { LiveText } from "../../../ui/frames/live-text";
 import { LocalNotice } from "../../../ui/frames/local-notice";
-import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
-import { Heading, Words } from "../../../ui/frames/words";
+import { Words } from "../../../ui/frames/words";
 import { SearchField } from "../../../ui/kit/search-field";
 import { useReports, type LabReportRow } from "../../../ui/lab-reports";
-import { useScheme } from "../../../ui/theme/scheme";
 import { assignmentOf } from "../../../workspaces/lab/assignments";
 import { SavedReportCard } from "./saved-report-card";
 
 /** The delivery reports that the lab has saved on this phone, newest first. */
 export function Reports({ isPreview = isSessionPreview }: { isPreview?: boolean }) {
-  useScheme();
   return (
     <DetailScreen title="Saved reports" subtitle="Your delivery records on this phone">
       {isPreview ? (
@@ -64,15 +61,13 @@ function ReportList({ reports }: { reports: readonly LabReportRow[] }) {
             />
           ))}
           {found.length === 0 && (
-            <View style={officeStyles.card}>
-              <Heading>No matching reports</Heading>
+            <Card title="No matching reports">
               <Words>Search by customer, site or trip reference.</Words>
-            </View>
+            </Card>
           )}
         </>
       ) : (
-        <View style={officeStyles.card}>
-          <Heading>No saved reports yet</Heading>
+        <Card title="No saved reports yet">
           <Words>
             Open a sample assignment to record a delivery. A report appears here only after it is saved on
             this phone.
@@ -80,7 +75,7 @@ function ReportList({ reports }: { reports: readonly LabReportRow[] }) {
           <ReceiptAction primary onPress={() => router.push("/field-deliveries")}>
             Your deliveries
           </ReceiptAction>
-        </View>
+        </Card>
       )}
     </>
   );

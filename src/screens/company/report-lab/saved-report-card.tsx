@@ -1,13 +1,15 @@
 import { useState } from "react";
-import { StyleSheet, Text, View } from "react-native";
+import { StyleSheet, View } from "react-native";
 import { Icon } from "react-native-paper";
+import { Card } from "../../../ui/frames/card";
 import { DetailItem } from "../../../ui/frames/detail-item";
 import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
-import { Heading, Words } from "../../../ui/frames/words";
+import { Heading, Line, Note, Words } from "../../../ui/frames/words";
 import { manilaTime } from "../../../ui/kit/manila-time";
 import type { LabReportRow } from "../../../ui/lab-reports";
-import { radius, space, type } from "../../../ui/theme/tokens";
+import { useScheme } from "../../../ui/theme/scheme";
+import { radius, space } from "../../../ui/theme/tokens";
 import { assignmentOf } from "../../../workspaces/lab/assignments";
 import { savedReportDetails } from "../../../workspaces/lab/lab-report";
 import { TripStatusBadge } from "../trip-lab/trip-status-badge";
@@ -20,31 +22,29 @@ export interface SavedReportCardProps {
 
 /** One report as it lies on this phone. What its row doesn't bear out is not shown. */
 export function SavedReportCard({ row, onOpenTrip }: SavedReportCardProps) {
+  useScheme();
   const { trip_id: tripId, photo_uri: photoUri } = row;
   const assignment = assignmentOf(tripId);
   const details = savedReportDetails(row);
-  const small = [type.small, { color: officeColors.muted }];
   return (
-    <View style={officeStyles.card}>
+    <Card>
       <View style={officeStyles.between}>
-        <Text selectable style={small}>
-          {tripId}
-        </Text>
+        <Note selectable>{tripId}</Note>
         <TripStatusBadge status="local" />
       </View>
       <Heading>{assignment?.customer ?? "Saved delivery report"}</Heading>
       <Words>{assignment?.site ?? "Assignment details unavailable"}</Words>
       <Words>Saved on this phone · Not uploaded</Words>
-      <Text style={small}>{savedReportTime(row.created_at)}</Text>
+      <Note>{savedReportTime(row.created_at)}</Note>
       {details ? (
         <>
           <DetailItem icon="cube-outline" label="Reported quantity" value={details.quantity} />
           <DetailItem icon="account-outline" label="Receiver recorded" value={details.receiver} />
         </>
       ) : (
-        <Text style={[type.body, { color: officeColors.redInk }]}>
+        <Line color={officeColors.redInk}>
           Report details unavailable. Keep this installation; the saved record has not been changed.
-        </Text>
+        </Line>
       )}
       <SavedPhoto key={photoUri} uri={photoUri} tripId={tripId} />
       {assignment && (
@@ -52,7 +52,7 @@ export function SavedReportCard({ row, onOpenTrip }: SavedReportCardProps) {
           View trip
         </ReceiptAction>
       )}
-    </View>
+    </Card>
   );
 }
 
@@ -62,6 +62,7 @@ export function savedReportTime(createdAt: string): string {
 }
 
 function SavedPhoto({ uri, tripId }: { uri: string; tripId: string }) {
+  useScheme();
   const [hasFailed, setHasFailed] = useState(false);
   if (uri.startsWith("file:///") && !hasFailed) {
     return (
@@ -71,9 +72,9 @@ function SavedPhoto({ uri, tripId }: { uri: string; tripId: string }) {
   return (
     <View style={[styles.missing, { backgroundColor: officeColors.gray }]}>
       <Icon source="image-off-outline" size={28} color={officeColors.muted} />
-      <Text style={[type.small, styles.words, { color: officeColors.muted }]}>
+      <Note style={styles.words}>
         Photo unavailable on this phone. Keep this installation; the saved record has not been changed.
-      </Text>
+      </Note>
     </View>
   );
 }

@@ -3,9 +3,10 @@ import { StyleSheet, Text, View, type LayoutChangeEvent } from "react-native";
 import { Action } from "../../../ui/frames/action";
 import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
 import { useScrollTo } from "../../../ui/frames/scrolling-page";
-import { Words } from "../../../ui/frames/words";
+import { Heading, Words } from "../../../ui/frames/words";
 import { readAsOne } from "../../../ui/kit/read-as-one";
-import { fonts, type } from "../../../ui/theme/tokens";
+import { useScheme } from "../../../ui/theme/scheme";
+import { fonts } from "../../../ui/theme/tokens";
 import type { ShownCode } from "./team-controller";
 
 const CODE_HANDOVER = "Give this code to the Driver in person. It works once and expires in 72 hours.";
@@ -20,6 +21,7 @@ export interface CodeCardProps {
 
 /** A new setup code, while its owner reads it out. */
 export function CodeCard({ shown, preview, onHide }: CodeCardProps) {
+  useScheme();
   const { contact, code, isOffice } = shown;
   const scrollTo = useScrollTo();
   const wasFound = useRef(false);
@@ -31,9 +33,7 @@ export function CodeCard({ shown, preview, onHide }: CodeCardProps) {
   }
   return (
     <View style={[officeStyles.card, { borderColor: officeColors.amberInk }]} onLayout={find}>
-      <Text role="heading" style={[type.bodyStrong, { color: officeColors.ink }]}>
-        {`${preview ? "Sample setup code" : "Setup code"} for ${contact}`}
-      </Text>
+      <Heading small>{`${preview ? "Sample setup code" : "Setup code"} for ${contact}`}</Heading>
       <View {...readAsOne(`Setup code ${Array.from(code).join(" ")}`)}>
         <Text style={[styles.code, { color: officeColors.amberInk }]}>{code.replaceAll("-", " ")}</Text>
       </View>

@@ -4,7 +4,6 @@ import type { SessionController } from "../../../session/session-controller";
 import { Action } from "../../../ui/frames/action";
 import { LiveText } from "../../../ui/frames/live-text";
 import { Screen } from "../../../ui/frames/screen";
-import { useScheme } from "../../../ui/theme/scheme";
 import { companyApi, type CompanyApi } from "../company-api";
 import { useCompanyConnection } from "../use-company-connection";
 import { connectedTeamPort } from "./connected-team-port";
@@ -20,7 +19,6 @@ const OWNERS = ["owner"] as const;
 
 /** The team of the company that its owner has opened in the account. */
 export function CompanyTeamScreen({ account = sessionController, api = companyApi }: CompanyTeamScreenProps) {
-  useScheme();
   const router = useRouter();
   const { company, opened: port } = useCompanyConnection({
     account,

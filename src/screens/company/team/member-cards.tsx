@@ -1,12 +1,12 @@
 import { useState } from "react";
-import { Text, View } from "react-native";
+import { View } from "react-native";
 import { ROLE_NAMES } from "../../../team/team-names";
 import { EntryForm } from "../../../ui/account/entry-form";
 import { Action } from "../../../ui/frames/action";
-import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
-import { Words } from "../../../ui/frames/words";
+import { Card } from "../../../ui/frames/card";
+import { officeStyles } from "../../../ui/frames/office-styles";
+import { Line, Words } from "../../../ui/frames/words";
 import { useHomeFlag } from "../../../ui/home-back";
-import { type } from "../../../ui/theme/tokens";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import type { TeamController } from "./team-controller";
 import type { TeamMemberRow } from "./team-port";
@@ -37,10 +37,10 @@ export function MemberCards({ members, team }: MemberCardsProps) {
     const mayBeReset = role === "office" && status === "active";
     const isResetting = mayBeReset && resettingId === userId;
     return (
-      <View key={userId} style={officeStyles.card}>
-        <Text style={[type.bodyStrong, { color: officeColors.ink }]}>{label}</Text>
+      <Card key={userId}>
+        <Line strong>{label}</Line>
         <Words>{`${ROLE_NAMES[role]}${status === "suspended" ? " · Suspended" : ""}`}</Words>
-        {resetUserId === userId && <Text style={[type.body, { color: officeColors.ink }]}>{told.text}</Text>}
+        {resetUserId === userId && <Line>{told.text}</Line>}
         {isRenaming && (
           <NewName
             label={label}
@@ -85,7 +85,7 @@ export function MemberCards({ members, team }: MemberCardsProps) {
             onCancel={() => setResettingId(undefined)}
           />
         )}
-      </View>
+      </Card>
     );
   });
 }

@@ -1,10 +1,10 @@
-import { Text, View } from "react-native";
+import { View } from "react-native";
 import type { SetupListingRow } from "../../../team/team-writes";
 import { Action } from "../../../ui/frames/action";
-import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
-import { Words } from "../../../ui/frames/words";
+import { Card } from "../../../ui/frames/card";
+import { officeStyles } from "../../../ui/frames/office-styles";
+import { Line, Words } from "../../../ui/frames/words";
 import { manilaTime } from "../../../ui/kit/manila-time";
-import { type } from "../../../ui/theme/tokens";
 import type { TeamController } from "./team-controller";
 import { contactOf, isOpenSetup } from "./team-port";
 
@@ -27,8 +27,8 @@ export function SetupCard({ setup, team, isBusy }: SetupCardProps) {
   const { name, phone, state, expiresAt } = setup;
   const contact = contactOf(setup);
   return (
-    <View style={officeStyles.card}>
-      <Text style={[type.bodyStrong, { color: officeColors.ink }]}>{name ?? contact}</Text>
+    <Card>
+      <Line strong>{name ?? contact}</Line>
       {name !== undefined && <Words>{contact}</Words>}
       <Words>{phone === undefined ? "Office setup" : "Driver setup"}</Words>
       <Words>
@@ -54,6 +54,6 @@ export function SetupCard({ setup, team, isBusy }: SetupCardProps) {
           </Action>
         </View>
       )}
-    </View>
+    </Card>
   );
 }

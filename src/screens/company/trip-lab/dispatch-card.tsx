@@ -1,16 +1,15 @@
 import { useState } from "react";
-import { Text, View } from "react-native";
+import { View } from "react-native";
 import { text } from "../../../trips/checks";
 import type { TripListRecord } from "../../../trips/list";
 import { quantityLabel } from "../../../trips/quantity-label";
 import { LONGEST_REASON } from "../../../trips/rules";
 import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
+import { Card } from "../../../ui/frames/card";
 import { RadioRow } from "../../../ui/frames/check-row";
-import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
 import { TextField } from "../../../ui/frames/text-field";
 import { Heading, Words } from "../../../ui/frames/words";
-import { type } from "../../../ui/theme/tokens";
 import { dispatchSamples } from "../../../workspaces/lab/dispatch-samples";
 import { sampleDriverLabel } from "./trip-overview";
 
@@ -27,8 +26,7 @@ export function DispatchCard({ trip, disabled, onAssign, onCancel }: DispatchCar
   const { customer, site, truck, state, version, lines, driverId, cancellationReason } = trip;
   const driver = driverId === null ? "No named driver" : (sampleDriverLabel(driverId) ?? "Assigned driver");
   return (
-    <View style={officeStyles.card}>
-      <Heading>{`${customer.label} · ${site.label}`}</Heading>
+    <Card title={`${customer.label} · ${site.label}`}>
       <Words>{`${truck.label} · ${state} · Revision ${version}`}</Words>
       {lines.map(({ id, label, quantityMilli, unit }) => (
         <Words key={id}>{`${label}: ${quantityLabel(quantityMilli)} ${unit}`}</Words>
@@ -38,7 +36,7 @@ export function DispatchCard({ trip, disabled, onAssign, onCancel }: DispatchCar
       {(state === "draft" || state === "assigned") && (
         <TripChanges driverId={driverId} disabled={disabled} onAssign={onAssign} onCancel={onCancel} />
       )}
-    </View>
+    </Card>
   );
 }
 
@@ -52,9 +50,7 @@ function TripChanges({ driverId, disabled, onAssign, onCancel }: Omit<DispatchCa
   const [isCancelling, setIsCancelling] = useState(false);
   return (
     <>
-      <Text role="heading" style={[type.bodyStrong, { color: officeColors.ink }]}>
-        Assignment
-      </Text>
+      <Heading small>Assignment</Heading>
       <View role="radiogroup" aria-label="Assignment">
         {DRIVERS.map(({ userId, label }) => (
           <RadioRow

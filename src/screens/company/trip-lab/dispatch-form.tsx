@@ -1,12 +1,13 @@
-import { StyleSheet, Text, View } from "react-native";
+import { StyleSheet, View } from "react-native";
 import { MOST_LINES } from "../../../trips/rules";
 import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
-import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
+import { Card } from "../../../ui/frames/card";
+import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TextField } from "../../../ui/frames/text-field";
-import { Heading, Words } from "../../../ui/frames/words";
-import { space, type } from "../../../ui/theme/tokens";
+import { Heading, Note, Words } from "../../../ui/frames/words";
+import { space } from "../../../ui/theme/tokens";
 import { dispatchSamples } from "../../../workspaces/lab/dispatch-samples";
 import { BLANK_LINE, materialOf, sitesOf, type DispatchDraft, type DraftLine } from "./dispatch-draft";
 
@@ -95,7 +96,7 @@ interface MaterialLineProps {
 function MaterialLine({ line, number, disabled, onChange, onRemove }: MaterialLineProps) {
   const isInPieces = materialOf(line.materialId)?.unit === "piece";
   return (
-    <View style={officeStyles.card}>
+    <Card>
       <Choices
         label={`Material ${number}`}
         value={line.materialId}
@@ -111,15 +112,13 @@ function MaterialLine({ line, number, disabled, onChange, onRemove }: MaterialLi
         maxLength={10}
         editable={!disabled}
       />
-      <Text style={[type.small, { color: officeColors.muted }]}>
-        {isInPieces ? "Whole pieces only." : "Use up to three decimal places. No unit conversion."}
-      </Text>
+      <Note>{isInPieces ? "Whole pieces only." : "Use up to three decimal places. No unit conversion."}</Note>
       {onRemove && (
         <Action disabled={disabled} onPress={onRemove}>
           {`Remove line ${number}`}
         </Action>
       )}
-    </View>
+    </Card>
   );
 }
 
@@ -135,9 +134,7 @@ interface ChoicesProps {
 function Choices({ label, value, options, onChoose, disabled }: ChoicesProps) {
   return (
     <View style={styles.choices}>
-      <Text role="heading" style={[type.bodyStrong, { color: officeColors.ink }]}>
-        {label}
-      </Text>
+      <Heading small>{label}</Heading>
       {options.length === 0 ? (
         <Words>Choose the customer first.</Words>
       ) : (

@@ -12,7 +12,6 @@ import { LiveText } from "../../../ui/frames/live-text";
 import { Screen } from "../../../ui/frames/screen";
 import { useScrollToTop } from "../../../ui/frames/scrolling-page";
 import { Heading, Words } from "../../../ui/frames/words";
-import { useScheme } from "../../../ui/theme/scheme";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { dispatchRuntime } from "../../../workspaces/lab/app-lab";
 import type { DispatchRuntime } from "../../../workspaces/lab/lab-trips";
@@ -32,7 +31,6 @@ export function TripDispatchScreen({
   runtime = dispatchRuntime(),
   app = appEvents,
 }: TripDispatchScreenProps) {
-  useScheme();
   const { controller } = runtime;
   const flow = useSnapshot(controller);
 

@@ -24,7 +24,6 @@ export interface TripEditorProps {
 /** Plans one of the lab's trips in the very form of the company's. */
 export function TripEditor(props: TripEditorProps) {
   const { tripId, isPreview = isSessionPreview, openWorkspace = openSampleTripWorkspace } = props;
-  useScheme();
   const isFocused = useIsFocused();
   return (
     <ScrollingPage padding={styles.page}>
@@ -42,6 +41,7 @@ export function TripEditor(props: TripEditorProps) {
 }
 
 function Editor({ tripId, openWorkspace }: Required<Pick<TripEditorProps, "tripId" | "openWorkspace">>) {
+  useScheme();
   const workspace = useOwned(openWorkspace);
   useSnapshot(workspace);
 

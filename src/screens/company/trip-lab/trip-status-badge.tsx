@@ -1,5 +1,6 @@
 import { StyleSheet, Text } from "react-native";
 import { officeColors } from "../../../ui/frames/office-styles";
+import { useScheme } from "../../../ui/theme/scheme";
 import { fonts, radius, space } from "../../../ui/theme/tokens";
 import { statusLabels, type TripStatus } from "./trip-overview";
 
@@ -16,6 +17,7 @@ const COLOURS: Readonly<Record<TripStatus, readonly [background: Colour, text: C
 };
 
 export function TripStatusBadge({ status }: { status: TripStatus }) {
+  useScheme();
   const [background, text] = COLOURS[status];
   return (
     <Text style={[styles.badge, { backgroundColor: officeColors[background], color: officeColors[text] }]}>

@@ -7,7 +7,6 @@ import { AlertText } from "../../../ui/frames/alert-text";
 import { Screen } from "../../../ui/frames/screen";
 import { useScrollToTop } from "../../../ui/frames/scrolling-page";
 import { Heading, Words } from "../../../ui/frames/words";
-import { useScheme } from "../../../ui/theme/scheme";
 import { displayQuantity } from "./display-quantity";
 import { ReportForm } from "./report-form";
 import { startWalkthrough, walk, type WalkthroughStep } from "./walkthrough";
@@ -15,7 +14,6 @@ import { WalkthroughTripSummary } from "./walkthrough-trip-summary";
 
 /** One made-up trip, from its plan to the office's word. It is forgotten as soon as the screen is left. */
 export function TripWalkthrough() {
-  useScheme();
   return (
     <Screen title="Trip walkthrough" subtitle="Sample workflow · Not saved or sent">
       <SampleTrip />

@@ -1,8 +1,8 @@
-import { Text, View } from "react-native";
 import type { Trip, TripState } from "../../../trips/trip";
-import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
-import { Heading, Words } from "../../../ui/frames/words";
-import { type } from "../../../ui/theme/tokens";
+import { Card } from "../../../ui/frames/card";
+import { officeColors } from "../../../ui/frames/office-styles";
+import { Heading, Line, Words } from "../../../ui/frames/words";
+import { useScheme } from "../../../ui/theme/scheme";
 import { displayQuantity } from "./display-quantity";
 
 /** Says whose turn it is, which the labels of the company's own lists don't. */
@@ -17,12 +17,11 @@ const STATE_LABELS: Readonly<Record<TripState, string>> = {
 
 /** All that has happened to the walkthrough's trip so far. */
 export function WalkthroughTripSummary({ trip }: { trip: Trip }) {
+  useScheme();
   const { id, state, customer, site, truck, lines, report, exception, cancellationReason, parentId } = trip;
   return (
-    <View style={officeStyles.card}>
-      <Text
-        style={[type.bodyStrong, { color: officeColors.amberInk }]}
-      >{`${id} · ${STATE_LABELS[state]}`}</Text>
+    <Card>
+      <Line strong color={officeColors.amberInk}>{`${id} · ${STATE_LABELS[state]}`}</Line>
       <Heading>{customer.label}</Heading>
       <Words>{`${site.label} · ${truck.label}`}</Words>
       {lines.map(({ id: lineId, quantity, unit, label }) => (
@@ -39,6 +38,6 @@ export function WalkthroughTripSummary({ trip }: { trip: Trip }) {
       {report && report.failureReason !== null && <Words>{`Failure: ${report.failureReason}`}</Words>}
       {cancellationReason !== null && <Words>{`Reason: ${cancellationReason}`}</Words>}
       {parentId !== null && <Words>{`Remainder of ${parentId} · Review before assigning`}</Words>}
-    </View>
+    </Card>
   );
 }

@@ -1,15 +1,16 @@
 import { useState } from "react";
-import { StyleSheet, Text, View } from "react-native";
+import { StyleSheet, View } from "react-native";
 import { ActivityIndicator, Icon, TouchableRipple } from "react-native-paper";
 import type { CatalogueRecord } from "../../../catalogue/catalogue-records";
 import { Action } from "../../../ui/frames/action";
 import { LiveText } from "../../../ui/frames/live-text";
 import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
 import { pageStyles } from "../../../ui/frames/scrolling-page";
-import { Words } from "../../../ui/frames/words";
+import { Heading, Line, Words } from "../../../ui/frames/words";
 import { SearchField } from "../../../ui/kit/search-field";
 import { SlidingPage } from "../../../ui/kit/sliding-page";
-import { space, touch, type } from "../../../ui/theme/tokens";
+import { useScheme } from "../../../ui/theme/scheme";
+import { space, touch } from "../../../ui/theme/tokens";
 import type { CataloguePicker } from "./trip-draft-editor";
 import { isFound } from "./trip-words";
 
@@ -31,9 +32,7 @@ export function CatalogueChoiceSheet({ picker, disabled, choose, close, next }: 
     <SlidingPage title={title} onClose={close}>
       <View style={pageStyles.column}>
         <View style={officeStyles.between}>
-          <Text role="heading" style={[officeStyles.section, styles.title]}>
-            {title}
-          </Text>
+          <Heading style={styles.title}>{title}</Heading>
           <Action onPress={close}>Close choices</Action>
         </View>
         <SearchField
@@ -71,6 +70,7 @@ interface ChoiceProps {
 }
 
 function Choice({ record: { label, unit, ownership }, disabled, onPress }: ChoiceProps) {
+  useScheme();
   const detail = unit ?? ownership;
   return (
     <TouchableRipple
@@ -83,7 +83,7 @@ function Choice({ record: { label, unit, ownership }, disabled, onPress }: Choic
     >
       <View style={styles.row}>
         <View style={styles.words}>
-          <Text style={[type.bodyStrong, { color: officeColors.ink }]}>{label}</Text>
+          <Line strong>{label}</Line>
           {detail !== null && <Words>{detail}</Words>}
         </View>
         <Icon source="chevron-right" size={24} color={officeColors.muted} />

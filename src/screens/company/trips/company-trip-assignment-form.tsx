@@ -1,17 +1,19 @@
 import { useState } from "react";
-import { StyleSheet, Text, View } from "react-native";
+import { StyleSheet, View } from "react-native";
 import { Icon } from "react-native-paper";
 import { isReady } from "../../../kept-saves/save-workflow";
 import type { TripWorkflowSnapshot } from "../../../trips/workflow";
 import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
+import { Card } from "../../../ui/frames/card";
 import { Checkable } from "../../../ui/frames/checkable";
 import { LiveText } from "../../../ui/frames/live-text";
 import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
-import { Heading, Words } from "../../../ui/frames/words";
+import { Heading, Line, Words } from "../../../ui/frames/words";
 import { FormSection } from "../../../ui/kit/form-section";
 import { SearchField } from "../../../ui/kit/search-field";
-import { space, type } from "../../../ui/theme/tokens";
+import { useScheme } from "../../../ui/theme/scheme";
+import { space } from "../../../ui/theme/tokens";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import type { DriverEntry } from "./driver-directory";
 import type { TripAssignment } from "./trip-assignment";
@@ -41,9 +43,7 @@ export function CompanyTripAssignmentForm({ assignment, flow }: CompanyTripAssig
       <Words>Select an active driver, then confirm this trip assignment.</Words>
       <FormSection number="01" title="Selected trip">
         <View>
-          <Text role="heading" style={[type.bodyStrong, { color: officeColors.ink }]}>
-            {trip.customer.label}
-          </Text>
+          <Heading small>{trip.customer.label}</Heading>
           <Words>{trip.site.label}</Words>
           <Words>{`${trip.truck.label} · ${standingOf(trip)}`}</Words>
           <TripMaterials trip={trip} />
@@ -76,11 +76,9 @@ export function CompanyTripAssignmentForm({ assignment, flow }: CompanyTripAssig
         </Action>
       </FormSection>
       {chosen && (
-        <View style={[officeStyles.card, highlight()]}>
-          <Text style={[type.bodyStrong, { color: officeColors.ink }]}>
-            {`Assign ${chosen.label} to ${trip.truck.label} for this trip?`}
-          </Text>
-        </View>
+        <Card style={highlight()}>
+          <Line strong>{`Assign ${chosen.label} to ${trip.truck.label} for this trip?`}</Line>
+        </Card>
       )}
       <AlertText>{error}</AlertText>
       {flow.kind === "pending" && (
@@ -121,6 +119,7 @@ interface DriverChoiceProps {
 }
 
 function DriverChoice({ driver, isCurrent, ...choice }: DriverChoiceProps) {
+  useScheme();
   const { checked } = choice;
   const color = checked ? officeColors.amberInk : officeColors.muted;
   return (
@@ -133,7 +132,7 @@ function DriverChoice({ driver, isCurrent, ...choice }: DriverChoiceProps) {
       <View style={styles.driver}>
         <Icon source="account-outline" size={24} color={color} />
         <View style={styles.words}>
-          <Text style={[type.bodyStrong, { color: officeColors.ink }]}>{driver.label}</Text>
+          <Line strong>{driver.label}</Line>
           <Words>{isCurrent ? "Currently assigned" : "Active driver"}</Words>
         </View>
         <Icon source={checked ? "radiobox-marked" : "radiobox-blank"} size={24} color={color} />

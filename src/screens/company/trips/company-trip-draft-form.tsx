@@ -1,5 +1,5 @@
 import { memo } from "react";
-import { StyleSheet, Text, View } from "react-native";
+import { StyleSheet, View } from "react-native";
 import { Divider } from "react-native-paper";
 import type { CatalogueKind } from "../../../catalogue/catalogue-records";
 import { isReady } from "../../../kept-saves/save-workflow";
@@ -10,11 +10,11 @@ import { AlertText } from "../../../ui/frames/alert-text";
 import { LiveText } from "../../../ui/frames/live-text";
 import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
 import { TextField } from "../../../ui/frames/text-field";
-import { Heading, Words } from "../../../ui/frames/words";
+import { Heading, Line, Words } from "../../../ui/frames/words";
 import { FormSection } from "../../../ui/kit/form-section";
 import { SelectionField } from "../../../ui/kit/selection-field";
 import { useScheme } from "../../../ui/theme/scheme";
-import { space, type } from "../../../ui/theme/tokens";
+import { space } from "../../../ui/theme/tokens";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { CatalogueChoiceSheet } from "./catalogue-choice-sheet";
 import { LONGEST_QUANTITY, type TripDraftEditor, type TripDraftLine } from "./trip-draft-editor";
@@ -33,6 +33,7 @@ const FIELDS = {
 
 /** Plans a new trip from the company's catalogue. */
 export function CompanyTripDraftForm({ editor, flow }: CompanyTripDraftFormProps) {
+  useScheme();
   const { draft, picker, error } = useSnapshot(editor);
   if (!draft) return null;
   const { customer, lines } = draft;
@@ -89,12 +90,10 @@ export function CompanyTripDraftForm({ editor, flow }: CompanyTripDraftFormProps
           { backgroundColor: officeColors.amberSoft, borderColor: officeColors.amber },
         ]}
       >
-        <Text role="heading" style={[type.bodyStrong, { color: officeColors.ink }]}>
-          Driver comes next
-        </Text>
-        <Text style={[type.body, { color: officeColors.ink }]}>
+        <Heading small>Driver comes next</Heading>
+        <Line>
           Save this draft first. You can then choose a named driver and confirm the assignment separately.
-        </Text>
+        </Line>
       </View>
       <AlertText>{error}</AlertText>
       <Action
@@ -138,7 +137,6 @@ interface MaterialLineProps {
 const MaterialLine = memo(function MaterialLine(props: MaterialLineProps) {
   const { line, number, editor, disabled, isOnly } = props;
   const { key, material, quantity } = line;
-  useScheme();
   const unit = material && `Unit: ${material.unit}${material.unit === "piece" ? " · Whole pieces only" : ""}`;
   return (
     <View style={styles.line}>

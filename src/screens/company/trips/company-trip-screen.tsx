@@ -2,7 +2,6 @@ import { createSessionCatalogueBinding } from "../../../catalogue/catalogue-bind
 import { sqlCatalogueJournal } from "../../../catalogue/catalogue-journal";
 import { sqlTripJournal } from "../../../trips/journal";
 import { createSessionTripBinding } from "../../../trips/session-binding";
-import { useScheme } from "../../../ui/theme/scheme";
 import { CompanyScreen } from "../company-screen";
 import { useCompanySaves, type CompanySaves, type CompanySavesProps } from "../use-company-saves";
 import { CompanyTripWorkspace } from "./company-trip-workspace";
@@ -16,7 +15,6 @@ const SAMPLE = {
 
 /** The trips of the company that was opened in the account, as its office plans them. */
 export function CompanyTripScreen(props: CompanySavesProps) {
-  useScheme();
   const connection = useCompanySaves(props, openTrips);
   return (
     <CompanyScreen

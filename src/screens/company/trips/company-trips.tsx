@@ -1,15 +1,12 @@
 import type { ReactNode } from "react";
-import { Text, View } from "react-native";
 import { ActivityIndicator } from "react-native-paper";
 import { isOpen } from "../../../kept-saves/save-workflow";
 import type { TripListRecord } from "../../../trips/list";
 import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
+import { Card } from "../../../ui/frames/card";
 import { LiveText } from "../../../ui/frames/live-text";
-import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
-import { Words } from "../../../ui/frames/words";
-import { useScheme } from "../../../ui/theme/scheme";
-import { type } from "../../../ui/theme/tokens";
+import { Heading, Words } from "../../../ui/frames/words";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import type { TripReader } from "./trip-reader";
 import { placeOf, standingOf, TripMaterials } from "./trip-words";
@@ -26,7 +23,6 @@ export interface CompanyTripsProps {
 
 /** The company's trips, and what has become of the last save. */
 export function CompanyTrips({ reader, children, renderActions, hideRecords = false }: CompanyTripsProps) {
-  useScheme();
   const { flow, records, nextAfterId, status, message } = useSnapshot(reader);
   const isBusy = flow.busy || status === "loading";
   return (
@@ -99,16 +95,14 @@ function LastSave({ reader, isBusy }: { reader: TripReader; isBusy: boolean }) {
 function TripCard({ trip, children }: { trip: TripListRecord; children: ReactNode }) {
   const { truck, driverId, cancellationReason } = trip;
   return (
-    <View style={officeStyles.card}>
-      <Text role="heading" style={[type.bodyStrong, { color: officeColors.ink }]}>
-        {placeOf(trip)}
-      </Text>
+    <Card>
+      <Heading small>{placeOf(trip)}</Heading>
       <Words>{`${truck.label} · ${truck.ownership === "hired" ? "Hired truck" : "Company truck"}`}</Words>
       <Words>{standingOf(trip)}</Words>
       <Words>{driverId === null ? "No named driver" : "Named driver assigned"}</Words>
       <TripMaterials trip={trip} />
       {cancellationReason !== null && <Words>{`Cancellation: ${cancellationReason}`}</Words>}
       {children}
-    </View>
+    </Card>
   );
 }

@@ -6,7 +6,6 @@ import { isSessionPreview } from "../../../session/settings";
 import { Action } from "../../../ui/frames/action";
 import { Screen } from "../../../ui/frames/screen";
 import { Words } from "../../../ui/frames/words";
-import { useScheme } from "../../../ui/theme/scheme";
 import { useOwned } from "../../../ui/use-owned";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { CompanyTripWorkspace } from "./company-trip-workspace";
@@ -18,7 +17,6 @@ export interface TripControlsPreviewProps {
 
 /** The company's trip screens, to try them out on samples. */
 export function TripControlsPreview({ isPreview = isSessionPreview }: TripControlsPreviewProps) {
-  useScheme();
   const router = useRouter();
   return (
     <Screen title="Trip controls preview" subtitle="Shared company screens · Made-up sample data only">

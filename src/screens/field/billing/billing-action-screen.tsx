@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { Keyboard, Text } from "react-native";
+import { Keyboard } from "react-native";
 import type { BillingIntent } from "../../../field-protocol/billing-context";
 import { emptyBillingDraft, type BillingDraft } from "../../../field-protocol/billing-draft";
 import { json } from "../../../field-protocol/checks";
@@ -9,12 +9,11 @@ import type { RetainedScope } from "../../../requests/retained-journal";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
 import { LocalNotice } from "../../../ui/frames/local-notice";
-import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { Words } from "../../../ui/frames/words";
 import { DISCARD_TEXT, DISCARD_TITLE, useHomeFlag } from "../../../ui/home-back";
 import { ExpenseChoices, type ChoiceRequest } from "../../../ui/kit/expense-choices";
 import { MoneyScreen } from "../../../ui/kit/money/money-screen";
-import { useScheme } from "../../../ui/theme/scheme";
 import { useForegroundController } from "../../../ui/use-foreground-controller";
 import { useLeaveGuard } from "../../../ui/use-leave-guard";
 import { useOwned } from "../../../ui/use-owned";
@@ -38,7 +37,6 @@ export interface BillingActionScreenProps {
 /** One change of what a customer owes or has paid: entered, confirmed with what it changes, and sent once. */
 export function BillingActionScreen(props: BillingActionScreenProps) {
   const { runtime, scope, intent, onBack, operationRecovery } = props;
-  useScheme();
   const controller = useOwned(() => runtime.billingAction(scope, intent));
   // Only what changes with a step: each field draws its own entry.
   const phase = useSnapshotPart(controller, (snapshot) => snapshot.phase);
@@ -104,7 +102,7 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
         <Confirmation controller={controller} confirmation={confirmation} />
       )}
       {phase === "completed" && receipt && (
-        <Text selectable style={officeStyles.body}>{`Confirmed original: ${receipt.requestId}`}</Text>
+        <Words selectable>{`Confirmed original: ${receipt.requestId}`}</Words>
       )}
       {phase === "pending" && (
         <ReceiptAction

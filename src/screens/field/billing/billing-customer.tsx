@@ -1,4 +1,3 @@
-import { View } from "react-native";
 import { ActivityIndicator } from "react-native-paper";
 import type { BillingContext, BillingIntent } from "../../../field-protocol/billing-context";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
@@ -13,17 +12,15 @@ import type { CompanySessionLease } from "../../../session/company-session";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
 import { AlertText } from "../../../ui/frames/alert-text";
+import { Card } from "../../../ui/frames/card";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { LocalNotice } from "../../../ui/frames/local-notice";
-import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Words } from "../../../ui/frames/words";
 import { MoneyFigure } from "../../../ui/kit/money-figure";
 import { AmountLine } from "../../../ui/kit/money/amount-line";
 import { tripNo } from "../../../ui/kit/trip-words";
-import { useScheme } from "../../../ui/theme/scheme";
 import { useLeaseRead } from "../../../ui/use-lease-read";
-import { SourceCard } from "../../money/source-card";
 import type { PendingProtocol } from "./billing-home";
 
 export interface BillingCustomerProps {
@@ -46,7 +43,6 @@ type AccountRead =
 /** What one customer owes and has paid, and all that can be done about it. */
 export function BillingCustomer(props: BillingCustomerProps) {
   const { runtime, lease, id, action, statement, recover, back } = props;
-  useScheme();
   const answer = useLeaseRead<AccountRead>(runtime, async () => {
     try {
       const context = await runtime.billingContext({ kind: "allocate-receipt", sourceId: id });
@@ -112,14 +108,13 @@ export function BillingCustomer(props: BillingCustomerProps) {
 
 function Balance({ settlement }: { settlement: CustomerSettlement }) {
   const { outstanding, cashAvailable, creditAvailable } = settlement;
-  useScheme();
   return (
-    <View style={officeStyles.card}>
+    <Card>
       <Words>{"Outstanding: "}</Words>
       <MoneyFigure size={28}>{formatPesos(outstanding)}</MoneyFigure>
       <AmountLine label="Cash-origin funds available: ">{formatPesos(cashAvailable)}</AmountLine>
       <AmountLine label="Noncash credit available: ">{formatPesos(creditAvailable)}</AmountLine>
-    </View>
+    </Card>
   );
 }
 
@@ -163,14 +158,14 @@ function ReceiptCard({
   const isCredit = method === "noncash";
   const kind = isCredit ? "Noncash credit" : opening ? "Historical cash deposit" : "Verified receipt";
   return (
-    <SourceCard title={reference}>
+    <Card title={reference}>
       <AmountLine label={`${kind} · Available `}>{formatPesos(unapplied)}</AmountLine>
       {act && !isCredit && (
         <ReceiptAction onPress={() => act({ kind: "record-refund", sourceId: id })}>
           {`Record refund · ${reference}`}
         </ReceiptAction>
       )}
-    </SourceCard>
+    </Card>
   );
 }
 
@@ -178,12 +173,12 @@ function ChargeCard({ charge, act }: RecordCardProps & { charge: SettledCharge }
   const { id, opening, tripId, due } = charge;
   const name = opening ? "Opening balance" : `Trip ${tripNo(tripId)}`;
   return (
-    <SourceCard title={`${name} · Due ${formatPesos(due)}`}>
+    <Card title={`${name} · Due ${formatPesos(due)}`}>
       {act && (
         <ReceiptAction onPress={() => act({ kind: "record-writeoff", sourceId: id })}>
           {`Review write-off · ${name}`}
         </ReceiptAction>
       )}
-    </SourceCard>
+    </Card>
   );
 }

@@ -8,16 +8,14 @@ import type { CompanySessionLease } from "../../../session/company-session";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
 import { AlertText } from "../../../ui/frames/alert-text";
+import { Card } from "../../../ui/frames/card";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { LocalNotice } from "../../../ui/frames/local-notice";
-import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { pageStyles } from "../../../ui/frames/scrolling-page";
-import { Words } from "../../../ui/frames/words";
+import { Note, Words } from "../../../ui/frames/words";
 import { shortIds, tripNo } from "../../../ui/kit/trip-words";
-import { useScheme } from "../../../ui/theme/scheme";
 import { useLeaseRead } from "../../../ui/use-lease-read";
-import { SourceCard, SourceNote } from "../../money/source-card";
 
 /** The journal that holds a request whose outcome is open. */
 export type PendingProtocol = "operation" | "billing";
@@ -37,7 +35,6 @@ export interface BillingHomeProps {
 /** Whom and what the company can bill. */
 export function BillingHome(props: BillingHomeProps) {
   const { runtime, lease, customer, customerHistory, action, recover, back } = props;
-  useScheme();
   const [reads, setReads] = useState(0);
   const answer = useLeaseRead(
     runtime,
@@ -55,14 +52,14 @@ export function BillingHome(props: BillingHomeProps) {
           {`Customer account · ${label}`}
         </ReceiptAction>
       ) : (
-        <View key={id} style={officeStyles.card}>
+        <Card key={id}>
           <Words>
             Archived customer · History remains available. Reactivate in company setup before new work.
           </Words>
           <ReceiptAction
             onPress={() => customerHistory({ id, label, active })}
           >{`Customer history · ${label}`}</ReceiptAction>
-        </View>
+        </Card>
       ),
     ),
     ...directory.trips.map((trip) => (
@@ -139,13 +136,11 @@ function TripCard({ trip, isOwner, action, open }: TripCardProps) {
   const { id, label, chargeId, billable } = trip;
   const number = tripNo(id);
   return (
-    <SourceCard title={shortIds(label)}>
+    <Card title={shortIds(label)}>
       <Words>
         {chargeId === null ? "Delivered · Not charged yet." : "Charged. Use a correction to change it."}
       </Words>
-      {!billable && (
-        <SourceNote>Archived customer · Recorded margin and history remain available.</SourceNote>
-      )}
+      {!billable && <Note>Archived customer · Recorded margin and history remain available.</Note>}
       {billable && chargeId === null && (
         <ReceiptAction primary onPress={() => action({ kind: "record-charges", sourceId: id })}>
           {`Record charges · Trip ${number}`}
@@ -157,6 +152,6 @@ function TripCard({ trip, isOwner, action, open }: TripCardProps) {
         </ReceiptAction>
       )}
       <ReceiptAction onPress={() => open(trip)}>{`Margin · Trip ${number}`}</ReceiptAction>
-    </SourceCard>
+    </Card>
   );
 }

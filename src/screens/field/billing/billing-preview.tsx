@@ -1,37 +1,32 @@
-import { Text, View } from "react-native";
+import { View } from "react-native";
 import type { BillingPreview as Preview } from "../../../field-protocol/billing-reads";
 import { formatPesos } from "../../../money-book/money";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
-import { Words } from "../../../ui/frames/words";
+import { Card } from "../../../ui/frames/card";
+import { Heading, Words } from "../../../ui/frames/words";
 import { AmountLine } from "../../../ui/kit/money/amount-line";
-import { useRoles } from "../../../ui/theme/scheme";
-import { type } from "../../../ui/theme/tokens";
-import { SourceCard } from "../../money/source-card";
 import { BillingRequestSummary } from "./billing-request-summary";
 import { balanceLabels } from "./billing-words";
 
 /** What the user is about to send, and each balance that it changes. */
 export function BillingPreview({ value }: { value: Preview }) {
-  const { ink } = useRoles();
   const before: Balances = value.before;
   const after: Balances = value.after;
   const changed = Object.keys(after).filter((name) => after[name] !== before[name]);
   return (
     <>
       <BillingRequestSummary bytes={value.bytes} />
-      <SourceCard title={`Balance changes · ${value.label}`}>
+      <Card title={`Balance changes · ${value.label}`}>
         {changed.map((name) => (
           <View key={name}>
-            <Text role="heading" style={[type.bodyStrong, { color: ink }]}>
-              {labelOf(name)}
-            </Text>
+            <Heading small>{labelOf(name)}</Heading>
             <AmountLine label="Before: ">{balanceOf(name, before[name])}</AmountLine>
             <AmountLine label="After: ">{balanceOf(name, after[name])}</AmountLine>
           </View>
         ))}
         {changed.length === 0 && <Words>This record does not change the tracked balances.</Words>}
-      </SourceCard>
+      </Card>
       <Words>{fieldCopy(!isSessionPreview).billingEvidence}</Words>
     </>
   );

@@ -1,8 +1,9 @@
 import { Text } from "react-native";
 import { parseFinancialRequest } from "../../../money-book/messages/financial-request";
+import { Card } from "../../../ui/frames/card";
+import { Line } from "../../../ui/frames/words";
 import { useRoles } from "../../../ui/theme/scheme";
 import { type } from "../../../ui/theme/tokens";
-import { SourceCard } from "../../money/source-card";
 import { billingFieldLabels, billingLabels } from "./billing-words";
 
 /** The very request that is or was sent, in its own words. */
@@ -10,7 +11,7 @@ export function BillingRequestSummary({ bytes }: { bytes: string }) {
   const { command } = parseFinancialRequest(JSON.parse(bytes));
   const fields = Object.entries(command).filter(([name]) => Object.hasOwn(billingFieldLabels, name));
   return (
-    <SourceCard title={billingLabels[command.kind]}>
+    <Card title={billingLabels[command.kind]}>
       <RequestLine label="Original request: ">{command.requestId}</RequestLine>
       {fields.map(([name, value]) => (
         <RequestLine key={name} label={`${billingFieldLabels[name]}: `}>
@@ -23,16 +24,16 @@ export function BillingRequestSummary({ bytes }: { bytes: string }) {
             {ratePesos}
           </RequestLine>
         ))}
-    </SourceCard>
+    </Card>
   );
 }
 
 function RequestLine({ label, children }: { label: string; children: string }) {
-  const { ink, muted } = useRoles();
+  const { muted } = useRoles();
   return (
     <Text selectable style={[type.body, { color: muted }]}>
       {label}
-      <Text style={[type.bodyStrong, { color: ink }]}>{children}</Text>
+      <Line strong>{children}</Line>
     </Text>
   );
 }

@@ -3,25 +3,23 @@ import { formatPesos } from "../../../money-book/money";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
 import { quantityLabel } from "../../../trips/quantity-label";
-import { Words } from "../../../ui/frames/words";
+import { Card } from "../../../ui/frames/card";
+import { Line, Words } from "../../../ui/frames/words";
 import { AmountLine } from "../../../ui/kit/money/amount-line";
 import { tripNo } from "../../../ui/kit/trip-words";
-import { useScheme } from "../../../ui/theme/scheme";
-import { SourceCard, SourceLine } from "../../money/source-card";
 
 /** What the company's records say of that which is being billed. */
 export function BillingSource({ context }: { context: BillingContext }) {
-  useScheme();
   const { intent, source, charge, receipt, references, reversal, cutoverDate } = context;
   const { cutover, noCutover } = fieldCopy(!isSessionPreview);
   return (
     <>
       {source && (
-        <SourceCard title={`Confirmed delivery · ${tripNo(source.id)}`}>
+        <Card title={`Confirmed delivery · ${tripNo(source.id)}`}>
           {source.lines.map(({ id, label, quantityMilli, unit }) => (
-            <SourceLine key={id}>{`${label} · Actual ${quantityLabel(quantityMilli)} ${unit}`}</SourceLine>
+            <Line key={id}>{`${label} · Actual ${quantityLabel(quantityMilli)} ${unit}`}</Line>
           ))}
-        </SourceCard>
+        </Card>
       )}
       {charge?.current && (
         <AmountLine label="Current recorded charge: ">

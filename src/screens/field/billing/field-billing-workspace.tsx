@@ -7,7 +7,6 @@ import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Words } from "../../../ui/frames/words";
 import { useHomeBack } from "../../../ui/home-back";
 import { shortIds } from "../../../ui/kit/trip-words";
-import { useScheme } from "../../../ui/theme/scheme";
 import { useCurrentStep } from "../../../ui/use-current-step";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { FieldRecoveryEntry } from "../money/field-recovery-entry";
@@ -25,7 +24,6 @@ export interface FieldBillingWorkspaceProps {
 /** Where the office bills its customers. Every lease starts it anew. */
 export function FieldBillingWorkspace({ runtime, onBack }: FieldBillingWorkspaceProps) {
   const lease = useSnapshot(runtime.session);
-  useScheme();
   if (lease?.online && lease.role !== "driver") {
     return <ScopedBilling key={lease.leaseId} runtime={runtime} lease={lease} back={onBack} />;
   }

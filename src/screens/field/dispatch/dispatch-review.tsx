@@ -1,15 +1,12 @@
-import { Text, View } from "react-native";
 import type { DispatchPreview } from "../../../field-protocol/dispatch-messages";
 import type { SetupRecord } from "../../../field-protocol/setup-records";
 import type { DriverFacts } from "../../../money-book/model/snapshots";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
-import { officeStyles } from "../../../ui/frames/office-styles";
+import { Card } from "../../../ui/frames/card";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
-import { Heading, Words } from "../../../ui/frames/words";
+import { Heading, Line, Words } from "../../../ui/frames/words";
 import { useHomeBack } from "../../../ui/home-back";
-import { useRoles } from "../../../ui/theme/scheme";
-import { type } from "../../../ui/theme/tokens";
 import { Fact } from "./fact";
 import { TripSummary } from "./trip-summary";
 
@@ -26,7 +23,6 @@ export interface DispatchReviewProps {
 export function DispatchReview(props: DispatchReviewProps) {
   const { preview, records, drivers, busy, onConfirm, onBack } = props;
   const { request, record, trip, child, schedule } = preview;
-  const { ink } = useRoles();
   useHomeBack(2, () => onBack, { keepsEntries: true });
   return (
     <>
@@ -40,7 +36,7 @@ export function DispatchReview(props: DispatchReviewProps) {
           <TripSummary trip={child} drivers={drivers} />
         </>
       )}
-      <Text style={[type.bodyStrong, { color: ink }]}>{fieldCopy(!isSessionPreview).dispatchConfirm}</Text>
+      <Line strong>{fieldCopy(!isSessionPreview).dispatchConfirm}</Line>
       <ReceiptAction primary disabled={busy} onPress={onConfirm}>
         Confirm setup or dispatch save
       </ReceiptAction>
@@ -55,13 +51,13 @@ function SetupSummary({ record, records }: Pick<DispatchReviewProps, "records"> 
   const { label, kind, status, parentId, ownership, unit } = record;
   const customer = records.find(({ id }) => id === parentId);
   return (
-    <View style={officeStyles.card}>
+    <Card>
       <Fact label="Name" value={label} />
       <Fact label="Type" value={kind} />
       <Fact label="Status" value={status} />
       {customer && <Fact label="Customer" value={customer.label} />}
       {ownership !== null && <Fact label="Ownership" value={ownership} />}
       {unit !== null && <Fact label="Unit" value={unit} />}
-    </View>
+    </Card>
   );
 }

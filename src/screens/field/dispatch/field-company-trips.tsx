@@ -1,20 +1,18 @@
 import { useState, type ComponentType, type ReactElement, type ReactNode } from "react";
-import { ScrollView, StyleSheet, Text, View } from "react-native";
+import { ScrollView, StyleSheet, View } from "react-native";
 import { fieldRuntimeOwner } from "../../../field/runtime/app-field-runtime";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { Action } from "../../../ui/frames/action";
+import { Card } from "../../../ui/frames/card";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { pageStyles } from "../../../ui/frames/scrolling-page";
 import { TextField } from "../../../ui/frames/text-field";
-import { Heading, Words } from "../../../ui/frames/words";
+import { Heading, Line, Note, Words } from "../../../ui/frames/words";
 import { FilterChips, type FilterChipsProps, type FilterOption } from "../../../ui/kit/filter-chips";
 import { Stamp } from "../../../ui/kit/stamp";
-import { TitledCard } from "../../../ui/kit/titled-card";
 import { tripNo, tripState, tripWord } from "../../../ui/kit/trip-words";
 import { officeGroupLabel, WORK_GROUPS } from "../../../ui/kit/work-dates";
-import { useRoles } from "../../../ui/theme/scheme";
-import { type } from "../../../ui/theme/tokens";
 import { workspaceCompanies } from "../../../workspaces/sample-company/accounts";
 import { useFieldToday, type FieldTodayState, type TodayTrip } from "../office/company-today";
 import { dispatchLabel, FieldWorkButton } from "../office/field-work-button";
@@ -33,27 +31,26 @@ export function FieldCompanyTrips({ runtime, onPlan, Frame = InPlace }: FieldCom
   const [ownRuntime] = useState(() => (runtime ? undefined : fieldRuntimeOwner()?.runtime));
   const today = useFieldToday(runtime ?? ownRuntime);
   const [filter, setFilter] = useState(EVERY_TRIP);
-  const { muted } = useRoles();
   if (!today) return null;
 
   const toFieldWork = !runtime && <FieldWorkButton>{dispatchLabel(today)}</FieldWorkButton>;
   if (today.kind !== "ready") {
     return (
       <Frame rows={[]}>
-        <TitledCard title="Company trips" text={WITHOUT_TRIPS[today.kind]}>
+        <Card title="Company trips" text={WITHOUT_TRIPS[today.kind]}>
           {today.kind !== "loading" && toFieldWork}
-        </TitledCard>
+        </Card>
       </Frame>
     );
   }
   if (today.trips.length === 0 && onPlan) {
     return (
       <Frame rows={[]}>
-        <TitledCard title="No trips yet" text="Trips appear here once they are planned in Dispatch.">
+        <Card title="No trips yet" text="Trips appear here once they are planned in Dispatch.">
           <ReceiptAction primary onPress={onPlan}>
             Plan a trip
           </ReceiptAction>
-        </TitledCard>
+        </Card>
       </Frame>
     );
   }
@@ -67,9 +64,7 @@ export function FieldCompanyTrips({ runtime, onPlan, Frame = InPlace }: FieldCom
       ))}
     >
       {!runtime && <Title>Company trips</Title>}
-      <Text style={[type.small, { color: muted }]}>
-        {[company, `Manila ${today.today}`].filter(Boolean).join(" · ")}
-      </Text>
+      <Note>{[company, `Manila ${today.today}`].filter(Boolean).join(" · ")}</Note>
       {toFieldWork}
       <TextField
         label="Search company trips"
@@ -98,9 +93,9 @@ export function FieldCompanyTrips({ runtime, onPlan, Frame = InPlace }: FieldCom
       />
       <Title>{`Company trips · ${rows.length}`}</Title>
       {rows.length === 0 && (
-        <TitledCard title="No matching company trips">
+        <Card title="No matching company trips">
           <Action onPress={() => setFilter(EVERY_TRIP)}>Clear company filters</Action>
-        </TitledCard>
+        </Card>
       )}
     </Frame>
   );
@@ -130,22 +125,19 @@ const Filters = <Value extends string>(chips: FilterChipsProps<Value>) => (
 const Title = ({ children }: { children: string }) => <Heading>{children}</Heading>;
 
 function TripCard({ trip }: { trip: TodayTrip }) {
-  const { ink } = useRoles();
   const { id, state, customer, site, truck, driver, workDate, parentId, remainderId } = trip;
   return (
-    <View style={officeStyles.card}>
+    <Card>
       <View style={officeStyles.between}>
-        <Text
-          style={[type.bodyStrong, styles.place, { color: ink }]}
-        >{`${customer.label} · ${site.label}`}</Text>
+        <Line strong style={styles.place}>{`${customer.label} · ${site.label}`}</Line>
         <Stamp tone={tripState[state]?.tone ?? "info"}>{tripWord(state)}</Stamp>
       </View>
       <Words>{`${tripWord(state)} · ${truck.label} · ${driver}`}</Words>
       <Words>{`Work date: ${workDate ?? "Unscheduled"}`}</Words>
-      <Text selectable style={officeStyles.body}>{`Trip ${tripNo(id)}`}</Text>
+      <Words selectable>{`Trip ${tripNo(id)}`}</Words>
       {parentId !== null && <Words>{`Rest of trip ${tripNo(parentId)}`}</Words>}
       {remainderId !== null && <Words>{`Rest carried to trip ${tripNo(remainderId)}`}</Words>}
-    </View>
+    </Card>
   );
 }
 

@@ -10,8 +10,7 @@ import { LiveText } from "../../../ui/frames/live-text";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { pageStyles, useScrollToTop } from "../../../ui/frames/scrolling-page";
 import { Words } from "../../../ui/frames/words";
-import { DISCARD_TITLE, useHomeBack, useHomeFlag } from "../../../ui/home-back";
-import { useScheme } from "../../../ui/theme/scheme";
+import { DISCARD_TEXT, DISCARD_TITLE, useHomeBack, useHomeFlag } from "../../../ui/home-back";
 import { UpdateBanner } from "../../../ui/updates/update-banner";
 import { useCurrentStep } from "../../../ui/use-current-step";
 import { useLeaveGuard } from "../../../ui/use-leave-guard";
@@ -40,7 +39,6 @@ export function FieldDispatchWorkspace(props: FieldDispatchWorkspaceProps) {
 function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySessionLease }) {
   const { runtime, title = "Dispatch", initial = "home", open: leads, lease } = props;
   const { dispatch, dispatchService, session } = runtime;
-  useScheme();
   const { directory, preview, original, receipt, notFound, refused, message, busy } =
     useSettledSnapshot(dispatch);
   const [view, setView] = useState<DispatchView>({ kind: initial });
@@ -72,7 +70,7 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
     unsaved: isUnsaved,
     busy,
     title: DISCARD_TITLE,
-    text: "What you typed here is not saved.",
+    text: DISCARD_TEXT,
     leaveLabel: "Discard",
   });
   useHomeBack(1, () => (view.kind === "home" ? null : () => open(HOME)));

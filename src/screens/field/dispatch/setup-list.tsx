@@ -1,13 +1,10 @@
 import type { ReactElement } from "react";
-import { Text, View } from "react-native";
 import type { SetupKind, SetupRecord } from "../../../field-protocol/setup-records";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
-import { officeStyles } from "../../../ui/frames/office-styles";
+import { Card } from "../../../ui/frames/card";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
-import { Words } from "../../../ui/frames/words";
-import { useRoles } from "../../../ui/theme/scheme";
-import { type } from "../../../ui/theme/tokens";
+import { Heading, Line, Words } from "../../../ui/frames/words";
 import { HOME, type DispatchListProps } from "./dispatch-view";
 
 const KINDS: readonly SetupKind[] = ["customer", "site", "truck", "material"];
@@ -33,9 +30,7 @@ export function setupRows(
       )),
   ];
   return [
-    <Text key="title" role="heading" style={officeStyles.section}>
-      Company setup
-    </Text>,
+    <Heading key="title">Company setup</Heading>,
     ...KINDS.flatMap(ofKind),
     <ReceiptAction key="back" disabled={busy} onPress={() => open(HOME)}>
       Back to setup and dispatch
@@ -44,12 +39,11 @@ export function setupRows(
 }
 
 function SetupCard({ record, busy, onEdit }: { record: SetupRecord; busy: boolean; onEdit(): void }) {
-  const { ink } = useRoles();
   const { kind, label, status, unit, ownership, legacy } = record;
   const detail = unit ?? ownership;
   return (
-    <View style={officeStyles.card}>
-      <Text style={[type.bodyStrong, { color: ink }]}>{`${label} · ${status}`}</Text>
+    <Card>
+      <Line strong>{`${label} · ${status}`}</Line>
       {detail !== null && <Words>{detail}</Words>}
       {legacy ? (
         <Words>{fieldCopy(!isSessionPreview).legacySnapshot}</Words>
@@ -58,6 +52,6 @@ function SetupCard({ record, busy, onEdit }: { record: SetupRecord; busy: boolea
           {`Edit ${kind} · ${label}`}
         </ReceiptAction>
       )}
-    </View>
+    </Card>
   );
 }

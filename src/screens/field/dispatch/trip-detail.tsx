@@ -1,14 +1,13 @@
 import { useState } from "react";
-import { Text, View } from "react-native";
 import { MAX_SCHEDULE_VERSION, type ScheduleEntry } from "../../../field-protocol/work-dates";
 import type { DriverFacts } from "../../../money-book/model/snapshots";
 import { quantityLabel } from "../../../trips/quantity-label";
 import { isOpen, LONGEST_REASON, remaining } from "../../../trips/rules";
 import type { Trip } from "../../../trips/trip";
-import { officeStyles } from "../../../ui/frames/office-styles";
+import { Card } from "../../../ui/frames/card";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TextField } from "../../../ui/frames/text-field";
-import { Heading, Words } from "../../../ui/frames/words";
+import { Words } from "../../../ui/frames/words";
 import { uiManilaToday } from "../../../ui/kit/work-dates";
 import type { DispatchFormProps } from "./dispatch-form";
 import { TripSummary } from "./trip-summary";
@@ -58,7 +57,7 @@ function WorkDateChange({ trip, schedule, busy, onPreview }: TripDetailProps) {
       workDate,
     });
   return (
-    <View style={officeStyles.card}>
+    <Card>
       <WorkDateInput value={entry} onChange={setEntry} busy={busy} label="New work date (YYYY-MM-DD)" />
       <ReceiptAction
         disabled={busy || isSpent || !WORK_DATE_FORMAT.test(date) || date === schedule.workDate}
@@ -75,7 +74,7 @@ function WorkDateChange({ trip, schedule, busy, onPreview }: TripDetailProps) {
       <Words>
         Changing the date keeps the current assignment. A Driver sees the new date after their next download.
       </Words>
-    </View>
+    </Card>
   );
 }
 
@@ -83,8 +82,7 @@ function DriverChange({ trip, drivers, busy, onPreview }: TripDetailProps) {
   const assign = (driverId: string | null) =>
     onPreview({ kind: "assign-trip", tripId: trip.id, expectedVersion: trip.version, driverId });
   return (
-    <View style={officeStyles.card}>
-      <Heading>Assign current Driver</Heading>
+    <Card title="Assign current Driver">
       {drivers.map(({ id, label }) => (
         <ReceiptAction key={id} disabled={busy || id === trip.driverId} onPress={() => assign(id)}>
           {`Assign · ${label}`}
@@ -99,7 +97,7 @@ function DriverChange({ trip, drivers, busy, onPreview }: TripDetailProps) {
         Reassignment keeps old downloads. Reports from an older assignment require Office review and cannot
         silently replace current work.
       </Words>
-    </View>
+    </Card>
   );
 }
 
@@ -107,8 +105,7 @@ function Cancellation({ trip, busy, onPreview }: TripDetailProps) {
   const [entry, setEntry] = useState("");
   const reason = entry.trim();
   return (
-    <View style={officeStyles.card}>
-      <Heading>Cancel before reporting</Heading>
+    <Card title="Cancel before reporting">
       <TextField
         label="Cancellation reason"
         multiline
@@ -125,7 +122,7 @@ function Cancellation({ trip, busy, onPreview }: TripDetailProps) {
       >
         Review trip cancellation
       </ReceiptAction>
-    </View>
+    </Card>
   );
 }
 
@@ -134,12 +131,11 @@ function Remainder({ trip, busy, id, onPreview }: TripDetailProps) {
   const rests = remaining(trip);
   const mayContinue = trip.remainderId === null && rests.some(({ quantity }) => quantity > 0);
   return (
-    <View style={officeStyles.card}>
-      <Heading>Remaining delivery</Heading>
+    <Card title="Remaining delivery">
       {rests.map(({ lineId, quantity, overDelivered }, place) => (
-        <Text key={lineId} style={officeStyles.body}>
+        <Words key={lineId}>
           {`${trip.lines[place]!.label}: ${quantityLabel(quantity)} remaining · ${quantityLabel(overDelivered)} over delivered`}
-        </Text>
+        </Words>
       ))}
       {mayContinue && (
         <ReceiptAction
@@ -157,6 +153,6 @@ function Remainder({ trip, busy, id, onPreview }: TripDetailProps) {
           Review linked remainder trip
         </ReceiptAction>
       )}
-    </View>
+    </Card>
   );
 }

@@ -1,13 +1,11 @@
 import { memo, useCallback, useMemo, useState } from "react";
-import { View } from "react-native";
 import type { SetupRecord } from "../../../field-protocol/setup-records";
 import { MOST_LINES } from "../../../trips/rules";
-import { officeStyles } from "../../../ui/frames/office-styles";
+import { Card } from "../../../ui/frames/card";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TextField } from "../../../ui/frames/text-field";
 import { Heading, Words } from "../../../ui/frames/words";
 import { uiManilaToday } from "../../../ui/kit/work-dates";
-import { useScheme } from "../../../ui/theme/scheme";
 import { usableRecords, type DispatchFormProps } from "./dispatch-form";
 import { FormChoice } from "./form-choice";
 import { WORK_DATE_FORMAT, WorkDateInput } from "./work-date-input";
@@ -154,11 +152,10 @@ interface MaterialLineProps {
 /** One load of the trip. Drawn again only when it changes itself: a trip may have fifty. */
 const MaterialLine = memo(function MaterialLine(props: MaterialLineProps) {
   const { line, number, materials, busy, onChange, onRemove } = props;
-  useScheme();
   const unit = materials.find(({ id }) => id === line.materialId)?.unit;
   const quantityName = `Line ${number} planned quantity`;
   return (
-    <View style={officeStyles.card}>
+    <Card>
       <FormChoice
         title={`Material line ${number}`}
         name={`Line ${number} material`}
@@ -185,6 +182,6 @@ const MaterialLine = memo(function MaterialLine(props: MaterialLineProps) {
           {`Remove material line ${number}`}
         </ReceiptAction>
       )}
-    </View>
+    </Card>
   );
 });

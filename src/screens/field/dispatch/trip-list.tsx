@@ -1,21 +1,21 @@
 import type { ReactElement } from "react";
-import { Text, View } from "react-native";
+import { View } from "react-native";
 import type { OfficeDirectory } from "../../../field/services/dispatch-service";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
 import { isOpen } from "../../../trips/rules";
 import type { Trip } from "../../../trips/trip";
+import { Card } from "../../../ui/frames/card";
 import { LocalNotice } from "../../../ui/frames/local-notice";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TextField } from "../../../ui/frames/text-field";
-import { Heading, Words } from "../../../ui/frames/words";
+import { Heading, Line, Note, Words } from "../../../ui/frames/words";
 import { SectionLabel } from "../../../ui/kit/section-label";
 import { Stamp } from "../../../ui/kit/stamp";
 import { tripNo, tripState, tripWord } from "../../../ui/kit/trip-words";
 import { groupWork, officeGroupLabel } from "../../../ui/kit/work-dates";
 import { useRoles } from "../../../ui/theme/scheme";
-import { type } from "../../../ui/theme/tokens";
 import type { DispatchListProps } from "./dispatch-view";
 
 export interface TripListHeadProps extends DispatchListProps {
@@ -28,7 +28,6 @@ export interface TripListHeadProps extends DispatchListProps {
 
 /** Above the trips, which can be hundreds: what to do next, and which of them to show. */
 export function TripListHead({ hasTrips, today, date, onDate, busy, open }: TripListHeadProps) {
-  const { muted } = useRoles();
   const copy = fieldCopy(!isSessionPreview);
   return (
     <>
@@ -51,9 +50,7 @@ export function TripListHead({ hasTrips, today, date, onDate, busy, open }: Trip
           Show all work dates
         </ReceiptAction>
       )}
-      <Text style={[type.small, { color: muted }]}>
-        {`Today in Manila: ${today}. Overdue = an earlier work date still planned or assigned.`}
-      </Text>
+      <Note>{`Today in Manila: ${today}. Overdue = an earlier work date still planned or assigned.`}</Note>
     </>
   );
 }
@@ -69,11 +66,7 @@ export function tripRows(
   const wanted = date.trim();
   const shown = wanted === "" ? trips : trips.filter((trip) => dateOf(trip) === wanted);
   if (shown.length === 0 && trips.length > 0) {
-    return [
-      <Text key="none" style={officeStyles.body}>
-        No trips for this work date.
-      </Text>,
-    ];
+    return [<Words key="none">No trips for this work date.</Words>];
   }
   return groupWork(shown, dateOf, isOpen, today).flatMap(({ group, rows }) => [
     <SectionLabel key={group}>{`${officeGroupLabel[group]} · ${rows.length}`}</SectionLabel>,
@@ -97,25 +90,27 @@ interface TripCardProps {
 }
 
 function TripCard({ trip, workDate, busy, onOpen }: TripCardProps) {
-  const { ink, due } = useRoles();
+  const { due } = useRoles();
   const { id, state, driverId, customer, site, truck } = trip;
   const number = tripNo(id);
   return (
-    <View style={officeStyles.card}>
+    <Card>
       <View style={officeStyles.between}>
         <Heading>{`Trip ${number}`}</Heading>
         <Stamp tone={tripState[state]?.tone ?? "info"}>{tripWord(state)}</Stamp>
       </View>
-      <Text style={[type.bodyStrong, { color: ink }]}>{`${customer.label} · ${site.label}`}</Text>
+      <Line strong>{`${customer.label} · ${site.label}`}</Line>
       <Words>{truck.label}</Words>
       <Words>{`Work date: ${workDate ?? "Unscheduled"}`}</Words>
       {/* A trip that was taken back from its driver keeps the state that it had with them. */}
       {state === "assigned" && driverId === null && (
-        <Text style={[type.bodyStrong, { color: due }]}>Driver: Unassigned</Text>
+        <Line strong color={due}>
+          Driver: Unassigned
+        </Line>
       )}
       <ReceiptAction disabled={busy} onPress={onOpen}>
         {`Open trip · ${number}`}
       </ReceiptAction>
-    </View>
+    </Card>
   );
 }

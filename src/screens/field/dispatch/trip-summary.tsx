@@ -1,9 +1,8 @@
-import { View } from "react-native";
 import type { ScheduleEntry } from "../../../field-protocol/work-dates";
 import type { DriverFacts } from "../../../money-book/model/snapshots";
 import { quantityLabel } from "../../../trips/quantity-label";
 import type { Trip } from "../../../trips/trip";
-import { officeStyles } from "../../../ui/frames/office-styles";
+import { Card } from "../../../ui/frames/card";
 import { Fact } from "./fact";
 
 export interface TripSummaryProps {
@@ -17,7 +16,7 @@ export interface TripSummaryProps {
 export function TripSummary({ trip, drivers, schedule }: TripSummaryProps) {
   const { parentId, remainderId, cancellationReason } = trip;
   return (
-    <View style={officeStyles.card}>
+    <Card>
       <Fact label="Trip" value={trip.id} selectable />
       <Fact label="State" value={`${trip.state} · Version ${trip.version}`} />
       {schedule !== undefined && <Fact label="Work date" value={schedule?.workDate ?? "Unscheduled"} />}
@@ -31,7 +30,7 @@ export function TripSummary({ trip, drivers, schedule }: TripSummaryProps) {
       {parentId !== null && <Fact label="Parent trip" value={parentId} selectable />}
       {remainderId !== null && <Fact label="Linked remainder" value={remainderId} selectable />}
       {cancellationReason !== null && <Fact label="Cancellation reason" value={cancellationReason} />}
-    </View>
+    </Card>
   );
 }
 

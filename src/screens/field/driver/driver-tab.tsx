@@ -1,5 +1,4 @@
 import type { ReactElement, ReactNode } from "react";
-import { Text, View } from "react-native";
 import type { FieldDownload } from "../../../field-protocol/download";
 import type { FieldGrant, FieldQueueRecord } from "../../../field-protocol/queue";
 import type { FieldControllerSnapshot } from "../../../field/controller/controller-core";
@@ -7,12 +6,11 @@ import { companyLabel } from "../../../field/runtime/company-label";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
+import { Card } from "../../../ui/frames/card";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { LiveText } from "../../../ui/frames/live-text";
-import { officeStyles } from "../../../ui/frames/office-styles";
-import { Words } from "../../../ui/frames/words";
+import { Line, Words } from "../../../ui/frames/words";
 import { useRoles } from "../../../ui/theme/scheme";
-import { type } from "../../../ui/theme/tokens";
 import { UpdateBanner } from "../../../ui/updates/update-banner";
 import { OfflineBanner } from "./driver-status";
 
@@ -56,19 +54,15 @@ export const countOf = (queue: readonly FieldQueueRecord[], ...states: FieldQueu
 
 /** Whether the company has all that the driver reported. */
 function QueueCard({ queue, isOnline }: { queue: readonly FieldQueueRecord[]; isOnline: boolean }) {
-  const { ink, line, liveText, due } = useRoles();
+  const { line, liveText, due } = useRoles();
   const waiting = countOf(queue, "saved", "uncertain");
   const attention = countOf(queue, "blocked");
   const isOpen = waiting > 0 || attention > 0;
   return (
-    <View style={[officeStyles.card, { borderColor: isOpen ? liveText : line }]}>
-      <Text style={[type.bodyStrong, { color: ink }]}>
-        {isOpen ? `Waiting to upload: ${waiting}` : "All reports uploaded"}
-      </Text>
-      {attention > 0 && (
-        <Text style={[type.bodyStrong, { color: due }]}>{`Needs attention: ${attention}`}</Text>
-      )}
+    <Card style={{ borderColor: isOpen ? liveText : line }}>
+      <Line strong>{isOpen ? `Waiting to upload: ${waiting}` : "All reports uploaded"}</Line>
+      {attention > 0 && <Line strong color={due}>{`Needs attention: ${attention}`}</Line>}
       {isOnline && <Words>{fieldCopy(!isSessionPreview).driverOnline}</Words>}
-    </View>
+    </Card>
   );
 }

@@ -1,22 +1,22 @@
 import { useEffect, useState } from "react";
-import { Keyboard, Text, View } from "react-native";
+import { Keyboard, Text } from "react-native";
 import type { FieldDownload } from "../../../field-protocol/download";
 import type { FieldDraft } from "../../../field/draft";
 import { companyLabel } from "../../../field/runtime/company-label";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
+import { Card } from "../../../ui/frames/card";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { LiveText } from "../../../ui/frames/live-text";
 import { LocalNotice, type LocalNoticeProps } from "../../../ui/frames/local-notice";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { useScrollToTop } from "../../../ui/frames/scrolling-page";
-import { Words } from "../../../ui/frames/words";
+import { Note, Words } from "../../../ui/frames/words";
 import { DISCARD_TITLE, useHomeBack, useHomeFlag } from "../../../ui/home-back";
 import { tripNo } from "../../../ui/kit/trip-words";
-import { useRoles } from "../../../ui/theme/scheme";
-import { type } from "../../../ui/theme/tokens";
+import { useScheme } from "../../../ui/theme/scheme";
 import { useLeaveGuard } from "../../../ui/use-leave-guard";
 import { useSnapshotPart } from "../../../ui/use-snapshot";
 import { OfflineBanner, toldByWorkspace, useDriverOnline } from "./driver-status";
@@ -36,7 +36,6 @@ export interface FieldReportFormProps {
  */
 export function FieldReportForm({ runtime, draft }: FieldReportFormProps) {
   const { field } = runtime;
-  const { muted } = useRoles();
   const isOnline = useDriverOnline(runtime, draft);
   const isBusy = useSnapshotPart(field, ({ busy }) => busy);
   const mustBeChecked = useSnapshotPart(field, ({ checkpointRecovery }) => checkpointRecovery);
@@ -84,7 +83,7 @@ export function FieldReportForm({ runtime, draft }: FieldReportFormProps) {
           Sending does not approve it or record money.
         </NoticeInView>
       ) : (
-        <Text style={[type.small, { color: muted }]}>{fieldCopy(!isSessionPreview).reportNotice}</Text>
+        <Note>{fieldCopy(!isSessionPreview).reportNotice}</Note>
       )}
       {mustBeChecked && (
         <NextStep
@@ -135,13 +134,14 @@ export function FieldReportForm({ runtime, draft }: FieldReportFormProps) {
 }
 
 function TripCard({ download }: { download: FieldDownload }) {
+  useScheme();
   const { tripId, customerName, siteName, lines } = download;
   const load = lines.map(({ label }) => label).join(", ");
   return (
-    <View style={officeStyles.card}>
+    <Card>
       <Text style={officeStyles.section}>{`Trip ${tripNo(tripId)} · ${customerName}`}</Text>
       <Words>{[siteName, load].filter(Boolean).join(" · ")}</Words>
-    </View>
+    </Card>
   );
 }
 

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { StyleSheet, Text, View } from "react-native";
+import { StyleSheet, View } from "react-native";
 import { Icon, TouchableRipple } from "react-native-paper";
 import { MOST_PHOTOS_BY_KIND } from "../../../field-protocol/claim";
 import type { FieldPhotoSource } from "../../../field/create-field-evidence";
@@ -8,10 +8,10 @@ import type { ExpenseAttachment } from "../../../money-book/costs/photos";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
-import { Heading } from "../../../ui/frames/words";
+import { Heading, Line, Note } from "../../../ui/frames/words";
 import { PhotoViewer, type PhotoViewerProps } from "../../../ui/kit/photo-viewer";
 import { useRoles } from "../../../ui/theme/scheme";
-import { radius, space, type } from "../../../ui/theme/tokens";
+import { radius, space } from "../../../ui/theme/tokens";
 import { toldByWorkspace } from "./driver-status";
 import { draftNow, useDraftPart, type ReportPartProps } from "./report-entry";
 
@@ -24,7 +24,6 @@ export interface ReportPhotosProps extends ReportPartProps {
 /** The photos of a report, and the ways to add one while it has room. */
 export function ReportPhotos({ evidence, isBusy, isConfirming, ...report }: ReportPhotosProps) {
   const { field, draft } = report;
-  const { muted } = useRoles();
   const copy = fieldCopy(!isSessionPreview);
   const photos = useDraftPart(report, (now) => now.photos);
   const [opened, setOpened] = useState<Pick<PhotoViewerProps, "photo" | "verify">>();
@@ -55,7 +54,7 @@ export function ReportPhotos({ evidence, isBusy, isConfirming, ...report }: Repo
           <ReceiptAction {...add("library")}>{copy.choosePhoto}</ReceiptAction>
         </>
       )}
-      <Text style={[type.small, { color: muted }]}>{copy.photoCheckpoint}</Text>
+      <Note>{copy.photoCheckpoint}</Note>
       {opened && <PhotoViewer {...opened} close={() => setOpened(undefined)} />}
     </>
   );
@@ -69,7 +68,7 @@ interface CameraTileProps {
 
 /** The largest thing on the form: a delivery without its photo has to be explained to the office. */
 function CameraTile({ label, disabled, onPress }: CameraTileProps) {
-  const { surface, outline, ink, liveText } = useRoles();
+  const { surface, outline, liveText } = useRoles();
   return (
     <TouchableRipple
       borderless
@@ -81,7 +80,9 @@ function CameraTile({ label, disabled, onPress }: CameraTileProps) {
     >
       <View style={styles.content}>
         <Icon source="camera-outline" size={36} color={liveText} />
-        <Text style={[type.bodyStrong, styles.label, { color: ink }]}>{label}</Text>
+        <Line strong style={styles.label}>
+          {label}
+        </Line>
       </View>
     </TouchableRipple>
   );

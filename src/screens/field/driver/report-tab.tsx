@@ -1,15 +1,14 @@
-import { Text, View } from "react-native";
+import { View } from "react-native";
 import type { DriverFinancialOutcomes } from "../../../field-protocol/outcomes";
 import type { FieldQueueRecord } from "../../../field-protocol/queue";
+import { Card } from "../../../ui/frames/card";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
-import { Heading, Words } from "../../../ui/frames/words";
+import { Heading, Line, Note, Words } from "../../../ui/frames/words";
 import { SectionLabel } from "../../../ui/kit/section-label";
 import { Stamp } from "../../../ui/kit/stamp";
 import { tripNo } from "../../../ui/kit/trip-words";
 import { groupWork } from "../../../ui/kit/work-dates";
-import { useRoles } from "../../../ui/theme/scheme";
-import { type } from "../../../ui/theme/tokens";
 import { useManilaToday } from "../../../ui/use-manila-today";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { DriverTabScreen, type DriverTabProps } from "./driver-tab";
@@ -60,25 +59,23 @@ interface SavedReportProps {
 }
 
 function SavedReport({ record, outcomes }: SavedReportProps) {
-  const { ink, muted } = useRoles();
   const money = moneyOf(record, outcomes);
   const claim = claimOf(record);
   const { tone, word } = queueStamp(record);
-  const small = [type.small, { color: muted }];
   return (
-    <View style={officeStyles.card}>
+    <Card>
       <View style={officeStyles.between}>
         <Heading>{claim ? `Trip ${tripNo(record.download.tripId)}` : "Report kept on phone"}</Heading>
         <Stamp tone={tone}>{word}</Stamp>
       </View>
-      <Text style={[type.bodyStrong, { color: ink }]}>{queueLabel(record, money)}</Text>
-      {money && <Text style={small}>{`Money review: ${money.status.replaceAll("_", " ")}`}</Text>}
+      <Line strong>{queueLabel(record, money)}</Line>
+      {money && <Note>{`Money review: ${money.status.replaceAll("_", " ")}`}</Note>}
       {claim && (
         <>
-          <Text style={small}>{claim.kind}</Text>
-          <Text selectable style={small}>{`Original: ${claim.requestId}`}</Text>
+          <Note>{claim.kind}</Note>
+          <Note selectable>{`Original: ${claim.requestId}`}</Note>
         </>
       )}
-    </View>
+    </Card>
   );
 }

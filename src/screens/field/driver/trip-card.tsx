@@ -2,9 +2,10 @@ import { Text, View } from "react-native";
 import type { FieldClaimKind } from "../../../field-protocol/claim";
 import type { FieldDownload } from "../../../field-protocol/download";
 import { quantityLabel } from "../../../trips/quantity-label";
+import { Card } from "../../../ui/frames/card";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
-import { Heading, Words } from "../../../ui/frames/words";
+import { Heading, Line, Words } from "../../../ui/frames/words";
 import { manilaTime } from "../../../ui/kit/manila-time";
 import { Stamp } from "../../../ui/kit/stamp";
 import { tripNo } from "../../../ui/kit/trip-words";
@@ -27,12 +28,12 @@ export function TripCard({ download, isReported, disabled, report }: TripCardPro
   const { tripId, customerName, siteName, truckName, lines } = download;
   const number = tripNo(tripId);
   return (
-    <View style={officeStyles.card}>
+    <Card>
       <View style={officeStyles.between}>
         <Heading>{`Trip ${number}`}</Heading>
         {isReported && <Stamp tone="ok">Reported</Stamp>}
       </View>
-      <Text style={[type.bodyStrong, { color: ink }]}>{`${customerName} · ${siteName}`}</Text>
+      <Line strong>{`${customerName} · ${siteName}`}</Line>
       <Words>{truckName}</Words>
       <Words>{workDateLine(download)}</Words>
       {lines.map(({ id, label, quantityMilli, unit }) => (
@@ -55,7 +56,7 @@ export function TripCard({ download, isReported, disabled, report }: TripCardPro
           </ReceiptAction>
         );
       })}
-    </View>
+    </Card>
   );
 }
 

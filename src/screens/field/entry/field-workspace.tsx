@@ -21,7 +21,6 @@ import { createFieldOpening } from "./field-opening";
 
 /** The front door of field work. On the home screen it opens by itself. */
 export function FieldWorkspace({ home = false }: { home?: boolean }) {
-  useScheme();
   const [owner] = useState(ownerOfThisBuild);
   if (owner) return <OwnedFieldWorkspace owner={owner} home={home} />;
   return (
@@ -68,6 +67,7 @@ export function OwnedFieldWorkspace({ owner, home, isPreview = isSessionPreview 
 }
 
 function OpeningHome({ opening }: { opening: Opening }) {
+  useScheme();
   const { failure } = useSnapshot(opening);
   return (
     <View style={[styles.home, { backgroundColor: officeColors.background }]}>

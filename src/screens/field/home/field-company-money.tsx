@@ -1,15 +1,13 @@
 import { useState, type ComponentType, type ReactElement, type ReactNode } from "react";
-import { StyleSheet, Text, View } from "react-native";
+import { StyleSheet, View } from "react-native";
 import { fieldRuntimeOwner } from "../../../field/runtime/app-field-runtime";
 import { companyLabel } from "../../../field/runtime/company-label";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { fieldCopy } from "../../../session/wording";
 import { Action } from "../../../ui/frames/action";
-import { officeColors } from "../../../ui/frames/office-styles";
-import { Heading, Words } from "../../../ui/frames/words";
-import { TitledCard } from "../../../ui/kit/titled-card";
-import { useScheme } from "../../../ui/theme/scheme";
-import { space, type } from "../../../ui/theme/tokens";
+import { Card } from "../../../ui/frames/card";
+import { Heading, Note, Words } from "../../../ui/frames/words";
+import { space } from "../../../ui/theme/tokens";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { useFollowUpQueue } from "../../money/follow-up-queue";
 import { useFieldMoney, type CompanyMoney, type FieldMoneyState } from "../office/company-money";
@@ -68,9 +66,7 @@ export function RuntimeMoney({
   return (
     <Frame rows={connected ? [...queue.rows, <WaysToBilling key="billing" />] : queue.rows}>
       <Heading>{TITLE}</Heading>
-      <Text style={[type.small, { color: officeColors.muted }]}>
-        {companyLabel(runtime, money.company, "Read-only", "Not a financial close")}
-      </Text>
+      <Note>{companyLabel(runtime, money.company, "Read-only", "Not a financial close") ?? ""}</Note>
       <Uncharged {...money.unpriced} />
       {queue.head}
     </Frame>
@@ -80,7 +76,7 @@ export function RuntimeMoney({
 /** Deliveries that nobody has charged yet. */
 function Uncharged({ total, archived }: CompanyMoney["unpriced"]) {
   return (
-    <TitledCard
+    <Card
       title={`Confirmed deliveries without charges · ${total}`}
       text={
         total > 0
@@ -93,12 +89,11 @@ function Uncharged({ total, archived }: CompanyMoney["unpriced"]) {
           {`${archived} have an inactive customer and cannot be billed until the customer is reactivated in company setup.`}
         </Words>
       )}
-    </TitledCard>
+    </Card>
   );
 }
 
 function WaysToBilling() {
-  useScheme();
   return (
     <View style={styles.ways}>
       <FieldWorkButton>Office billing</FieldWorkButton>
@@ -133,9 +128,9 @@ function WithoutBalances({ kind, connected }: { kind: Obstacle; connected: boole
     ],
   }[kind];
   return (
-    <TitledCard title={TITLE} text={text}>
+    <Card title={TITLE} text={text}>
       {button !== undefined && <FieldWorkButton>{button}</FieldWorkButton>}
-    </TitledCard>
+    </Card>
   );
 }
 

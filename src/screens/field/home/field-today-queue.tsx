@@ -4,10 +4,11 @@ import { fieldRuntimeOwner } from "../../../field/runtime/app-field-runtime";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
-import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
-import { Heading, Words } from "../../../ui/frames/words";
-import { TitledCard } from "../../../ui/kit/titled-card";
+import { Card } from "../../../ui/frames/card";
+import { officeColors } from "../../../ui/frames/office-styles";
+import { Heading, Note, Words } from "../../../ui/frames/words";
 import { officeGroupLabel } from "../../../ui/kit/work-dates";
+import { useScheme } from "../../../ui/theme/scheme";
 import { radius, space, type } from "../../../ui/theme/tokens";
 import { workspaceCompanies } from "../../../workspaces/sample-company/accounts";
 import {
@@ -43,20 +44,21 @@ export function TodayQueue({ runtime }: { runtime: FieldRuntime }) {
   if (!today) return null;
   if (today.kind === "ready") return <WorkToday {...today} />;
   return (
-    <TitledCard title={TITLE} text={WITHOUT_WORK[today.kind]}>
+    <Card title={TITLE} text={WITHOUT_WORK[today.kind]}>
       {today.kind !== "loading" && <FieldWorkButton>{dispatchLabel(today)}</FieldWorkButton>}
-    </TitledCard>
+    </Card>
   );
 }
 
 function WorkToday(work: CompanyToday & ReportCounts) {
+  useScheme();
   const { company, today, counts, due, retained, review, changed } = work;
   const name = workspaceCompanies.find(({ id }) => id === company)?.name ?? "";
   const isToday = ({ workDate }: TodayTrip) => workDate === today;
   return (
     <>
       <Heading>{TITLE}</Heading>
-      <Text style={[type.small, { color: officeColors.muted }]}>{`${name} · Manila ${today}`}</Text>
+      <Note>{`${name} · Manila ${today}`}</Note>
       <View style={styles.counts}>
         {(["overdue", "today", "upcoming", "unscheduled"] as const).map((group) => (
           <Text
@@ -76,7 +78,7 @@ function WorkToday(work: CompanyToday & ReportCounts) {
         ))}
       </View>
       {retained && (
-        <View style={officeStyles.card}>
+        <Card>
           <AlertText style={type.body}>
             Your retained original save blocks new work. Recover it in field work before starting another
             action.
@@ -84,7 +86,7 @@ function WorkToday(work: CompanyToday & ReportCounts) {
           <Action mode="outlined" onPress={openFieldWork}>
             Recover retained original
           </Action>
-        </View>
+        </Card>
       )}
       {review > 0 && <Words>{`Deliveries awaiting Office review · ${review}`}</Words>}
       {changed > 0 && <Words>{`Reports from an earlier assignment · ${changed}`}</Words>}
@@ -102,7 +104,7 @@ function DueTrips({ group, trips }: { group: "overdue" | "today"; trips: readonl
   return (
     <>
       {trips.slice(0, MOST_TRIPS).map(({ id, customer, site, workDate, state, truck, driver }) => (
-        <TitledCard
+        <Card
           key={id}
           title={`${customer.label} · ${site.label}`}
           text={[label, group === "overdue" && workDate, state, truck.label, driver]

@@ -1,9 +1,8 @@
-import { View } from "react-native";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { SessionSnapshot } from "../../../session/session-core";
 import { previewSettings } from "../../../session/settings";
 import { SessionContent } from "../../../ui/account/session-content";
-import { officeStyles } from "../../../ui/frames/office-styles";
+import { Card } from "../../../ui/frames/card";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Words } from "../../../ui/frames/words";
 import { useSnapshot } from "../../../ui/use-snapshot";
@@ -24,7 +23,7 @@ export function MoneyStepUp({
 }) {
   const { kind, stepUp } = useSnapshot(account);
   return (
-    <View style={officeStyles.card}>
+    <Card>
       {kind === "ready" ? (
         <>
           <Words>Company money needs your authenticator code. Field work stays open without it.</Words>
@@ -39,6 +38,6 @@ export function MoneyStepUp({
           sampleCode={previewSettings.workspaceAuthenticatorCode}
         />
       )}
-    </View>
+    </Card>
   );
 }

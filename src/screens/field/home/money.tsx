@@ -9,11 +9,11 @@ import { SampleScreens } from "./sample-screens";
 
 /** The tab of the company's money, and of the screens on which people practise with money. */
 export function Money() {
-  useScheme();
   return <FieldCompanyMoney connected={!isSessionPreview} Frame={MoneyPage} />;
 }
 
 function MoneyPage({ children, rows = [] }: { children?: ReactNode; rows?: readonly ReactElement[] }) {
+  useScheme();
   return (
     <OfficeShell active="Money" rows={isSessionPreview ? [...rows, <SampleScreens key="samples" />] : rows}>
       <Text role="heading" style={officeStyles.title}>

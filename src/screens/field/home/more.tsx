@@ -51,23 +51,26 @@ export function More({ isPreview = isSessionPreview }: { isPreview?: boolean }) 
   );
 }
 
-const ToolCard = ({ title, icon, path }: Tool) => (
-  <TouchableRipple
-    borderless
-    role="button"
-    accessibilityLabel={title}
-    onPress={() => router.push(path)}
-    style={officeStyles.card}
-  >
-    <View style={styles.row}>
-      <Icon source={icon} size={24} color={officeColors.amberInk} />
-      <Text numberOfLines={3} style={[type.bodyStrong, styles.title, { color: officeColors.ink }]}>
-        {title}
-      </Text>
-      <Icon source="chevron-right" size={24} color={officeColors.muted} />
-    </View>
-  </TouchableRipple>
-);
+function ToolCard({ title, icon, path }: Tool) {
+  useScheme();
+  return (
+    <TouchableRipple
+      borderless
+      role="button"
+      accessibilityLabel={title}
+      onPress={() => router.push(path)}
+      style={officeStyles.card}
+    >
+      <View style={styles.row}>
+        <Icon source={icon} size={24} color={officeColors.amberInk} />
+        <Text numberOfLines={3} style={[type.bodyStrong, styles.title, { color: officeColors.ink }]}>
+          {title}
+        </Text>
+        <Icon source="chevron-right" size={24} color={officeColors.muted} />
+      </View>
+    </TouchableRipple>
+  );
+}
 
 const styles = StyleSheet.create({
   row: { flexDirection: "row", alignItems: "center", gap: space.md },

@@ -2,10 +2,10 @@ import { router } from "expo-router";
 import { StyleSheet, Text, View } from "react-native";
 import { Icon, TouchableRipple } from "react-native-paper";
 import { Action } from "../../../ui/frames/action";
+import { Card } from "../../../ui/frames/card";
 import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
-import { Heading, Words } from "../../../ui/frames/words";
+import { Heading, Line, Words, Note } from "../../../ui/frames/words";
 import { manilaDayInWords } from "../../../ui/kit/manila-time";
-import { TitledCard } from "../../../ui/kit/titled-card";
 import { useScheme } from "../../../ui/theme/scheme";
 import { radius, space, type } from "../../../ui/theme/tokens";
 import { useManilaToday } from "../../../ui/use-manila-today";
@@ -43,6 +43,7 @@ export function Today({ openTrips }: { openTrips?: () => LabTrips }) {
 }
 
 function LabWork({ rows, retainedRequest }: LabOverview) {
+  useScheme();
   const countOf = (wanted: string) => rows.filter(({ status }) => status === wanted).length;
   const [reports, drafts] = [countOf("local"), countOf("draft")];
   const attention = reports + drafts + (retainedRequest ? 1 : 0);
@@ -81,7 +82,7 @@ function LabWork({ rows, retainedRequest }: LabOverview) {
         />
       )}
       {attention === 0 && (
-        <TitledCard
+        <Card
           title="No local items need attention"
           text="Your sample assignments are below. Cloud activity is unavailable in this preview."
         />
@@ -96,7 +97,7 @@ function LabWork({ rows, retainedRequest }: LabOverview) {
       {next.length === 0 && <Words>No assigned or draft sample trips.</Words>}
       <View style={styles.unsent}>
         <Icon source="cloud-off-outline" size={20} color={officeColors.muted} />
-        <Note>Local samples only · Upload unavailable</Note>
+        <Note style={styles.note}>Local samples only · Upload unavailable</Note>
       </View>
     </>
   );
@@ -113,8 +114,9 @@ interface PressableCardProps {
 }
 
 function PressableCard(props: PressableCardProps) {
+  useScheme();
   const { label, title, text, action, icon, isAmber = false, onPress } = props;
-  const { amberSoft, amberInk, surface, ink } = officeColors;
+  const { amberSoft, amberInk, surface } = officeColors;
   return (
     <TouchableRipple
       borderless
@@ -126,18 +128,18 @@ function PressableCard(props: PressableCardProps) {
       <View style={styles.row}>
         {icon !== undefined && <Icon source={icon} size={24} color={amberInk} />}
         <View style={styles.words}>
-          <Text style={[type.bodyStrong, { color: ink }]}>{title}</Text>
+          <Line strong>{title}</Line>
           <Words>{text}</Words>
-          {action !== undefined && <Text style={[type.bodyStrong, { color: amberInk }]}>{action}</Text>}
+          {action !== undefined && (
+            <Line strong color={amberInk}>
+              {action}
+            </Line>
+          )}
         </View>
       </View>
     </TouchableRipple>
   );
 }
-
-const Note = ({ children }: { children: string }) => (
-  <Text style={[type.small, styles.note, { color: officeColors.muted }]}>{children}</Text>
-);
 
 const styles = StyleSheet.create({
   count: { overflow: "hidden", borderRadius: radius.ticket, padding: space.sm },

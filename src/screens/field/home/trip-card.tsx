@@ -2,15 +2,17 @@ import { router } from "expo-router";
 import { StyleSheet, Text, View } from "react-native";
 import { Icon, TouchableRipple } from "react-native-paper";
 import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
-import { Words } from "../../../ui/frames/words";
+import { Line, Note, Words } from "../../../ui/frames/words";
+import { useScheme } from "../../../ui/theme/scheme";
 import { space, type } from "../../../ui/theme/tokens";
 import { statusLabels, type OverviewTrip } from "../../company/trip-lab/trip-overview";
 import { TripStatusBadge } from "../../company/trip-lab/trip-status-badge";
 
 /** One trip of the lab. The whole card is its button. */
 export function TripCard({ trip }: { trip: OverviewTrip }) {
+  useScheme();
   const { id, source, customer, site, quantity, truck, driver, status } = trip;
-  const { ink, muted, line } = officeColors;
+  const { muted, line } = officeColors;
   return (
     <TouchableRipple
       borderless
@@ -28,7 +30,9 @@ export function TripCard({ trip }: { trip: OverviewTrip }) {
         </View>
         <View style={styles.row}>
           <View style={styles.words}>
-            <Text style={[type.bodyStrong, styles.customer, { color: ink }]}>{customer}</Text>
+            <Line strong style={styles.customer}>
+              {customer}
+            </Line>
             <Words>{site}</Words>
             <Words>{quantity}</Words>
           </View>
@@ -36,7 +40,7 @@ export function TripCard({ trip }: { trip: OverviewTrip }) {
         </View>
         <View style={[styles.row, styles.ruled, { borderColor: line }]}>
           <Icon source="truck-outline" size={20} color={muted} />
-          <Text style={[type.small, styles.words, { color: muted }]}>{`${truck} · ${driver}`}</Text>
+          <Note style={styles.words}>{`${truck} · ${driver}`}</Note>
         </View>
       </View>
     </TouchableRipple>

@@ -1,12 +1,10 @@
 import { useRouter } from "expo-router";
-import { Text, View } from "react-native";
+import { Card } from "../../../ui/frames/card";
 import { DetailItem } from "../../../ui/frames/detail-item";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { LocalNotice } from "../../../ui/frames/local-notice";
-import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
-import { Heading, Words } from "../../../ui/frames/words";
-import { useScheme } from "../../../ui/theme/scheme";
+import { Words } from "../../../ui/frames/words";
 import type { LabTrips } from "../../../workspaces/lab/lab-trips";
 import type { OverviewTrip } from "../../company/trip-lab/trip-overview";
 import { TripStatusBadge } from "../../company/trip-lab/trip-status-badge";
@@ -22,7 +20,6 @@ export interface TripDetailProps {
 
 /** One of the lab's trips, and what comes next for it. */
 export function TripDetail({ id, source, openTrips }: TripDetailProps) {
-  useScheme();
   const overview = useOverview(openTrips);
   const loaded = isLoaded(overview);
   const trip = loaded ? overview.rows.find((row) => row.id === id && row.source === source) : undefined;
@@ -46,8 +43,7 @@ function TripPlan({ trip, isWaiting }: TripPlanProps) {
   return (
     <>
       <TripStatusBadge status={status} />
-      <View style={officeStyles.card}>
-        <Heading>Delivery plan</Heading>
+      <Card title="Delivery plan">
         <DetailItem icon="map-marker-outline" label="Delivery site" value={site} />
         <DetailItem icon="cube-outline" label="Planned materials & quantity" value={quantity} />
         <DetailItem icon="truck-outline" label="Truck" value={truck} />
@@ -56,14 +52,11 @@ function TripPlan({ trip, isWaiting }: TripPlanProps) {
           label={source === "field" ? "Assignment type" : "Driver"}
           value={driver}
         />
-      </View>
+      </Card>
       {source === "field" ? <ReportStep trip={trip} /> : <DispatchStep trip={trip} isWaiting={isWaiting} />}
-      <View style={officeStyles.card}>
-        <Heading>Trip reference</Heading>
-        <Text selectable style={officeStyles.body}>
-          {id}
-        </Text>
-      </View>
+      <Card title="Trip reference">
+        <Words selectable>{id}</Words>
+      </Card>
       <Words>Local sample · Nothing sent to the office</Words>
     </>
   );

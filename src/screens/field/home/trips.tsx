@@ -1,11 +1,11 @@
 import { useState } from "react";
 import { Text } from "react-native";
 import { Action } from "../../../ui/frames/action";
+import { Card } from "../../../ui/frames/card";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { Heading, Words } from "../../../ui/frames/words";
 import { FilterChips } from "../../../ui/kit/filter-chips";
 import { SearchField } from "../../../ui/kit/search-field";
-import { TitledCard } from "../../../ui/kit/titled-card";
 import { useScheme } from "../../../ui/theme/scheme";
 import type { LabTrips } from "../../../workspaces/lab/lab-trips";
 import {
@@ -105,9 +105,9 @@ function FoundTrips({ rows, search, filter, onFilter, onClear }: FoundTripsProps
         <TripCard key={`${trip.source}/${trip.id}`} trip={trip} />
       ))}
       {shown.length === 0 && (
-        <TitledCard title="No matching trips" text="Try another customer, site or status.">
+        <Card title="No matching trips" text="Try another customer, site or status.">
           <Action onPress={onClear}>Clear filters</Action>
-        </TitledCard>
+        </Card>
       )}
     </>
   );

@@ -7,7 +7,6 @@ import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { WayBack } from "../../../ui/frames/way-back";
 import { Words } from "../../../ui/frames/words";
 import { useHomeBack } from "../../../ui/home-back";
-import { useScheme } from "../../../ui/theme/scheme";
 import { useCurrentStep } from "../../../ui/use-current-step";
 import { useOwned } from "../../../ui/use-owned";
 import { useSnapshot, useSnapshotPart } from "../../../ui/use-snapshot";
@@ -26,7 +25,6 @@ export interface FieldFinancialRecordsProps {
 /** The company's money record by record, or a driver's own. Every lease starts it anew. */
 export function FieldFinancialRecords({ runtime, onBack }: FieldFinancialRecordsProps) {
   const lease = useSnapshot(runtime.session);
-  useScheme();
   if (lease?.online) {
     return <ScopedRecords key={lease.leaseId} runtime={runtime} scope={lease} onBack={onBack} />;
   }

@@ -1,18 +1,19 @@
 import { useState } from "react";
-import { StyleSheet, Text, View } from "react-native";
+import { StyleSheet, View } from "react-native";
 import { counted } from "../../../basics/texts";
 import { formatPesos } from "../../../money-book/money";
+import { Card } from "../../../ui/frames/card";
 import { LiveText } from "../../../ui/frames/live-text";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { SegmentedChoice } from "../../../ui/frames/segmented-choice";
-import { Heading, Words } from "../../../ui/frames/words";
+import { Line, Words } from "../../../ui/frames/words";
 import { Ledger, LedgerRow } from "../../../ui/kit/ledger";
 import { MoneyFigure } from "../../../ui/kit/money-figure";
 import { optionsOf } from "../../../ui/kit/options";
 import { SectionLabel } from "../../../ui/kit/section-label";
-import { useRoles, useScheme } from "../../../ui/theme/scheme";
-import { space, type } from "../../../ui/theme/tokens";
+import { useScheme } from "../../../ui/theme/scheme";
+import { space } from "../../../ui/theme/tokens";
 import {
   moneyPosition,
   useFieldMoney,
@@ -24,21 +25,20 @@ import { balanceLedger, type LedgerSide } from "./balance-ledger";
 
 /** Who owes the company, what drivers hold of its cash, and the way to the screens that change either. */
 export function MoneyTab({ verify, ...tab }: MoneyTabProps) {
-  useScheme();
   if (!verify) return <CompanyBalances {...tab} />;
   return (
-    <View style={officeStyles.card}>
-      <Heading>Money needs your authenticator</Heading>
+    <Card title="Money needs your authenticator">
       <Words>
         Enter your authenticator code once to see balances, billing and money records. Trips and reviews stay
         open without it.
       </Words>
       <VerifyButton disabled={tab.busy} onPress={verify} />
-    </View>
+    </Card>
   );
 }
 
 function CompanyBalances({ runtime, busy, reverify, open }: Omit<MoneyTabProps, "verify">) {
+  useScheme();
   const money = useFieldMoney(runtime);
   const [side, setSide] = useState<LedgerSide>("customers");
   const isPending = money?.kind === "pending";
@@ -61,9 +61,9 @@ function CompanyBalances({ runtime, busy, reverify, open }: Omit<MoneyTabProps, 
   }
   return (
     <>
-      <View style={officeStyles.card}>
+      <Card>
         <LiveText style={officeStyles.body}>{WITHOUT_BALANCES[money?.kind ?? "loading"]}</LiveText>
-      </View>
+      </Card>
       {money?.kind === "step_up" && reverify ? <VerifyButton disabled={busy} onPress={reverify} /> : screens}
     </>
   );
@@ -89,7 +89,6 @@ const NOBODY: Readonly<Record<LedgerSide, string>> = {
 };
 
 function Balances({ money, side }: { money: CompanyMoney; side: LedgerSide }) {
-  const { ink } = useRoles();
   const lines = balanceLedger(money.followUp.rows, side);
   const { owed, cash, unbilled } = moneyPosition(money);
   const isOfCustomers = side === "customers";
@@ -103,18 +102,16 @@ function Balances({ money, side }: { money: CompanyMoney; side: LedgerSide }) {
             ))}
           </Ledger>
           <View style={[officeStyles.between, styles.total]}>
-            <Text style={[type.bodyStrong, { color: ink }]}>
-              {isOfCustomers ? "Total owed" : "Total cash with drivers"}
-            </Text>
+            <Line strong>{isOfCustomers ? "Total owed" : "Total cash with drivers"}</Line>
             <MoneyFigure size={22} style={styles.sum}>
               {formatPesos(isOfCustomers ? owed : cash)}
             </MoneyFigure>
           </View>
         </>
       ) : (
-        <View style={officeStyles.card}>
+        <Card>
           <Words>{NOBODY[side]}</Words>
-        </View>
+        </Card>
       )}
       {unbilled > 0 && <Words>{`${counted(unbilled, "delivered trip")} not billed yet.`}</Words>}
     </>

@@ -1,5 +1,4 @@
 import { useState } from "react";
-import { Text } from "react-native";
 import { counted } from "../../../basics/texts";
 import type { DeliveryPayload } from "../../../field-protocol/claim";
 import type { FieldDownload } from "../../../field-protocol/download";
@@ -14,13 +13,12 @@ import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { LiveText } from "../../../ui/frames/live-text";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TextField } from "../../../ui/frames/text-field";
+import { Line, Note } from "../../../ui/frames/words";
 import { useHomeFlag } from "../../../ui/home-back";
 import { Stamp } from "../../../ui/kit/stamp";
 import { Ticket, TicketRow, type TicketRowProps } from "../../../ui/kit/ticket";
 import { Timeline, type TimelineStep } from "../../../ui/kit/timeline";
 import { tripNo } from "../../../ui/kit/trip-words";
-import { useRoles } from "../../../ui/theme/scheme";
-import { type } from "../../../ui/theme/tokens";
 import { useLeaveGuard } from "../../../ui/use-leave-guard";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { FieldProofs } from "../money/field-proofs";
@@ -41,7 +39,6 @@ export function DeliveryReview({ runtime, row, onBack }: DeliveryReviewProps) {
   const { claim, download } = row;
   const { busy, message, original } = useSnapshot(review);
   const lease = useSnapshot(session);
-  const { ink, muted } = useRoles();
   const [viewedIds, setViewedIds] = useState<readonly string[]>([]);
   const [exception, setException] = useState("");
   const [isConfirming, setConfirming] = useState(false);
@@ -85,9 +82,9 @@ export function DeliveryReview({ runtime, row, onBack }: DeliveryReviewProps) {
         ))}
       </Ticket>
       <Timeline steps={stepsOf(payload, evidence.length)} />
-      <Text style={[type.small, { color: muted }]}>
+      <Note>
         Open each photo before you approve. Approving confirms the trip outcome only; no money is recorded.
-      </Text>
+      </Note>
       <FieldProofs runtime={runtime} row={row} busy={busy} onViewed={setViewedIds} />
       {lacksProof && (
         <AlertText>
@@ -107,9 +104,7 @@ export function DeliveryReview({ runtime, row, onBack }: DeliveryReviewProps) {
       <LiveText>{isAsked ? (isUnsent ? UNSENT : message) : ""}</LiveText>
       {isConfirming ? (
         <>
-          <Text style={[type.bodyStrong, { color: ink }]}>
-            This confirms the trip outcome and the quantities above. No money is recorded.
-          </Text>
+          <Line strong>This confirms the trip outcome and the quantities above. No money is recorded.</Line>
           <ReceiptAction primary disabled={busy || !mayApprove} onPress={approve}>
             Confirm approval
           </ReceiptAction>

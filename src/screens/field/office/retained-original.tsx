@@ -1,12 +1,9 @@
 import type { ReactNode } from "react";
-import { Text } from "react-native";
 import { dialogs } from "../../../platform/dialogs";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
-import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
-import { useRoles } from "../../../ui/theme/scheme";
-import { type } from "../../../ui/theme/tokens";
+import { Heading, Line, Words } from "../../../ui/frames/words";
 
 export interface RetainedOriginalProps {
   title: string;
@@ -30,7 +27,6 @@ export interface RetainedOriginalProps {
 export function RetainedOriginal(props: RetainedOriginalProps) {
   const { title, requestId, about, explanation, busy, checkLabel, onCheck, children, retry, onDiscard } =
     props;
-  const { ink } = useRoles();
   const copy = fieldCopy(!isSessionPreview);
   const ask = (onPress: () => void) =>
     dialogs.show(copy.discardTitle, copy.discardBody, [
@@ -39,12 +35,10 @@ export function RetainedOriginal(props: RetainedOriginalProps) {
     ]);
   return (
     <>
-      <Text role="heading" style={officeStyles.section}>
-        {title}
-      </Text>
-      <Text selectable style={officeStyles.body}>{`Original: ${requestId}`}</Text>
-      {about !== undefined && <Text style={officeStyles.body}>{about}</Text>}
-      <Text style={[type.bodyStrong, { color: ink }]}>{onDiscard ? copy.refusedBody : explanation}</Text>
+      <Heading>{title}</Heading>
+      <Words selectable>{`Original: ${requestId}`}</Words>
+      {about !== undefined && <Words>{about}</Words>}
+      <Line strong>{onDiscard ? copy.refusedBody : explanation}</Line>
       <ReceiptAction primary={!retry && !onDiscard} disabled={busy} onPress={onCheck}>
         {checkLabel}
       </ReceiptAction>

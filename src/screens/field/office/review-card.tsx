@@ -1,12 +1,12 @@
-import { Text, View } from "react-native";
+import { View } from "react-native";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
+import { Card } from "../../../ui/frames/card";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { Heading, Line, Words } from "../../../ui/frames/words";
 import { MoneyFigure } from "../../../ui/kit/money-figure";
 import { Stamp } from "../../../ui/kit/stamp";
 import { tripNo } from "../../../ui/kit/trip-words";
-import { useRoles } from "../../../ui/theme/scheme";
-import { type } from "../../../ui/theme/tokens";
 import { claimTitle, deliveryLine, reportedPesos, type RowStatus } from "./review-rows";
 
 export interface ReviewCardProps {
@@ -20,21 +20,18 @@ export interface ReviewCardProps {
 
 /** One driver's report in the office's list. */
 export function ReviewCard({ row, status, driver, onReview, disabled }: ReviewCardProps) {
-  const { ink } = useRoles();
   const { claim, download } = row;
   const number = tripNo(download.tripId);
   return (
-    <View style={officeStyles.card}>
+    <Card>
       <View style={officeStyles.between}>
-        <Text role="heading" style={officeStyles.section}>
-          {`${claimTitle(row)} · Trip ${number}`}
-        </Text>
+        <Heading>{`${claimTitle(row)} · Trip ${number}`}</Heading>
         <Stamp tone={status.tone}>{status.word}</Stamp>
       </View>
-      <Text style={officeStyles.body}>{status.line}</Text>
-      <Text style={[type.bodyStrong, { color: ink }]}>{`${driver} · ${download.customerName}`}</Text>
+      <Words>{status.line}</Words>
+      <Line strong>{`${driver} · ${download.customerName}`}</Line>
       {claim.kind === "delivery" ? (
-        <Text style={officeStyles.body}>{deliveryLine(claim.payload)}</Text>
+        <Words>{deliveryLine(claim.payload)}</Words>
       ) : (
         <MoneyFigure>{reportedPesos(claim.payload.amountPesos)}</MoneyFigure>
       )}
@@ -43,6 +40,6 @@ export function ReviewCard({ row, status, driver, onReview, disabled }: ReviewCa
           {`Review ${claim.kind} · ${number}`}
         </ReceiptAction>
       )}
-    </View>
+    </Card>
   );
 }

@@ -1,5 +1,5 @@
 import { useMemo, useState } from "react";
-import { Text, View } from "react-native";
+import { View } from "react-native";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import { REFUSED } from "../../../field/office/refused-originals";
 import { NOT_CONFIRMED, type ReviewSnapshot } from "../../../field/office/review-controller";
@@ -9,9 +9,9 @@ import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
 import { LiveText } from "../../../ui/frames/live-text";
 import { LocalNotice } from "../../../ui/frames/local-notice";
-import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { pageStyles } from "../../../ui/frames/scrolling-page";
+import { Words } from "../../../ui/frames/words";
 import { OfficePage } from "./office-page";
 import { RetainedReview } from "./retained-review";
 import { ReviewCard } from "./review-card";
@@ -104,7 +104,7 @@ export function ReviewPage(props: ReviewPageProps) {
     <OfficePage rows={[...cards, below]}>
       {head}
       {rows.length === 0 && message === "" && (
-        <Text style={officeStyles.body}>{busy ? "Reading Driver reports…" : copy.officeEmpty}</Text>
+        <Words>{busy ? "Reading Driver reports…" : copy.officeEmpty}</Words>
       )}
     </OfficePage>
   );

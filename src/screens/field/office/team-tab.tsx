@@ -1,9 +1,8 @@
 import { useRouter } from "expo-router";
 import { useMemo } from "react";
-import { Text } from "react-native";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
-import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { Words } from "../../../ui/frames/words";
 import { companyApi, type CompanyApi } from "../../company/company-api";
 import { connectedTeamPort } from "../../company/team/connected-team-port";
 import { TeamManagement } from "../../company/team/team-management";
@@ -23,7 +22,7 @@ export function TeamTab({ runtime, companyId, api = companyApi }: TeamTabProps) 
   if (port) return <TeamManagement port={port} preview={false} />;
   return (
     <>
-      <Text style={officeStyles.body}>The sample team lives in its own preview.</Text>
+      <Words>The sample team lives in its own preview.</Words>
       <ReceiptAction onPress={() => router.push("/team")}>Open sample team</ReceiptAction>
     </>
   );

@@ -3,13 +3,16 @@ import { counted } from "../../../basics/texts";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { formatPesos } from "../../../money-book/money";
+import { Card } from "../../../ui/frames/card";
 import { LiveText } from "../../../ui/frames/live-text";
 import { officeStyles } from "../../../ui/frames/office-styles";
+import { Words } from "../../../ui/frames/words";
 import { manilaDay } from "../../../ui/kit/manila-time";
 import { MoneyFigure } from "../../../ui/kit/money-figure";
 import { SectionLabel } from "../../../ui/kit/section-label";
 import { TaskRow, type TaskRowProps } from "../../../ui/kit/task-row";
 import { Ticket, TicketRow } from "../../../ui/kit/ticket";
+import { useScheme } from "../../../ui/theme/scheme";
 import { brand, space, type } from "../../../ui/theme/tokens";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { moneyPosition, useFieldMoney, type FieldMoneyState } from "./company-money";
@@ -60,11 +63,9 @@ export function TodayTab(props: TodayTabProps) {
         <TaskRow key={task.title} {...task} disabled={busy} />
       ))}
       {tasks.length === 0 && (
-        <View style={officeStyles.card}>
-          <Text style={officeStyles.body}>
-            {isReading ? "Checking what needs you…" : "Nothing needs you right now."}
-          </Text>
-        </View>
+        <Card>
+          <Words>{isReading ? "Checking what needs you…" : "Nothing needs you right now."}</Words>
+        </Card>
       )}
       {today?.kind === "ready" && <TripsToday counts={today.counts} disabled={busy} onPress={open.trips} />}
     </>
@@ -169,14 +170,12 @@ const WITHOUT_MONEY: Partial<Record<FieldMoneyState["kind"], string>> = {
 
 /** Where the company stands with its customers, and its cash with the drivers. */
 function MoneyNow({ money }: { money: FieldMoneyState | undefined }) {
+  useScheme();
   if (money?.kind !== "ready") {
     return (
-      <View style={officeStyles.card}>
-        <Text role="heading" style={officeStyles.section}>
-          Money position
-        </Text>
+      <Card title="Money position">
         <LiveText style={officeStyles.body}>{WITHOUT_MONEY[money?.kind ?? "loading"] ?? UNREADABLE}</LiveText>
-      </View>
+      </Card>
     );
   }
   const { owed, customers, cash, unbilled } = moneyPosition(money);

@@ -5,7 +5,6 @@ import type { CustomerSettlement } from "../../../money-book/views/customer-sett
 import { AlertText } from "../../frames/alert-text";
 import { ReceiptAction } from "../../frames/receipt-action";
 import { Words } from "../../frames/words";
-import { useScheme } from "../../theme/scheme";
 import { useSnapshotPart } from "../../use-snapshot";
 import { resetting, type Entries } from "../entries";
 import { EntryCheck, EntryText } from "../entry-fields";
@@ -36,7 +35,6 @@ export interface AllocationFormProps {
 /** Settles a charge with what a customer has paid already. */
 export function AllocationForm(props: AllocationFormProps) {
   const { value, references, disabled = false, error = "", choose, review } = props;
-  useScheme();
   const entries = resetting(props.entries, { reviewed: false });
   const receipt = useSnapshotPart(entries, ({ receiptId }) => byId(value.receipts, receiptId));
   const charge = useSnapshotPart(entries, ({ chargeId }) => byId(value.charges, chargeId));

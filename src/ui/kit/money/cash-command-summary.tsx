@@ -1,9 +1,8 @@
-import { StyleSheet, Text, View } from "react-native";
+import { StyleSheet, View } from "react-native";
 import type { MoneyBook } from "../../../money-book/book/money-book";
 import type { RecordDriverCash } from "../../../money-book/model/commands";
 import type { DriverFacts } from "../../../money-book/model/snapshots";
-import { useRoles } from "../../theme/scheme";
-import { type } from "../../theme/tokens";
+import { Line, Words } from "../../frames/words";
 import { tripNo } from "../trip-words";
 import { AmountLine } from "./amount-line";
 import { cashLabels } from "./cash-labels";
@@ -17,27 +16,25 @@ export interface CashCommandSummaryProps {
 
 /** What the user is about to record of a driver's cash. */
 export function CashCommandSummary({ command, driver, book }: CashCommandSummaryProps) {
-  const { ink, muted } = useRoles();
   const { action, amountPesos, occurredDate, reference, note, expenseId } = command;
   const expense = action === "expense" ? book.records.find(({ id }) => id === expenseId) : undefined;
-  const line = [type.body, { color: muted }];
   return (
     <View style={styles.lines}>
-      <Text style={[type.bodyStrong, { color: ink }]}>{`${cashLabels[action]} · ${driver.label}`}</Text>
+      <Line strong>{`${cashLabels[action]} · ${driver.label}`}</Line>
       {expense && (
-        <Text style={line}>
+        <Words>
           {`Expense: ${tripNo(expense.tripId)} · ${expense.description} · ${expense.incurredDate}`}
-        </Text>
+        </Words>
       )}
       <AmountLine label="Amount: PHP ">{amountPesos}</AmountLine>
-      <Text style={line}>{`Cash date: ${occurredDate}`}</Text>
-      <Text style={line}>{`Reference: ${reference}`}</Text>
-      <Text style={line}>{`Verification: ${note}`}</Text>
-      <Text style={line}>
+      <Words>{`Cash date: ${occurredDate}`}</Words>
+      <Words>{`Reference: ${reference}`}</Words>
+      <Words>{`Verification: ${note}`}</Words>
+      <Words>
         {action === "count"
           ? "Observation only. This will not adjust cash or resolve earlier differences."
           : "Records actual cash evidence only. No new expense, customer collection, revenue or transfer."}
-      </Text>
+      </Words>
     </View>
   );
 }

@@ -5,7 +5,6 @@ import { driverCashAction, type DriverCashFields } from "../../../requests/sourc
 import { AlertText } from "../../frames/alert-text";
 import { ReceiptAction } from "../../frames/receipt-action";
 import { Words } from "../../frames/words";
-import { useScheme } from "../../theme/scheme";
 import { useSnapshotPart } from "../../use-snapshot";
 import { resetting, type Entries } from "../entries";
 import { EntryCheck, EntrySelection, EntryText } from "../entry-fields";
@@ -37,7 +36,6 @@ const ACTIONS = CASH_ACTIONS.map((value) => ({ value, label: cashLabels[value] }
 /** Records what actually happened to the cash that a driver holds for the company. */
 export function CashForm(props: CashFormProps) {
   const { expenses, disabled = false, error = "", choose, review } = props;
-  useScheme();
   const entries = resetting(props.entries, { verified: false });
   const action = useSnapshotPart(entries, (draft) => draft.action);
   const isVerified = useSnapshotPart(entries, ({ verified }) => verified);

@@ -1,13 +1,11 @@
-import { Text, View } from "react-native";
 import type { MoneyBook } from "../../../money-book/book/money-book";
 import type { CashEntry } from "../../../money-book/model/records";
 import { formatPesos } from "../../../money-book/money";
 import type { DriverCashPosition } from "../../../money-book/views/driver-cash";
 import { AlertText } from "../../frames/alert-text";
-import { officeStyles } from "../../frames/office-styles";
-import { Heading, Words } from "../../frames/words";
-import { useRoles, useScheme } from "../../theme/scheme";
-import { type } from "../../theme/tokens";
+import { Card } from "../../frames/card";
+import { Heading, Line, Words } from "../../frames/words";
+import { useRoles } from "../../theme/scheme";
 import { latestOf } from "../latest";
 import { manilaTime } from "../manila-time";
 import { MoneyFigure } from "../money-figure";
@@ -22,7 +20,6 @@ export interface CashSummaryProps {
 
 /** The company's cash with a driver, how its counts came out, and its latest records. */
 export function CashSummary({ value, book }: CashSummaryProps) {
-  const { ink } = useRoles();
   const { entries, unverifiedExpenses } = value;
   const { latest, shown } = latestOf(entries, "cash records. Earlier history retained.");
   return (
@@ -30,9 +27,9 @@ export function CashSummary({ value, book }: CashSummaryProps) {
       <TrackedCash value={value} />
       <CashCounts value={value} />
       {unverifiedExpenses.length > 0 && (
-        <Text style={[type.bodyStrong, { color: ink }]}>
+        <Line strong>
           {`${unverifiedExpenses.length} approved company-funds expense(s) still need cash-payment verification.`}
-        </Text>
+        </Line>
       )}
       <Heading>Cash history</Heading>
       {latest.map((entry) => (
@@ -47,8 +44,7 @@ function TrackedCash({ value }: { value: DriverCashPosition }) {
   const { due } = useRoles();
   const { balance, collections, advances, expenses, handovers, opening } = value;
   return (
-    <View style={officeStyles.card}>
-      <Heading>Tracked sample cash</Heading>
+    <Card title="Tracked sample cash">
       <MoneyFigure size={32} color={balance < 0 ? due : undefined}>
         {formatPesos(balance)}
       </MoneyFigure>
@@ -62,23 +58,20 @@ function TrackedCash({ value }: { value: DriverCashPosition }) {
       <Words>
         {`Opening custody: ${formatPesos(opening)}. Historical custody is separate from new advances and collections. This is a local sample, not a live cash statement.`}
       </Words>
-    </View>
+    </Card>
   );
 }
 
 function CashCounts({ value: { counts, discrepancies } }: { value: DriverCashPosition }) {
-  const { ink, due } = useRoles();
+  const { due } = useRoles();
   return (
-    <View style={officeStyles.card}>
-      <Heading>Cash-count reconciliation</Heading>
-      <Text style={[type.body, { color: ink }]}>
+    <Card title="Cash-count reconciliation">
+      <Line>
         {counts.length > 0
           ? `${counts.length} recorded cash count(s)`
           : "No cash count recorded. Balance is not independently reconciled."}
-      </Text>
-      <Text style={[type.body, { color: ink }]}>
-        {`Unresolved count differences: ${discrepancies.length}`}
-      </Text>
+      </Line>
+      <Line>{`Unresolved count differences: ${discrepancies.length}`}</Line>
       {discrepancies.map(({ id, reference, discrepancyCentavos }) => (
         <AmountLine
           key={id}
@@ -94,26 +87,24 @@ function CashCounts({ value: { counts, discrepancies } }: { value: DriverCashPos
         Later activity or a matching count does not erase earlier differences. No payroll deduction or
         automatic write-off.
       </Words>
-    </View>
+    </Card>
   );
 }
 
 function CashRecord({ entry, book }: { entry: CashEntry; book: MoneyBook }) {
-  useScheme();
   const { action, amountCentavos, reference, collectionId, expenseId, note, occurredDate, by, at } = entry;
   const expense = expenseId === undefined ? undefined : book.records.find(({ id }) => id === expenseId);
-  const line = officeStyles.body;
   return (
-    <View style={officeStyles.card}>
+    <Card>
       <AmountLine
         weight="strong"
         label={`${action === "opening" ? "Opening custody" : cashLabels[action]} · `}
       >
         {formatPesos(amountCentavos)}
       </AmountLine>
-      <Text style={line}>{`Reference: ${reference}`}</Text>
-      {collectionId !== undefined && <Text style={line}>{`Collection report: ${collectionId}`}</Text>}
-      {expense && <Text style={line}>{`Expense: ${tripNo(expense.tripId)} · ${expense.description}`}</Text>}
+      <Words>{`Reference: ${reference}`}</Words>
+      {collectionId !== undefined && <Words>{`Collection report: ${collectionId}`}</Words>}
+      {expense && <Words>{`Expense: ${tripNo(expense.tripId)} · ${expense.description}`}</Words>}
       {action === "count" ? (
         <>
           <AmountLine label="Expected at count: ">{formatPesos(entry.expectedBefore)}</AmountLine>
@@ -122,8 +113,8 @@ function CashRecord({ entry, book }: { entry: CashEntry; book: MoneyBook }) {
       ) : (
         <AmountLine label="Tracked balance after: ">{formatPesos(entry.balanceAfter)}</AmountLine>
       )}
-      <Text style={line}>{`${note} · ${occurredDate}`}</Text>
-      <Text style={line}>{`Recorded by ${by} · ${manilaTime(at)}`}</Text>
-    </View>
+      <Words>{`${note} · ${occurredDate}`}</Words>
+      <Words>{`Recorded by ${by} · ${manilaTime(at)}`}</Words>
+    </Card>
   );
 }

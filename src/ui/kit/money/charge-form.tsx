@@ -1,16 +1,14 @@
-import { StyleSheet, Text, View } from "react-native";
+import { StyleSheet, View } from "react-native";
 import { emptyBillingEntries, type ChargeFields } from "../../../field-protocol/billing-draft";
 import type { ChargeSource, ChargeSourceLine } from "../../../money-book/model/snapshots";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
 import { quantityLabel } from "../../../trips/quantity-label";
 import { AlertText } from "../../frames/alert-text";
-import { officeColors } from "../../frames/office-styles";
 import { ReceiptAction } from "../../frames/receipt-action";
 import { TextField } from "../../frames/text-field";
-import { Words } from "../../frames/words";
-import { useScheme } from "../../theme/scheme";
-import { space, type } from "../../theme/tokens";
+import { Line, Words } from "../../frames/words";
+import { space } from "../../theme/tokens";
 import { useSnapshotPart } from "../../use-snapshot";
 import { resetting, type Entries } from "../entries";
 import { EntryCheck, EntrySelection, EntryText } from "../entry-fields";
@@ -43,7 +41,6 @@ export interface ChargeFormProps {
 export function ChargeForm(props: ChargeFormProps) {
   const { source, disabled = false, error = "", choose, review } = props;
   const { noteLabel = "Charge review note", reviewLabel = "Review trip charges" } = props;
-  useScheme();
   const entries = resetting(props.entries, { reviewed: false });
   const mode = useSnapshotPart(entries, (draft) => draft.mode);
   const canReview = useSnapshotPart(
@@ -102,9 +99,7 @@ function MaterialRate({ entries, line, place, disabled }: MaterialRateProps) {
   const rate = useSnapshotPart(entries, ({ rates }) => (Object.hasOwn(rates, id) ? rates[id] : undefined));
   return (
     <View style={styles.line}>
-      <Text style={[type.bodyStrong, { color: officeColors.ink }]}>
-        {`${label} · ${quantityLabel(quantityMilli)} ${unit} · ${confirmedQuantity}`}
-      </Text>
+      <Line strong>{`${label} · ${quantityLabel(quantityMilli)} ${unit} · ${confirmedQuantity}`}</Line>
       <TextField
         label={`Rate per ${unit} (PHP)`}
         accessibilityLabel={`Material rate ${place} in pesos`}

@@ -1,9 +1,9 @@
-import { Text, View } from "react-native";
+import { Text } from "react-native";
 import { counted } from "../../../basics/texts";
 import { formatPesos } from "../../../money-book/money";
 import type { TripChargeMargin } from "../../../money-book/views/trip-margin";
-import { officeStyles } from "../../frames/office-styles";
-import { Heading } from "../../frames/words";
+import { Card } from "../../frames/card";
+import { Heading, Line } from "../../frames/words";
 import { useRoles } from "../../theme/scheme";
 import { type } from "../../theme/tokens";
 import { MoneyFigure } from "../money-figure";
@@ -13,15 +13,13 @@ import { costCategoryLabels } from "../money-words";
 export function ChargeMarginPanel({ margin }: { margin: TripChargeMargin | null }) {
   const { liveSoft, ink } = useRoles();
   return (
-    <View style={[officeStyles.card, { backgroundColor: liveSoft }]}>
+    <Card style={{ backgroundColor: liveSoft }}>
       {margin ? (
         <RecordedMargin margin={margin} />
       ) : (
         <>
           <Heading>Trip margin unavailable</Heading>
-          <Text style={[type.body, { color: ink }]}>
-            No local charge review yet. Zero saved charges does not mean zero revenue.
-          </Text>
+          <Line>No local charge review yet. Zero saved charges does not mean zero revenue.</Line>
         </>
       )}
       <Text style={[type.small, { color: ink }]}>
@@ -29,15 +27,14 @@ export function ChargeMarginPanel({ margin }: { margin: TripChargeMargin | null 
         approved costs still count. Tax adjustments, overhead and depreciation excluded. This is not financial
         close.
       </Text>
-    </View>
+    </Card>
   );
 }
 
 function RecordedMargin({ margin }: { margin: TripChargeMargin }) {
-  const { ink, due } = useRoles();
+  const { due } = useRoles();
   const { completeness, marginCentavos, effectiveCharges, approvedCentavos, corrections, sheet } = margin;
   const { pendingCount, missingCategories } = margin;
-  const line = [type.body, { color: ink }];
   const isLoss = marginCentavos < 0;
   const missing = missingCategories.map((category) => costCategoryLabels[category]).join(", ");
   return (
@@ -50,22 +47,26 @@ function RecordedMargin({ margin }: { margin: TripChargeMargin }) {
       <MoneyFigure size={32} color={isLoss ? due : undefined}>
         {formatPesos(marginCentavos)}
       </MoneyFigure>
-      {isLoss && <Text style={[type.bodyStrong, { color: due }]}>Recorded loss</Text>}
-      <Text style={line}>
-        {`Reviewed charges ${formatPesos(effectiveCharges.totalCentavos)} − approved costs ${formatPesos(approvedCentavos)}`}
-      </Text>
-      {corrections.length > 0 && (
-        <Text style={line}>
-          {`${counted(corrections.length, "linked owner correction")} included. Original review: ${formatPesos(sheet.totalCentavos)}.`}
-        </Text>
+      {isLoss && (
+        <Line strong color={due}>
+          Recorded loss
+        </Line>
       )}
-      <Text style={line}>
+      <Line>
+        {`Reviewed charges ${formatPesos(effectiveCharges.totalCentavos)} − approved costs ${formatPesos(approvedCentavos)}`}
+      </Line>
+      {corrections.length > 0 && (
+        <Line>
+          {`${counted(corrections.length, "linked owner correction")} included. Original review: ${formatPesos(sheet.totalCentavos)}.`}
+        </Line>
+      )}
+      <Line>
         {`${pendingCount} pending claims excluded. ${
           missing === ""
             ? "All cost categories explicitly checked locally."
             : `Missing cost reviews: ${missing}.`
         }`}
-      </Text>
+      </Line>
     </>
   );
 }

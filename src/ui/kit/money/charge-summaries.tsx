@@ -1,14 +1,12 @@
-import { StyleSheet, Text, View } from "react-native";
+import { StyleSheet, View } from "react-native";
 import { calculateTripCharges } from "../../../money-book/charges/charge-calculation";
 import type { HaulingMode, RecordCharges } from "../../../money-book/model/commands";
 import type { ChargeCalculation, ChargeRecord } from "../../../money-book/model/records";
 import type { ChargeSource } from "../../../money-book/model/snapshots";
 import { formatPesos } from "../../../money-book/money";
 import { quantityLabel } from "../../../trips/quantity-label";
-import { officeStyles } from "../../frames/office-styles";
-import { Heading, Words } from "../../frames/words";
-import { useRoles } from "../../theme/scheme";
-import { type } from "../../theme/tokens";
+import { Card } from "../../frames/card";
+import { Line, Words } from "../../frames/words";
 import { manilaTime } from "../manila-time";
 import { tripNo } from "../trip-words";
 import { AmountLine } from "./amount-line";
@@ -21,7 +19,6 @@ export interface ChargeAmountsProps {
 
 /** What a delivery is charged, line by line. */
 export function ChargeAmounts({ amounts, mode }: ChargeAmountsProps) {
-  const { muted } = useRoles();
   const { lines, haulingCentavos, totalCentavos } = amounts;
   return (
     <View style={styles.amounts}>
@@ -30,9 +27,9 @@ export function ChargeAmounts({ amounts, mode }: ChargeAmountsProps) {
           <AmountLine weight="strong" label={`${label} · `}>
             {formatPesos(amountCentavos)}
           </AmountLine>
-          <Text style={[type.body, { color: muted }]}>
+          <Words>
             {`${quantityLabel(quantityMilli)} ${unit} × ${formatPesos(rateCentavos)} per ${unit}`}
-          </Text>
+          </Words>
         </View>
       ))}
       <AmountLine label={`${haulingLabels[mode]} · `}>{formatPesos(haulingCentavos)}</AmountLine>
@@ -51,12 +48,9 @@ export interface ChargeCommandSummaryProps {
 
 /** What the user is about to charge. */
 export function ChargeCommandSummary({ command, source }: ChargeCommandSummaryProps) {
-  const { ink } = useRoles();
   return (
     <>
-      <Text
-        style={[type.bodyStrong, { color: ink }]}
-      >{`${tripNo(source.id)} · ${source.customer.label}`}</Text>
+      <Line strong>{`${tripNo(source.id)} · ${source.customer.label}`}</Line>
       <Words>{source.site.label}</Words>
       <ChargeAmounts amounts={calculateTripCharges(command, source)} mode={command.haulingMode} />
       <Words>{`Review note: ${command.note}`}</Words>
@@ -70,14 +64,10 @@ export function ChargeCommandSummary({ command, source }: ChargeCommandSummaryPr
 
 /** The first charge of a trip, as it was saved. */
 export function SavedChargeSummary({ sheet }: { sheet: ChargeRecord }) {
-  const { ink } = useRoles();
   const { source, command, at, by } = sheet;
   return (
-    <View style={officeStyles.card}>
-      <Heading>Saved charge review</Heading>
-      <Text style={[type.bodyStrong, { color: ink }]}>
-        {`${source.customer.label} · ${source.site.label}`}
-      </Text>
+    <Card title="Saved charge review">
+      <Line strong>{`${source.customer.label} · ${source.site.label}`}</Line>
       <ChargeAmounts amounts={sheet} mode={command.haulingMode} />
       <Words>{`Review note: ${command.note}`}</Words>
       <Words>{`${manilaTime(at)} · ${by}`}</Words>
@@ -85,7 +75,7 @@ export function SavedChargeSummary({ sheet }: { sheet: ChargeRecord }) {
         Original quantities and rates are preserved. Corrections need linked history; this screen cannot
         replace the original.
       </Words>
-    </View>
+    </Card>
   );
 }
 

@@ -3,7 +3,6 @@ import type { CostSourceDetail, CostSourceFuel } from "../../../money-book/messa
 import { formatPesos } from "../../../money-book/money";
 import type { ActionDraftOf } from "../../../requests/source-actions/action-draft";
 import { ReceiptAction } from "../../frames/receipt-action";
-import { useScheme } from "../../theme/scheme";
 import { useSnapshotPart } from "../../use-snapshot";
 import type { Entries } from "../entries";
 import { EntrySelection, EntryText } from "../entry-fields";
@@ -28,7 +27,6 @@ export interface CostActionFieldsProps<Draft = Reversal | Coverage> {
 
 /** Takes back one line of a fuel split, or says whether a trip's costs of one category are all there. */
 export function CostActionFields({ entries, ...form }: CostActionFieldsProps) {
-  useScheme();
   return isReversal(entries) ? (
     <FuelReversal {...form} entries={entries} />
   ) : (

@@ -30,7 +30,6 @@ export interface FuelFormProps {
 /** Splits an approved fuel expense across trips. */
 export function FuelForm(props: FuelFormProps) {
   const { entries, trips, allocated, disabled = false, choose, review } = props;
-  useScheme();
   const count = useSnapshotPart(entries, ({ lines }) => lines.length);
   const change = (next: (lines: FuelLines) => FuelLines) =>
     entries.change({ lines: next(entries.getSnapshot().lines) });
@@ -96,6 +95,7 @@ interface FuelRowProps {
 }
 
 function FuelRow({ entries, row, isOnly, disabled, choose, change }: FuelRowProps) {
+  useScheme();
   const tripId = useSnapshotPart(entries, ({ lines }) => lines[row]?.tripId ?? "");
   const amountPesos = useSnapshotPart(entries, ({ lines }) => lines[row]?.amountPesos ?? "");
   const place = row + 1;

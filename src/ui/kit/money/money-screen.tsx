@@ -1,14 +1,13 @@
 import { useEffect, type ReactNode } from "react";
-import { Text } from "react-native";
 import { ActivityIndicator } from "react-native-paper";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
+import { AlertText } from "../../frames/alert-text";
 import { DetailScreen } from "../../frames/detail-screen";
 import { LiveText } from "../../frames/live-text";
 import { LocalNotice } from "../../frames/local-notice";
 import { useScrollToTop } from "../../frames/scrolling-page";
 import { useRoles } from "../../theme/scheme";
-import { type } from "../../theme/tokens";
 
 export interface MoneyScreenProps extends MoneyStatusProps {
   title: string;
@@ -57,11 +56,7 @@ function MoneyStatus({ phase, message, isAlert, isQuiet = false }: MoneyStatusPr
   return (
     <>
       <LiveText style={color}>{isAlert ? "" : message}</LiveText>
-      {isAlert && (
-        <Text role="alert" style={[type.bodyStrong, color]}>
-          {message}
-        </Text>
-      )}
+      <AlertText style={color}>{isAlert ? message : ""}</AlertText>
     </>
   );
 }

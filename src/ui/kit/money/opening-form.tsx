@@ -1,7 +1,6 @@
 import { emptyBillingEntries, type BillingFields } from "../../../field-protocol/billing-draft";
 import { ReceiptAction } from "../../frames/receipt-action";
 import { Words } from "../../frames/words";
-import { useScheme } from "../../theme/scheme";
 import { useSnapshotPart } from "../../use-snapshot";
 import { resetting, type Entries } from "../entries";
 import { EntryCheck, EntryText } from "../entry-fields";
@@ -21,7 +20,6 @@ export interface OpeningFormProps {
 
 /** Records what was owed on the day on which the company began to keep its money here. */
 export function OpeningForm({ target, review, ...props }: OpeningFormProps) {
-  useScheme();
   const entries = resetting(props.entries, { verified: false });
   const isVerified = useSnapshotPart(entries, ({ verified }) => verified);
   return (

@@ -3,7 +3,6 @@ import type { PaymentMethod } from "../../../money-book/model/commands";
 import { AlertText } from "../../frames/alert-text";
 import { ReceiptAction } from "../../frames/receipt-action";
 import { Words } from "../../frames/words";
-import { useScheme } from "../../theme/scheme";
 import { useSnapshotPart } from "../../use-snapshot";
 import { resetting, type Entries } from "../entries";
 import { EntryCheck, EntrySelection, EntryText } from "../entry-fields";
@@ -36,7 +35,6 @@ export interface ReceiptFormProps {
 /** Records money that the office received from a customer. */
 export function ReceiptForm(props: ReceiptFormProps) {
   const { disabled = false, error = "", choose, review } = props;
-  useScheme();
   const entries = resetting(props.entries, { verified: false });
   const canReview = useSnapshotPart(entries, ({ method, verified }) => method !== null && verified);
   const field = { entries, disabled };

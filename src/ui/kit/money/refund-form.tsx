@@ -1,7 +1,6 @@
 import { emptyBillingEntries, type BillingFields } from "../../../field-protocol/billing-draft";
 import { ReceiptAction } from "../../frames/receipt-action";
 import { Words } from "../../frames/words";
-import { useScheme } from "../../theme/scheme";
 import { useSnapshotPart } from "../../use-snapshot";
 import type { Entries } from "../entries";
 import { EntryCheck, EntrySelection, EntryText } from "../entry-fields";
@@ -25,7 +24,6 @@ const METHODS = optionsOf(paymentMethodLabels);
 
 /** Records that the company paid a customer back. An edit leaves the tick to the form's owner. */
 export function RefundForm({ entries, choose, review }: RefundFormProps) {
-  useScheme();
   const canReview = useSnapshotPart(entries, ({ method, verified }) => method !== null && verified);
   return (
     <FormCard title="Record a verified refund">

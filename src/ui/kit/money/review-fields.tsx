@@ -2,7 +2,6 @@ import { StyleSheet, View } from "react-native";
 import type { ReviewDecision } from "../../../money-book/model/commands";
 import { LiveText } from "../../frames/live-text";
 import { ReceiptAction } from "../../frames/receipt-action";
-import { useScheme } from "../../theme/scheme";
 import { space } from "../../theme/tokens";
 import { useSnapshotPart } from "../../use-snapshot";
 import type { Entries } from "../entries";
@@ -25,7 +24,6 @@ const WORDS = {
 
 /** Decides what a driver reported. */
 export function ReviewFields({ entries, review }: { entries: Entries<ReviewDraft>; review(): void }) {
-  useScheme();
   const kind = useSnapshotPart(entries, (draft) => draft.kind);
   const { noun } = WORDS[kind];
   return (
@@ -40,7 +38,6 @@ export function ReviewFields({ entries, review }: { entries: Entries<ReviewDraft
 
 /** The decision and its reason, without the card around them. */
 export function DecisionFields({ entries }: { entries: Entries<ReviewDraft> }) {
-  useScheme();
   const kind = useSnapshotPart(entries, (draft) => draft.kind);
   const decision = useSnapshotPart(entries, (draft) => draft.decision);
   const { noun, note } = WORDS[kind];

@@ -1,7 +1,6 @@
 import { emptyBillingEntries, type BillingFields } from "../../../field-protocol/billing-draft";
 import { ReceiptAction } from "../../frames/receipt-action";
 import { Words } from "../../frames/words";
-import { useScheme } from "../../theme/scheme";
 import { useSnapshotPart } from "../../use-snapshot";
 import type { Entries } from "../entries";
 import { EntryCheck, EntryText } from "../entry-fields";
@@ -21,7 +20,6 @@ export interface WriteOffFormProps {
 
 /** Gives up what a customer owes, or asks for it again. An edit leaves the tick to the form's owner. */
 export function WriteOffForm({ entries, reversing, review }: WriteOffFormProps) {
-  useScheme();
   const isVerified = useSnapshotPart(entries, ({ verified }) => verified);
   return (
     <FormCard title={reversing ? "Reverse an incorrect write-off" : "Approve receivable write-off"}>
