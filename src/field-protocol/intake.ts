@@ -27,6 +27,7 @@ import type {
 import { assignmentVersion, schedulesOf, withTrip, type FieldClaimRow, type FieldState } from "./state";
 import { scheduleOf } from "./work-dates";
 
+const DAY_MS = 86_400_000;
 /** A phone may still send reports that it began with an earlier download of their trip. */
 const MOST_OF_ONE_TRIP = 50;
 
@@ -125,7 +126,11 @@ export function createFieldIntake(
       wire,
       actor,
     );
-    ensure(state.claims.length < limits.claims, "unavailable");
+    ensure(
+      state.claims.length < limits.claims &&
+        countSince(state, actor.userId, Date.parse(receivedAt) - DAY_MS) < limits.claimsPerDriverDaily,
+      "unavailable",
+    );
     await caller.recheck();
     await transaction.save({
       ...state,
@@ -280,6 +285,13 @@ function requireNewReport(
     !state.claims.some((row) => row.claim.kind === "delivery" && sameAssignment.has(row.claim.downloadId)),
     "conflict",
   );
+}
+
+/** How many reports the server has had of a driver since then. */
+function countSince({ claims }: FieldState, driverId: string, since: number): number {
+  const isCounted = ({ authorId, receipt }: FieldClaimRow) =>
+    authorId === driverId && Date.parse(receipt.receivedAt) > since;
+  return claims.filter(isCounted).length;
 }
 
 /** Phones refuse what the money book would never take. What one kept before it did so is refused here. */
