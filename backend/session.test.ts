@@ -40,10 +40,8 @@ test("an owner signs in with the authenticator, and is there again after the pho
   await app.signin("email", owner.contact, SAMPLE_PASSWORD);
   expect(shown(app)).toEqual(["challenge", ""]);
   await app.verify("000000");
-  expect(app.getSnapshot()).toMatchObject({
-    kind: "challenge",
-    message: expect.stringContaining("That code"),
-  });
+  expect(app.getSnapshot().kind).toBe("recovery_required");
+  await app.restore();
   await app.verify(codeNow(owner.factors[0]!.secret));
   expect(shown(app)).toEqual(["ready", ""]);
   expect(app.access.getSnapshot()).toMatchObject({ companies: [{ companyId: company.id, role: "owner" }] });

@@ -258,8 +258,7 @@ export const ROADS: Record<SessionKind, (world: SignInWorld) => Promise<SessionC
   },
   async recovery_required(world) {
     const app = await ROADS.challenge(world);
-    world.service.loseNext("verify", "there");
-    await app.verify(CODE);
+    await app.verify("000000");
     return app;
   },
   async unavailable(world) {

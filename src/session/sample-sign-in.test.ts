@@ -30,7 +30,8 @@ test("the sample account walks the whole road: codes, a lost authenticator, a ne
 
   expect(await kindAfter(app.restore())).toBe("signed_out");
   expect(await kindAfter(app.signin("email", "any@one.ph", "anything"))).toBe("challenge");
-  expect(await kindAfter(app.verify("482906"))).toBe("challenge");
+  expect(await kindAfter(app.verify("482906"))).toBe("recovery_required");
+  expect(await kindAfter(app.restore())).toBe("challenge");
   expect(await kindAfter(app.useBackupCode(first))).toBe("setup_required");
   expect(await kindAfter(app.enrol())).toBe("enrol");
   expect(await kindAfter(app.restore())).toBe("setup_required");

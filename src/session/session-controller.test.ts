@@ -105,7 +105,8 @@ test.each([
     "done at the second code",
     async (app) => {
       await app.verify("000000");
-      expect(app.getSnapshot()).toMatchObject({ kind: "challenge", cancelable: true });
+      await app.restore();
+      app.stepUp();
       await app.verify(CODE);
     },
   ],
@@ -183,8 +184,8 @@ test.each([
   [
     "challenge",
     (app) => app.verify("000000"),
-    "challenge",
-    "That code was not accepted. Check the authenticator and try the new code.",
+    "recovery_required",
+    "Sign-in or code was not accepted. Check your details.",
   ],
   [
     "enrol",

@@ -76,7 +76,6 @@ test.each([
     (app) => app.verify(CODE),
     [...Array<string>(4).fill("locked>challenge"), "locked>ready", "locked>ready"],
   ],
-  ["challenge", "a refused code", (app) => app.verify("000000"), Array<string>(3).fill("locked>challenge")],
   [
     "enrol",
     "confirm",
@@ -356,17 +355,13 @@ test("what a user fetches a code for goes on while the app is locked, and hides 
   );
 });
 
-test("a lock during an authenticator check hides a session that the answer leaves open, and no request for a code", async () => {
+test("a lock during an authenticator check that fails hides the session all the same", async () => {
   const world = createSignInWorld();
   const app = await ROADS.challenge(world);
-  const lockedWhile = async (checked: Promise<void>) => {
-    app.lock();
-    await checked;
-    return app.getSnapshot();
-  };
-  expect(await lockedWhile(app.verify("000000"))).toMatchObject({ kind: "challenge", busy: false });
-  world.service.loseNext("verify", "there");
-  expect(await lockedWhile(app.verify(CODE))).toMatchObject({ kind: "locked", busy: false, unlock: true });
+  const checked = app.verify("000000");
+  app.lock();
+  await checked;
+  expect(app.getSnapshot()).toMatchObject({ kind: "locked", busy: false, unlock: true });
 });
 
 /** A phone may take long over one write, and do the next at once. */

@@ -362,6 +362,7 @@ test("no secret reaches a snapshot, an error, the console or the controller's ow
   const operations: Operation[] = [
     signin,
     (a) => a.verify("000000"),
+    (a) => a.restore(),
     (a) => a.useBackupCode(BACKUP_CODE),
     (a) => a.enrol(),
     (a) => a.confirmEnrolment(CODE),

@@ -24,7 +24,6 @@ export const NO_GOOGLE_ACCOUNT =
 
 const NOTHING_SENT = "This phone could not save the request, so nothing was sent. Try again.";
 const ENTER_CODE = "Enter the six-digit authenticator code.";
-const CODE_REFUSED = "That code was not accepted. Check the authenticator and try the new code.";
 
 /**
  * What the user does with a session. Each operation looks at the state it is called in, and works
@@ -114,18 +113,9 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
     await run(async () => {
       if (!journal.isLive(session)) return askAnew();
       if (!(await begin("challenge"))) return "challenge";
-      let grant: Session;
-      try {
-        const challengeId = await auth.challenge(session, factorId);
-        if (!(await begin("verify"))) return "challenge";
-        grant = await auth.verify(session, factorId, challengeId, code);
-      } catch (failure) {
-        if (!isFailure(failure, "rejected")) throw failure;
-        // The service has changed nothing. Where this can't be written down, the session settles it later.
-        await journal.save(null).catch(() => {});
-        memory.message = CODE_REFUSED;
-        return "challenge";
-      }
+      const challengeId = await auth.challenge(session, factorId);
+      if (!(await begin("verify"))) return "challenge";
+      const grant = await auth.verify(session, factorId, challengeId, code);
       await journal.save("verify", await renewal.adoptProof(grant, kept));
       return inspect();
     }, "Code rejected or result uncertain. Check session before using a new code.");
@@ -166,7 +156,7 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
         grant = await auth.verify(session, enrolment.factorId, challengeId, code);
       } catch (failure) {
         if (!isFailure(failure, "rejected")) throw failure;
-        memory.message = CODE_REFUSED;
+        memory.message = "That code was not accepted. Check the authenticator and try the new code.";
         return "enrol";
       }
       const verified = await renewal.adoptProof(grant, kept);
