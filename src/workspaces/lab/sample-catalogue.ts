@@ -36,7 +36,6 @@ export interface SampleCatalogue {
   loseNextResponse(): void;
   /** All records, by their id. */
   list(): Promise<CatalogueRecord[]>;
-  /** What was stored of this very request. One that never was is stored now, as the lab's trips are. */
   receipt(request: CatalogueSaveRequest): Promise<CatalogueStoredResult | null>;
   save(request: CatalogueSaveRequest): Promise<CatalogueSaved>;
 }
@@ -52,16 +51,7 @@ export function createSampleCatalogue(lab: LabDatabase, newId: () => string): Sa
     authorize: async () => {},
     loseNextResponse: () => void (losesNextReply = true),
     list: async () => storedRecords(await connection()),
-
-    async receipt(request) {
-      const write = catalogueWrite(companyId, request);
-      const earlier = await storedResult(await connection(), write);
-      if (earlier) return earlier;
-      return lab.withEncryptedTransaction(async (own) => {
-        await saveOnce(own, request, write, newId);
-        return storedResult(own, write);
-      });
-    },
+    receipt: async (request) => storedResult(await connection(), catalogueWrite(companyId, request)),
 
     async save(request) {
       const write = catalogueWrite(companyId, request);

@@ -76,6 +76,7 @@ test("what is refused changes nothing, and doesn't use up the lost reply", async
 
 test("a reply is lost once, and its save is found by its request", async () => {
   const { store } = createLab();
+  expect(await store.receipt(plan(1))).toBeNull();
   store.loseNextResponse();
   await expect(store.save(plan(1))).rejects.toThrow("Simulated lost reply after local commit");
   const [trip] = await store.list();

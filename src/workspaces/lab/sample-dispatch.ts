@@ -27,10 +27,6 @@ export interface SampleDispatch {
   isReplyLossArmed(): boolean;
   /** All trips, by their id. */
   list(): Promise<TripListRecord[]>;
-  /**
-   * What was stored of this very request. One that never was, for the disk was full or the app was closed, is
-   * stored now: nobody else could, and no other trip is saved before it.
-   */
   receipt(request: TripRequest): Promise<TripReceipt | null>;
   save(request: TripRequest): Promise<TripSaveResult>;
 }
@@ -66,12 +62,7 @@ export function createSampleDispatch(
 
     async receipt(request) {
       const { command } = tripInput(companyId, request);
-      const earlier = await storedReceipt(await connection(), command);
-      if (earlier) return earlier;
-      return transaction(async (own) => {
-        await saveOnce(own, command, newId);
-        return storedReceipt(own, command);
-      });
+      return storedReceipt(await connection(), command);
     },
 
     async save(request) {
