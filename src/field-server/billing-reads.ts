@@ -1,4 +1,3 @@
-import { byLabel } from "../basics/by-label";
 import { deepFreeze } from "../basics/records";
 import type { BillingContext } from "../field-protocol/billing-context";
 import type { BillingDirectory, BillingPreview } from "../field-protocol/billing-reads";
@@ -91,7 +90,7 @@ export function createFieldBillingReads(deps: BillingReadsDeps): FieldBillingRea
       const lease = captureOfficeLease(deps);
       return read(lease, async ({ state, setup, money }, sources) => {
         const drivers = currentDrivers(deps, state, sources);
-        const customers = byLabel(setup)
+        const customers = setup
           .filter(({ kind }) => kind === "customer")
           .map(({ id, label, status }) => ({ id, label, active: status === "active" }));
         const active = new Set(customers.filter((customer) => customer.active).map(({ id }) => id));

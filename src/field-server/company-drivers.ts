@@ -1,4 +1,3 @@
-import { byLabel } from "../basics/by-label";
 import { frozenCopy } from "../basics/records";
 import { ensure } from "../field-protocol/field-error";
 import { requireFinancial } from "../money-book/financial-error";
@@ -24,7 +23,7 @@ export function requireDrivers(drivers: readonly DriverFacts[], companyId: strin
     ensure(isText(id) && isDriverOf(found, companyId, id), "unavailable");
     ensure(isText(label) && label.length <= LONGEST_LABEL, "unavailable");
   }
-  return frozenCopy(byLabel(drivers));
+  return frozenCopy(drivers);
 }
 
 /**

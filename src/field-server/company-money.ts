@@ -1,4 +1,3 @@
-import { byLabel } from "../basics/by-label";
 import { deepFreeze, frozenCopy } from "../basics/records";
 import { SAMPLE_FIELD_LIMITS } from "../field-protocol/limits";
 import type { FieldState } from "../field-protocol/state";
@@ -135,7 +134,7 @@ export function currentDrivers(
       new Set(ids).size === ids.length,
     "unavailable",
   );
-  return byLabel(ids.map(driver));
+  return ids.map(driver);
 }
 
 /**

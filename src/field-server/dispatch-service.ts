@@ -1,4 +1,3 @@
-import { byLabel } from "../basics/by-label";
 import { deepFreeze, frozenCopy } from "../basics/records";
 import { authorize, json, sendMode, type SendMode } from "../field-protocol/checks";
 import { applyFieldDispatch, type DispatchChange } from "../field-protocol/dispatch-apply";
@@ -121,8 +120,7 @@ export function createFieldDispatchService({
             "unavailable",
           );
           listed = requireDrivers(drivers(companyId), companyId);
-          const schedules = schedulesOf(state);
-          return { result: deepFreeze({ records: byLabel(records), trips, schedules, drivers: listed }) };
+          return { result: deepFreeze({ records, trips, schedules: schedulesOf(state), drivers: listed }) };
         },
         () => {
           check(lease);

@@ -96,10 +96,10 @@ test("a company with nothing yet is set up, and plans its first trip", async () 
   screen.getByText("Today · 1");
   const { records, trips } = await directory();
   expect(records.map(({ label, status, unit, ownership }) => [label, status, unit, ownership])).toEqual([
-    ["Sand", "active", "tonne", null],
     ["Santos Builders", "active", null, null],
     ["Taguig tower", "active", null, null],
     ["Truck 7", "active", null, "hired"],
+    ["Sand", "active", "tonne", null],
   ]);
   expect(trips).toMatchObject([
     { state: "draft", site: { label: "Taguig tower" }, lines: [{ quantity: 12_500 }] },
