@@ -5,7 +5,6 @@ import { ensure } from "../../field-protocol/field-error";
 import type { FieldGrant } from "../../field-protocol/queue";
 import { CostError } from "../../money-book/cost-error";
 import type { ExpenseAttachment } from "../../money-book/costs/photos";
-import { TripError } from "../../trips/checks";
 import { draftClaim, newFieldDraft, type DraftCheckpoint, type FieldDraft } from "../draft";
 import { checkpointDraft } from "../draft-checkpoint";
 import type { ControllerCore } from "./controller-core";
@@ -157,9 +156,8 @@ export function createCaptureSteps(core: ControllerCore) {
         grantOf(draft);
         parseNewClaim(await draftClaim(draft, digest), draft.download, now());
       } catch (failure) {
-        // The money book and the trip rules say which entry they would not take.
-        const isExplained = failure instanceof CostError || failure instanceof TripError;
-        message = isExplained ? `${CHECK_ENTRIES} ${failure.message}` : CHECK_ENTRIES;
+        // The money book says which entry it would not take.
+        message = failure instanceof CostError ? `${CHECK_ENTRIES} ${failure.message}` : CHECK_ENTRIES;
       }
       if (locks === memory.locks) publish({ message });
       return message === "";

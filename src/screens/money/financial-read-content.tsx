@@ -9,7 +9,6 @@ import { useScrollTo } from "../../ui/frames/scrolling-page";
 import { Heading, Line, Note, Words } from "../../ui/frames/words";
 import { MoneyFigure } from "../../ui/kit/money-figure";
 import { AmountLine } from "../../ui/kit/money/amount-line";
-import { shortIds } from "../../ui/kit/trip-words";
 import { useRoles } from "../../ui/theme/scheme";
 import { space, type } from "../../ui/theme/tokens";
 import {
@@ -120,7 +119,7 @@ function Record({ row, page, actions }: RecordProps) {
       {label !== kind && <Line>{label}</Line>}
       <SourceAmount>{formatPesos(row.amountCentavos)}</SourceAmount>
       {note !== undefined && <Note>{note}</Note>}
-      <Line>{`Reference: ${shortIds(reference)}`}</Line>
+      <Line>{`Reference: ${reference}`}</Line>
       <Line>{`Posted: ${statementPostingDate(row.at)} · Manila`}</Line>
       {businessDate !== null && <Line>{`Business date: ${businessDate}`}</Line>}
       {status !== null && <Line>{`Status: ${status}`}</Line>}

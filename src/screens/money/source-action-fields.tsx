@@ -12,7 +12,6 @@ import { FuelForm } from "../../ui/kit/money/fuel-form";
 import { ReimbursementForm } from "../../ui/kit/money/reimbursement-form";
 import { ReviewFields } from "../../ui/kit/money/review-fields";
 import type { VerifyPhoto } from "../../ui/kit/photo-opening";
-import { shortIds } from "../../ui/kit/trip-words";
 import { useSnapshotPart } from "../../ui/use-snapshot";
 
 /** How the photos of an expense are opened before it is approved. */
@@ -99,7 +98,7 @@ function FuelAllocation({ entries, bundle, choose, review }: FuelAllocationProps
   const allocated = (detail.view === "expense" && detail.expense.fuel?.lines) || [];
   const trips = context.trips
     .filter(({ id }) => !allocated.some(({ tripId }) => tripId === id))
-    .map(({ id, label }) => ({ value: id, label: shortIds(label) }));
+    .map(({ id, label }) => ({ value: id, label }));
   return (
     <FuelForm entries={entries} trips={trips} allocated={allocated.length} choose={choose} review={review} />
   );

@@ -6,7 +6,6 @@ import { quantityLabel } from "../../../trips/quantity-label";
 import { Card } from "../../../ui/frames/card";
 import { Line, Words } from "../../../ui/frames/words";
 import { AmountLine } from "../../../ui/kit/money/amount-line";
-import { tripNo } from "../../../ui/kit/trip-words";
 
 /** What the company's records say of that which is being billed. */
 export function BillingSource({ context }: { context: BillingContext }) {
@@ -15,7 +14,7 @@ export function BillingSource({ context }: { context: BillingContext }) {
   return (
     <>
       {source && (
-        <Card title={`Confirmed delivery · ${tripNo(source.id)}`}>
+        <Card title={`Confirmed delivery · ${source.id}`}>
           {source.lines.map(({ id, label, quantityMilli, unit }) => (
             <Line key={id}>{`${label} · Actual ${quantityLabel(quantityMilli)} ${unit}`}</Line>
           ))}

@@ -71,10 +71,7 @@ export function FieldReportForm({ runtime, draft }: FieldReportFormProps) {
   const isStopped = isBusy || mustBeChecked || lacksPhoto;
   const part = { field, draft, disabled: isStopped || isConfirming };
   return (
-    <DetailScreen
-      title={`Report ${kind}`}
-      subtitle={companyLabel(runtime, companyId, tripNo(download.tripId))}
-    >
+    <DetailScreen title={`Report ${kind}`} subtitle={companyLabel(runtime, companyId, download.tripId)}>
       {!isOnline && <OfflineBanner />}
       <TripCard download={download} />
       {isConfirming ? (

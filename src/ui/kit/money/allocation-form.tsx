@@ -11,7 +11,6 @@ import { EntryCheck, EntryText } from "../entry-fields";
 import type { ChoiceRequest } from "../expense-choices";
 import { FormCard } from "../form-card";
 import { SelectionField } from "../selection-field";
-import { tripNo } from "../trip-words";
 import { AmountLine } from "./amount-line";
 import { AMOUNT, NOTE } from "./entry-kinds";
 
@@ -108,4 +107,4 @@ const byId = <Item extends { id: string }>(items: readonly Item[], wanted: strin
 
 /** What a charge is known by. */
 export const chargeName = ({ opening, tripId }: Pick<ChargeState, "opening" | "tripId">) =>
-  opening ? "Opening debt" : tripNo(tripId);
+  opening ? "Opening debt" : tripId;

@@ -1,5 +1,6 @@
 import { cleanup, screen } from "@testing-library/react";
 import { afterEach, expect, test } from "vitest";
+import { uuid } from "../../../../test-support/field";
 import { pick, showForm } from "../../../../test-support/forms";
 import { enter, entered, isEnabled, isTicked, tick } from "../../../../test-support/hands";
 import type { CustomerSettlement } from "../../../money-book/views/customer-settlement";
@@ -12,6 +13,8 @@ import { emptyWriteOffDraft, WriteOffForm } from "./write-off-form";
 afterEach(cleanup);
 
 const review = () => {};
+/** Charges are told by the whole id, as in the records behind them. */
+const TRIP = uuid(7);
 
 /** Two receipts, of which each has paid a part of the trip's charge, and a debt from before. */
 const settlement = {
@@ -20,7 +23,7 @@ const settlement = {
     { id: "r2", unapplied: 0 },
   ],
   charges: [
-    { id: "c1", tripId: "TRIP-7", due: 120_000 },
+    { id: "c1", tripId: TRIP, due: 120_000 },
     { id: "c2", opening: true, tripId: "", due: 900_000 },
   ],
   applications: [
@@ -45,7 +48,7 @@ test("a payment is applied to one charge, by what this receipt has paid of it in
   const entries = showAllocation();
   expect(amountAfter("Already applied from this receipt to this charge:")).toBe("₱0.00");
   await pick("Payment receipt: Choose receipt", "OR 101 · Available ₱500.00");
-  await pick("Trip charge: Choose customer charge", "TRIP-7 · Due ₱1,200.00");
+  await pick("Trip charge: Choose customer charge", `${TRIP} · Due ₱1,200.00`);
   expect(amountAfter("Available from receipt:")).toBe("₱500.00");
   expect(amountAfter("Remaining charge due:")).toBe("₱1,200.00");
   expect(amountAfter("Already applied from this receipt to this charge:")).toBe("₱400.50");
@@ -56,7 +59,7 @@ test("a payment is applied to one charge, by what this receipt has paid of it in
   expect([isTicked(), isEnabled("Review payment application")]).toEqual([false, false]);
 
   await tick();
-  await pick("Trip charge: TRIP-7", "Opening debt · Due ₱9,000.00");
+  await pick(`Trip charge: ${TRIP}`, "Opening debt · Due ₱9,000.00");
   screen.getByRole("button", { name: "Trip charge: Opening debt" });
   expect(entries.getSnapshot()).toMatchObject({ chargeId: "c2", total: "", reviewed: false, note: "Paid" });
 });
