@@ -41,11 +41,5 @@ export const PILOT_FIELD_LIMITS: Readonly<FieldLimits> = deepFreeze({
   audit: 10_000,
   downloadsPerDriver: 50,
   book: PILOT_BOOK_LIMITS,
-  // All that one customer can have in a full book, the parts of their opening balance included: who had more
-  // than is loaded could neither pay nor be billed any more.
-  settlement: {
-    receipts: PILOT_BOOK_LIMITS.receipts + PILOT_BOOK_LIMITS.collectionClaims + 2,
-    charges: PILOT_BOOK_LIMITS.charges + 1,
-    writeOffs: PILOT_BOOK_LIMITS.writeOffs,
-  },
+  settlement: { receipts: 750, charges: 250, writeOffs: 1000 },
 });

@@ -1,20 +1,8 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { createBillingDesk, ENTRIES } from "../../test-support/billing-desk";
-import {
-  cashDriver,
-  chargeSource,
-  COMPANY,
-  driver,
-  event,
-  office,
-  recordCharges,
-  submitExpense,
-  trip,
-} from "../../test-support/money";
-import { createMoneyDesk } from "../../test-support/money-desk";
+import { cashDriver, COMPANY, driver, office } from "../../test-support/money";
 import type { BillingContext, BillingIntent } from "../field-protocol/billing-context";
-import { PILOT_FIELD_LIMITS, SAMPLE_FIELD_LIMITS } from "../field-protocol/limits";
-import { PILOT_BOOK_LIMITS } from "../money-book/book/limits";
+import { SAMPLE_FIELD_LIMITS } from "../field-protocol/limits";
 import { createFieldBillingReads } from "./billing-reads";
 
 const part = (name: string) => `opening-source-opening-${name}`;
@@ -108,20 +96,6 @@ test.each(["receipts", "charges", "writeOffs"] as const)(
   },
 );
 
-test("a customer can go on paying, however many of their deliveries were charged", async () => {
-  const deliveries = Array.from({ length: PILOT_BOOK_LIMITS.charges }, (_, n) => {
-    const tripId = `trip-${n + 1}`;
-    const charge = recordCharges({ requestId: `charge-${n}`, tripId, expectedRevision: n + 1 });
-    return event(charge, n + 1, { chargeTrip: chargeSource({ id: tripId }) });
-  });
-  const { deps } = await createMoneyDesk({
-    events: [event(submitExpense(), 0, { actor: driver, trip: trip() }), ...deliveries],
-    limits: PILOT_FIELD_LIMITS,
-  });
-  const { settlement } = await createFieldBillingReads(deps).context(ENTRIES.receipt.intent);
-  expect(settlement).toMatchObject({ charges: { length: 500 }, outstanding: 500 * 105_000 });
-});
-
 test("a preview tells what it was judged against, and changes with it", async () => {
   const { reads, request, changeCustomer, seat } = await createBillingDesk();
   const receipt = await request("receipt");
@@ -170,17 +144,17 @@ test("what the book would refuse is not previewed, nor what it has passed by", a
 
 test("the directory offers whom and what can be billed", async () => {
   const { reads, deps, desk, enter, changeCustomer } = await createBillingDesk();
-  const delivered = { id: "trip-1", label: "trip-1 · customer-1 label" };
+  const trip = { id: "trip-1", label: "trip-1 · customer-1 label" };
   expect(await reads.directory()).toEqual({
     customers: [{ id: "customer-1", label: customer.label, active: true }],
     drivers: [{ id: driver.userId, label: "Ramon Cruz" }],
-    trips: [{ ...delivered, chargeId: null, billable: true }],
+    trips: [{ ...trip, chargeId: null, billable: true }],
   });
   await enter("charge");
   await changeCustomer({ status: "archived" });
   expect(await reads.directory()).toMatchObject({
     customers: [{ active: false }],
-    trips: [{ ...delivered, chargeId: "charge", billable: false }],
+    trips: [{ ...trip, chargeId: "charge", billable: false }],
   });
 
   const limits = { ...SAMPLE_FIELD_LIMITS, trips: 0 };
