@@ -71,29 +71,20 @@ test("drivers who left with open money are listed by the name that the book last
   expect(await revision()).toBe(before);
 });
 
-test("the company's money stays open however many drivers have come and gone", async () => {
-  const gone = Array.from({ length: 60 }, (_, n) => `driver-${n + 2}`);
-  const { history } = await companyDesk({
-    events: inOrder(
-      gone.flatMap((driverId, n) => {
-        const cash = { requestId: `advance-${n}`, driverId, reference: `CA ${n}` };
-        const back = { requestId: `back-${n}`, driverId, reference: `CH ${n}`, action: "handover" } as const;
-        const cashDriverFacts = cashDriver({ id: driverId, label: `Driver ${n}` });
-        const advance = event(recordDriverCash(cash), 0, { cashDriver: cashDriverFacts });
-        // All but the last two have settled.
-        return n < 58
-          ? [advance, event(recordDriverCash(back), 0, { cashDriver: cashDriverFacts })]
-          : [advance];
+test("the company's money is for up to 50 drivers, those who have left included", async () => {
+  const withGone = async (count: number) => {
+    const gone = Array.from({ length: count }, (_, n) =>
+      cashDriver({ id: `gone-${n}`, label: `Driver ${n}` }),
+    );
+    const advances = gone.map((left, n) =>
+      event(recordDriverCash({ requestId: `cash-${n}`, driverId: left.id, reference: `CA ${n}` }), 0, {
+        cashDriver: left,
       }),
-    ),
-  });
-  expect((await history.companyMoney()).followUp).toMatchObject({
-    rows: [
-      { label: "Driver 58 · Removed driver", cash: 100_000 },
-      { label: "Driver 59 · Removed driver", cash: 100_000 },
-    ],
-    counts: { all: 2, cash: 2 },
-  });
+    );
+    return (await companyDesk({ events: inOrder(advances) })).history.companyMoney();
+  };
+  expect((await withGone(49)).followUp.rows).toHaveLength(49);
+  await expect(withGone(50)).rejects.toThrow("unavailable");
 });
 
 test("deliveries that nobody has priced are counted, those of archived customers too", async () => {

@@ -7,7 +7,6 @@ import type { TripChoice } from "../money-book/messages/action-context";
 import type { DriverFacts } from "../money-book/model/snapshots";
 import {
   historicalFollowUpOf,
-  isSettledDriver,
   type FollowUpFacts,
   type FollowUpList,
   type HistoricalFollowUpRow,
@@ -43,6 +42,8 @@ export interface CompanyMoneyReply {
 export type CompanyMoneyDeps = FinancialSourceDeps &
   Pick<FieldServiceDeps, "store" | "session" | "limits" | "drivers">;
 
+const MOST_CUSTOMERS = 50;
+
 export async function readMoneyDirectory(deps: CompanyMoneyDeps): Promise<MoneyDirectory> {
   return readWithSources(deps, captureOfficeLease(deps), async ({ state }, sources) => {
     return deepFreeze({
@@ -60,12 +61,11 @@ export async function readCompanyMoney(deps: CompanyMoneyDeps): Promise<CompanyM
     const customers = setup
       .filter((record) => record.kind === "customer" && record.companyId === companyId)
       .map(({ id, label, status }) => ({ id, companyId, label, active: status === "active" }));
-    const presentIds = new Set(present.map(({ id }) => id));
-    const removedIds = required.drivers.filter((id) => !presentIds.has(id));
     const drivers = [
       ...present.map(({ id, label }) => ({ id, companyId, label, active: true })),
-      ...removedIds.map((id) => ({ id, companyId, label: id, active: false })),
+      ...(await removedDrivers(money, required, new Set(present.map(({ id }) => id)))),
     ];
+    requireFinancial(drivers.length <= MOST_DRIVERS && customers.length <= MOST_CUSTOMERS, "unavailable");
 
     const activeCustomers = new Set(customers.filter(({ active }) => active).map(({ id }) => id));
     const delivered = state.trips.filter(
@@ -79,12 +79,7 @@ export async function readCompanyMoney(deps: CompanyMoneyDeps): Promise<CompanyM
     return frozenCopy({
       pending: false,
       companyId,
-      followUp: historicalFollowUpOf(
-        companyId,
-        customers,
-        await withRemovedNames(money, drivers, facts),
-        () => facts,
-      ),
+      followUp: historicalFollowUpOf(companyId, customers, drivers, () => facts),
       unpriced: {
         total: unpriced.length,
         archived: unpriced.filter(({ customer }) => !activeCustomers.has(customer.id)).length,
@@ -137,21 +132,17 @@ export function currentDrivers(
   return ids.map(driver);
 }
 
-/**
- * Those who have left, by the name that the company's book last had for them, or by their id. There are more
- * of them every year, so the book is searched for those alone whom the list will show.
- */
-async function withRemovedNames(
+/** Those who have left, but not the company's book: by the name that it last had for them, or by their id. */
+async function removedDrivers(
   money: FieldMoneyPort,
-  drivers: readonly RegisteredSubject[],
-  facts: FollowUpFacts,
-): Promise<readonly RegisteredSubject[]> {
-  const named: RegisteredSubject[] = [];
-  for (const driver of drivers) {
-    const { id, active } = driver;
-    const isNeeded = !active && !isSettledDriver(facts.driver(driver));
-    const label = isNeeded ? `${(await money.driverLabel(id)) ?? id} · Removed driver` : driver.label;
-    named.push({ ...driver, label });
+  { drivers }: RequiredSubjects,
+  present: ReadonlySet<string>,
+): Promise<RegisteredSubject[]> {
+  const { companyId } = money;
+  const removed: RegisteredSubject[] = [];
+  for (const id of drivers.filter((driverId) => !present.has(driverId))) {
+    const label = `${(await money.driverLabel(id)) ?? id} · Removed driver`;
+    removed.push({ id, companyId, label, active: false });
   }
-  return named;
+  return removed;
 }

@@ -215,9 +215,8 @@ function followUpOf<Row extends FollowUpRow>(
     rows.push(rowOf({ kind: "customer", id, label, ...figures }, customer));
   }
   for (const driver of drivers) {
-    const found = facts.driver(driver);
-    if (isSettledDriver(found)) continue;
-    const { cash, differences, unverified, personalPayable } = found;
+    const { cash, differences, unverified, personalPayable } = facts.driver(driver);
+    if (cash === 0 && differences === 0 && unverified === 0 && personalPayable === 0) continue;
     const { id, label } = driver;
     const figures = { cash, differences, unverified, personalPayable };
     rows.push(rowOf({ kind: "driver", id, label, ...figures }, driver));
@@ -229,11 +228,6 @@ function followUpOf<Row extends FollowUpRow>(
     rows.filter((row) => matchesFollowUp(row, filter)).length,
   ]);
   return deepFreeze({ rows, pendingCollections, counts: Object.fromEntries(counts) });
-}
-
-/** Whether nobody needs to look after this driver's money: the list leaves them out. */
-export function isSettledDriver({ cash, differences, unverified, personalPayable }: DriverFigures): boolean {
-  return cash === 0 && differences === 0 && unverified === 0 && personalPayable === 0;
 }
 
 /** Cash that is missing comes first, then money that is owed. */
