@@ -15,6 +15,7 @@ import {
 import { actor, COMPANY, driver, office, owner } from "../../test-support/money";
 import { assignedTrip } from "../../test-support/trips";
 import type { ActorFacts } from "../money-book/model/snapshots";
+import type { Trip } from "../trips/trip";
 import type { SendMode } from "./checks";
 import type { FieldClaim } from "./claim";
 import type { FieldDownload } from "./download";
@@ -294,22 +295,22 @@ test("a full server refuses what it cannot hold, and still shows what it does", 
 
 test("a driver who downloads without end takes no place from the others, and can still report", async () => {
   const other = actor("driver", { userId: "driver-2" });
-  const { server, download } = await reported({}, [other]);
-  const trips = [
-    assignedTrip({ id: "trip-2" }),
-    { ...assignedTrip({ id: "trip-3" }), driverId: other.userId },
-  ];
+  const server = createMemoryFieldServer(fieldState(), [driver, other]);
+  const trips = [...server.state.trips, { ...assignedTrip({ id: "trip-2" }), driverId: other.userId }];
   server.state = { ...server.state, trips, assignments: trips.map(({ id }) => ({ tripId: id, version: 1 })) };
-  const intake = memoryIntake(server, { limits: { ...SAMPLE_FIELD_LIMITS, downloads: 60 } });
+  const intake = memoryIntake(server, { limits: { ...SAMPLE_FIELD_LIMITS, downloads: 120 } });
+  const [kept] = await intake.download(COMPANY, other.userId);
+  await intake.download(COMPANY, other.userId);
   const taken: FieldDownload[] = [];
-  for (let n = 0; n < 100; n += 1) taken.push(...(await intake.download(COMPANY, driver.userId)));
+  for (let n = 0; n < 150; n += 1) taken.push(...(await intake.download(COMPANY, driver.userId)));
   expect(await intake.download(COMPANY, other.userId)).toHaveLength(1);
 
-  const report = (answered: FieldDownload, n: number) =>
-    intake.intake(COMPANY, driver.userId, sealed(expenseClaim(answered, n)), "post");
-  for (const [n, answered] of [download, ...taken.slice(-50)].entries())
-    expect(await report(answered, 10 + n)).toMatchObject({ status: "received" });
-  await expect(report(taken[0]!, 99)).rejects.toThrow("conflict");
+  const report = (author: ActorFacts, answered: FieldDownload, n: number) =>
+    intake.intake(COMPANY, author.userId, sealed(expenseClaim(answered, n)), "post");
+  expect(await report(other, kept!, 9)).toMatchObject({ status: "received" });
+  for (const [n, answered] of taken.slice(-100).entries())
+    expect(await report(driver, answered, 10 + n)).toMatchObject({ status: "received" });
+  await expect(report(driver, taken[0]!, 999)).rejects.toThrow("conflict");
 });
 
 test("a driver who reports without end is put off until the next day, and nobody else is", async () => {
@@ -327,22 +328,36 @@ test("a driver who reports without end is put off until the next day, and nobody
   expect(await report(download, 4)).toMatchObject({ status: "received" });
 });
 
-test("months of trips, each downloaded a few times, never keep a driver from the next one", async () => {
-  const { server, download } = await reported();
-  const intake = memoryIntake(server, { limits: { ...SAMPLE_FIELD_LIMITS, downloads: 40 } });
-  let last = download;
-  for (let n = 2; n <= 30; n += 1) {
-    const trip = assignedTrip({ id: `trip-${n}` });
-    const { trips, assignments } = server.state;
+test("after months of trips drivers get the next one, and what a phone kept all the while is taken in", async () => {
+  const away = actor("driver", { userId: "driver-2" });
+  const server = createMemoryFieldServer(fieldState(), [driver, away]);
+  const intake = memoryIntake(server, { limits: { ...SAMPLE_FIELD_LIMITS, downloads: 80 } });
+  /** In place of the trip that this driver had. */
+  function assign(tripId: string, driverId: string) {
+    const { state } = server;
+    const trips = state.trips.map((trip) =>
+      trip.driverId === driverId ? { ...trip, state: "confirmed" as const } : trip,
+    );
     server.state = {
-      ...server.state,
-      trips: [...trips.map((other) => ({ ...other, state: "confirmed" as const })), trip],
-      assignments: [...assignments, { tripId: trip.id, version: 1 }],
+      ...state,
+      trips: [...trips, { ...assignedTrip({ id: tripId }), driverId }],
+      assignments: [...state.assignments, { tripId, version: 1 }],
     };
+  }
+  const report = (author: ActorFacts, answered: FieldDownload, n: number) =>
+    intake.intake(COMPANY, author.userId, sealed(expenseClaim(answered, n)), "post");
+
+  assign("trip-far", away.userId);
+  const [kept] = await intake.download(COMPANY, away.userId);
+  let last: FieldDownload | undefined;
+  for (let n = 2; n <= 30; n += 1) {
+    assign(`trip-${n}`, driver.userId);
     for (let times = 0; times < 5; times += 1) {
-      [last] = (await intake.download(COMPANY, driver.userId)) as [FieldDownload];
+      [last] = await intake.download(COMPANY, driver.userId);
     }
   }
-  const late = await intake.intake(COMPANY, driver.userId, sealed(expenseClaim(last, 99)), "post");
-  expect(late).toMatchObject({ receipt: { review: "needs_review" } });
+  expect(await report(driver, last!, 98)).toMatchObject({ receipt: { review: "needs_review" } });
+  // A phone gets its trips anew before it sends anything, and again after every ten reports.
+  for (let times = 0; times < 30; times += 1) await intake.download(COMPANY, away.userId);
+  expect(await report(away, kept!, 99)).toMatchObject({ receipt: { review: "needs_review" } });
 });

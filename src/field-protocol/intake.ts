@@ -28,8 +28,8 @@ import { assignmentVersion, schedulesOf, withTrip, type FieldClaimRow, type Fiel
 import { scheduleOf } from "./work-dates";
 
 const DAY_MS = 86_400_000;
-/** A phone may still send reports that it began with an earlier download of their trip. */
-const MOST_OF_ONE_TRIP = 50;
+/** A phone keeps up to 1000 reports, and after each download of its trips it sends ten. */
+const MOST_OF_ONE_TRIP = 100;
 
 /** A stored report as the office reads it. */
 export interface FieldInboxRow extends FieldClaimRow {
@@ -228,9 +228,10 @@ export function createFieldIntake(
 }
 
 /**
- * The stored downloads and the new ones. A full server forgets what was replaced and no report answers, or one
- * day no driver would get another trip: first what was replaced many times over, for one phone that asks
- * without end must not use up what all drivers of the company have, and then the oldest.
+ * The stored downloads and the new ones. A full server forgets some that were replaced and no report answers, or
+ * one day no driver would get another trip. Reports that answer them may still come: a phone that was away for
+ * weeks first asks for its trips anew. So those go first that were replaced longest ago, and before them what one
+ * phone that asks without end has used up.
  */
 function downloadsToKeep(
   { downloads, claims }: FieldState,
@@ -240,21 +241,19 @@ function downloadsToKeep(
   const all = [...downloads, ...added];
   if (all.length <= most) return all;
   const answered = new Set(claims.map(({ claim }) => claim.downloadId));
-  const counts = new Map<string, number>();
-  const newerOnes = new Map<FieldDownload, number>();
-  all.reverse();
-  for (const download of all) {
+  const newerByTrip = new Map<string, { count: number; nextPlace: number }>();
+  const replaced: { download: FieldDownload; isUsedUp: boolean; nextPlace: number }[] = [];
+  for (let place = all.length - 1; place >= 0; place -= 1) {
+    const download = all[place]!;
     const ofTrip = `${download.userId} ${download.tripId}`;
-    const count = counts.get(ofTrip) ?? 0;
-    newerOnes.set(download, answered.has(download.receiptId) ? 0 : count);
-    counts.set(ofTrip, count + 1);
+    const newer = newerByTrip.get(ofTrip);
+    newerByTrip.set(ofTrip, { count: (newer?.count ?? 0) + 1, nextPlace: place });
+    if (!newer || answered.has(download.receiptId)) continue;
+    replaced.push({ download, isUsedUp: newer.count >= MOST_OF_ONE_TRIP, nextPlace: newer.nextPlace });
   }
-  all.reverse();
-
-  const kept = all.filter((download) => newerOnes.get(download)! < MOST_OF_ONE_TRIP);
-  const replaced = kept.filter((download) => newerOnes.get(download)! > 0);
-  const forgotten = new Set(replaced.slice(0, Math.max(0, kept.length - most)));
-  return kept.filter((download) => !forgotten.has(download));
+  replaced.sort((a, b) => Number(b.isUsedUp) - Number(a.isUsedUp) || a.nextPlace - b.nextPlace);
+  const forgotten = new Set(replaced.slice(0, all.length - most).map(({ download }) => download));
+  return all.filter((download) => !forgotten.has(download));
 }
 
 /** Whether a report has no photos. One that can't be read is refused by who takes it in. */

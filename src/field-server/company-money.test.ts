@@ -145,6 +145,8 @@ test("the directory names the company's drivers, and trips in every state", asyn
     ],
   });
 
+  desk.drivers = [cashDriver(), cashDriver({ id: "driver-2", label: "Abe" })];
+  expect((await history.directory()).drivers.map(({ label }) => label)).toEqual(["Ramon Cruz", "Abe"]);
   for (const [drivers, refusal] of [
     [[cashDriver(), cashDriver()], "unavailable"],
     [Array.from({ length: 51 }, (_, n) => cashDriver({ id: `driver-${n}` })), "unavailable"],
