@@ -256,6 +256,11 @@ test("a report is taken in under its own ids alone, and only as it was sealed", 
   for (const body of bodies) await expect(post(body)).rejects.toThrow(/^invalid$/);
   await expect(intake.intake(COMPANY, driver.userId, wire, "put" as SendMode)).rejects.toThrow("invalid");
   expect(server.state).toBe(state);
+  // However it is written.
+  const spaced = JSON.stringify(JSON.parse(wire.bytes), null, 1);
+  expect(await post({ ...wire, bytes: spaced, sha256: sha256(spaced) })).toMatchObject({
+    status: "received",
+  });
 });
 
 test("only photos of reports that are there can be opened", async () => {

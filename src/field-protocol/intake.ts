@@ -269,8 +269,8 @@ function requireNewReport(
   wire: FieldWire,
   download: FieldDownload,
 ): void {
-  // All work of the company is read with it: blanks around a report would slow down everybody, for good.
-  ensure(wire.bytes === json(claim));
+  // All work of the company is read with it: a report blown up with blanks would slow down everybody, for good.
+  ensure(wire.bytes.length <= 2 * json(claim).length);
   ensure(!state.claims.some((row) => row.claim.sourceId === claim.sourceId), "conflict");
   if (claim.kind !== "delivery") return;
   const sameAssignment = new Set(
