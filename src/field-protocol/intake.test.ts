@@ -15,7 +15,6 @@ import {
 import { actor, COMPANY, driver, office, owner } from "../../test-support/money";
 import { assignedTrip } from "../../test-support/trips";
 import type { ActorFacts } from "../money-book/model/snapshots";
-import type { Trip } from "../trips/trip";
 import type { SendMode } from "./checks";
 import type { FieldClaim } from "./claim";
 import type { FieldDownload } from "./download";
