@@ -3,6 +3,7 @@ import { bearer, sendRequest, type Fetcher, type HttpRequest } from "../app-api/
 import { isUuid } from "../basics/identifiers";
 import { isRecord } from "../basics/records";
 import {
+  requireAccepted,
   isRefreshToken,
   isRejectedSessionRead,
   isTokenText,
@@ -159,9 +160,4 @@ function readEnrolment(reply: unknown): AuthenticatorEnrolment {
   requireKnown(typeof secret === "string" && /^[A-Z2-7]{16,128}=*$/.test(secret));
   requireKnown(typeof uri === "string" && uri.startsWith("otpauth://totp/") && uri.length <= 1024);
   return Object.freeze({ factorId: reply["id"], secret, uri });
-}
-
-/** Input that the service could only refuse is not sent. */
-function requireAccepted(condition: boolean): asserts condition {
-  if (!condition) throw new SessionFailure("rejected");
 }

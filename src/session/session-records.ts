@@ -76,6 +76,11 @@ export class SessionFailure extends Error {
   }
 }
 
+/** For what can only be refused, such as input that the service would not take. */
+export function requireAccepted(condition: unknown): asserts condition {
+  if (!condition) throw new SessionFailure("rejected");
+}
+
 export function isFailure(failure: unknown, reason: SessionFailureReason): boolean {
   return failure instanceof SessionFailure && failure.reason === reason;
 }
@@ -144,8 +149,7 @@ export function credentials(kind: SignInKind, value: string, password: string): 
   const trimmed = value.trim();
   const normalised = kind === "email" ? trimmed.toLowerCase() : trimmed;
   const form = kind === "email" ? /^[^\s@]+@[^\s@]+\.[^\s@]+$/ : /^\+[1-9]\d{7,14}$/;
-  if (!password || password.length > 1024 || normalised.length > 254 || !form.test(normalised))
-    throw new SessionFailure("rejected");
+  requireAccepted(password && password.length <= 1024 && normalised.length <= 254 && form.test(normalised));
   return { kind, value: normalised, password };
 }
 

@@ -3,6 +3,7 @@ import { FinancialError, requireFinancial } from "../../money-book/financial-err
 import type { ActorFacts, DriverFacts } from "../../money-book/model/snapshots";
 import type { CompanyMembershipRow } from "../../session/access";
 import {
+  requireAccepted,
   sessionFromToken,
   SessionFailure,
   verifiedSessionClaims,
@@ -91,7 +92,7 @@ export function createLocalCompanyAuthority({
     port: {
       async signin({ value, password }) {
         const account = workspaceAccounts.find(({ email }) => email === value);
-        refuseUnless(account && password === workspacePassword);
+        requireAccepted(account && password === workspacePassword);
         return issue(account, "aal1");
       },
       async inspect({ token }) {
@@ -100,12 +101,12 @@ export function createLocalCompanyAuthority({
       },
       async challenge({ token }, factorId) {
         accepted(token);
-        refuseUnless(factorId === FACTOR_ID);
+        requireAccepted(factorId === FACTOR_ID);
         return factorId;
       },
       async verify({ token }, factorId, challengeId, code) {
         const { account } = accepted(token);
-        refuseUnless(
+        requireAccepted(
           factorId === FACTOR_ID && challengeId === FACTOR_ID && code === workspaceAuthenticatorCode,
         );
         return issue(account, "aal2");
@@ -133,8 +134,4 @@ export function createLocalCompanyAuthority({
     driver: (companyId, id) => driversOf(companyId).find((driver) => driver.id === id) ?? null,
     drivers: driversOf,
   };
-}
-
-function refuseUnless(condition: unknown): asserts condition {
-  if (!condition) throw new SessionFailure("rejected");
 }
