@@ -1,12 +1,11 @@
 import { COST_CATEGORIES, formatPesos } from "../../money-book/money";
-import type { TripChargeMargin } from "../../money-book/views/trip-margin";
 import { Action } from "../../ui/frames/action";
 import { Card } from "../../ui/frames/card";
 import { Heading, Line, Words } from "../../ui/frames/words";
-import { MoneyFigure } from "../../ui/kit/money-figure";
 import { costCategoryLabels, coverageLabels } from "../../ui/kit/money-words";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { ChargeMarginPanel } from "../../ui/kit/money/charge-margin-panel";
+import { MarginFigure, marginTitles } from "../../ui/kit/money/margin-figure";
 import { useRoles } from "../../ui/theme/scheme";
 import type { MoneyReviewRow } from "./money-review";
 
@@ -42,7 +41,10 @@ export function MoneyReviewCard({ row, customer, expanded, toggle }: MoneyReview
         {formatPesos(pending.amountCentavos)}
       </AmountLine>
       {margin ? (
-        <Margin margin={margin} />
+        <>
+          <Line strong>{marginTitles[margin.completeness]}</Line>
+          <MarginFigure margin={margin} size={28} />
+        </>
       ) : (
         <Line>Trip margin unavailable · Charges have not been reviewed.</Line>
       )}
@@ -56,28 +58,6 @@ export function MoneyReviewCard({ row, customer, expanded, toggle }: MoneyReview
       </Action>
       {expanded && <Details row={row} />}
     </Card>
-  );
-}
-
-function Margin({ margin: { completeness, marginCentavos } }: { margin: TripChargeMargin }) {
-  const { due } = useRoles();
-  const isLoss = marginCentavos < 0;
-  return (
-    <>
-      <Line strong>
-        {completeness === "provisional"
-          ? "Provisional recorded margin"
-          : "Recorded margin · Local costs checked"}
-      </Line>
-      <MoneyFigure size={28} color={isLoss ? due : undefined}>
-        {formatPesos(marginCentavos)}
-      </MoneyFigure>
-      {isLoss && (
-        <Line strong color={due}>
-          Recorded loss
-        </Line>
-      )}
-    </>
   );
 }
 

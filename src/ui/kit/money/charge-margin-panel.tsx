@@ -6,8 +6,8 @@ import { Card } from "../../frames/card";
 import { Heading, Line } from "../../frames/words";
 import { useRoles } from "../../theme/scheme";
 import { type } from "../../theme/tokens";
-import { MoneyFigure } from "../money-figure";
 import { costCategoryLabels } from "../money-words";
+import { MarginFigure, marginTitles } from "./margin-figure";
 
 /** What a trip earned, as far as its records tell; nothing for a trip that was not charged. */
 export function ChargeMarginPanel({ margin }: { margin: TripChargeMargin | null }) {
@@ -32,26 +32,13 @@ export function ChargeMarginPanel({ margin }: { margin: TripChargeMargin | null 
 }
 
 function RecordedMargin({ margin }: { margin: TripChargeMargin }) {
-  const { due } = useRoles();
-  const { completeness, marginCentavos, effectiveCharges, approvedCentavos, corrections, sheet } = margin;
+  const { completeness, effectiveCharges, approvedCentavos, corrections, sheet } = margin;
   const { pendingCount, missingCategories } = margin;
-  const isLoss = marginCentavos < 0;
   const missing = missingCategories.map((category) => costCategoryLabels[category]).join(", ");
   return (
     <>
-      <Heading>
-        {completeness === "provisional"
-          ? "Provisional recorded margin"
-          : "Recorded margin · Local costs checked"}
-      </Heading>
-      <MoneyFigure size={32} color={isLoss ? due : undefined}>
-        {formatPesos(marginCentavos)}
-      </MoneyFigure>
-      {isLoss && (
-        <Line strong color={due}>
-          Recorded loss
-        </Line>
-      )}
+      <Heading>{marginTitles[completeness]}</Heading>
+      <MarginFigure margin={margin} size={32} />
       <Line>
         {`Reviewed charges ${formatPesos(effectiveCharges.totalCentavos)} − approved costs ${formatPesos(approvedCentavos)}`}
       </Line>
