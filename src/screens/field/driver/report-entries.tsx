@@ -4,7 +4,7 @@ import type { FieldDraft } from "../../../field/draft";
 import { optionsOf, type Option } from "../../../ui/kit/options";
 import { expenseCategory } from "../../../ui/kit/trip-words";
 import { ActualQuantity } from "./actual-quantity";
-import { EntryChoice, EntryText, type ReportPartProps } from "./report-entry";
+import { ReportChoice, ReportText, type ReportPartProps } from "./report-entry";
 
 const LONGEST_NOTE = 500;
 const NOTE = { multiline: true, numberOfLines: 3, maxLength: LONGEST_NOTE } as const;
@@ -21,9 +21,9 @@ const OUTCOMES = optionsOf<FieldDraft["outcome"]>({ delivered: "Delivered", fail
 function DeliveryEntries(report: ReportPartProps) {
   return (
     <>
-      <EntryChoice {...report} entry="outcome" options={OUTCOMES} />
-      <EntryText {...report} entry="receiver" label="Received by" accessibilityLabel="Receiver name" />
-      <EntryText {...report} entry="reason" label="Delivery reason or note" {...NOTE} />
+      <ReportChoice {...report} entry="outcome" options={OUTCOMES} />
+      <ReportText {...report} entry="receiver" label="Received by" accessibilityLabel="Receiver name" />
+      <ReportText {...report} entry="reason" label="Delivery reason or note" {...NOTE} />
       {report.draft.download.lines.map((line, place) => (
         <ActualQuantity {...report} key={line.id} line={line} place={place} />
       ))}
@@ -41,9 +41,9 @@ function ExpenseEntries(report: ReportPartProps) {
   return (
     <>
       <AmountAndDate {...report} />
-      <EntryText {...report} entry="description" label="Expense description" {...NOTE} />
-      <EntryChoice {...report} entry="category" options={CATEGORIES} />
-      <EntryChoice {...report} entry="paymentClaim" options={PAYMENT_CLAIMS} />
+      <ReportText {...report} entry="description" label="Expense description" {...NOTE} />
+      <ReportChoice {...report} entry="category" options={CATEGORIES} />
+      <ReportChoice {...report} entry="paymentClaim" options={PAYMENT_CLAIMS} />
     </>
   );
 }
@@ -57,16 +57,16 @@ function CollectionEntries(report: ReportPartProps) {
   return (
     <>
       <AmountAndDate {...report} />
-      <EntryText {...report} entry="description" label="Collection note" {...NOTE} />
-      <EntryChoice {...report} entry="method" options={METHODS} />
-      <EntryText {...report} entry="reference" label="Collection reference" />
+      <ReportText {...report} entry="description" label="Collection note" {...NOTE} />
+      <ReportChoice {...report} entry="method" options={METHODS} />
+      <ReportText {...report} entry="reference" label="Collection reference" />
     </>
   );
 }
 
 const AmountAndDate = (report: ReportPartProps) => (
   <>
-    <EntryText {...report} entry="amount" label="Amount (PHP)" keyboardType="decimal-pad" />
-    <EntryText {...report} entry="date" label="Business date (YYYY-MM-DD)" />
+    <ReportText {...report} entry="amount" label="Amount (PHP)" keyboardType="decimal-pad" />
+    <ReportText {...report} entry="date" label="Business date (YYYY-MM-DD)" />
   </>
 );

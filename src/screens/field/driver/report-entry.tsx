@@ -27,13 +27,13 @@ export function useDraftPart<Part>(
   return useSnapshotPart(field, (snapshot) => select(snapshot.draft ?? draft));
 }
 
-export interface EntryTextProps
+export interface ReportTextProps
   extends ReportPartProps, Omit<TextFieldProps, keyof ReportPartProps | "value" | "onChangeText"> {
   entry: "receiver" | "reason" | "amount" | "date" | "description" | "reference";
 }
 
 /** One text of the report. */
-export function EntryText({ entry, field, draft, disabled, ...input }: EntryTextProps) {
+export function ReportText({ entry, field, draft, disabled, ...input }: ReportTextProps) {
   const text = useDraftPart({ field, draft }, (now) => now[entry]);
   return (
     <TextField
@@ -50,13 +50,13 @@ export const LONGEST_LINE = 160;
 
 type ChoiceName = "outcome" | "category" | "paymentClaim" | "method";
 
-export interface EntryChoiceProps<Name extends ChoiceName> extends ReportPartProps {
+export interface ReportChoiceProps<Name extends ChoiceName> extends ReportPartProps {
   entry: Name;
   options: readonly Option<DraftEntries[Name]>[];
 }
 
 /** One of the report's choices. */
-export function EntryChoice<Name extends ChoiceName>(props: EntryChoiceProps<Name>) {
+export function ReportChoice<Name extends ChoiceName>(props: ReportChoiceProps<Name>) {
   const { entry, options, field, disabled } = props;
   return (
     <OptionButtons
