@@ -5,6 +5,7 @@ import { space } from "../theme/tokens";
 import { HomeChrome } from "./detail-screen";
 import { officeColors } from "./office-styles";
 import { ReceiptAction } from "./receipt-action";
+import { pageStyles } from "./scrolling-page";
 
 export interface WayBackProps {
   label: string;
@@ -21,7 +22,7 @@ export function WayBack({ label, onPress, children }: WayBackProps) {
   const { background, line } = officeColors;
   const bar = onPress && (
     <View style={[styles.bar, { backgroundColor: background, borderColor: line }]}>
-      <View style={styles.column}>
+      <View style={pageStyles.column}>
         <ReceiptAction onPress={onPress}>{label}</ReceiptAction>
       </View>
     </View>
@@ -37,5 +38,4 @@ export function WayBack({ label, onPress, children }: WayBackProps) {
 
 const styles = StyleSheet.create({
   bar: { borderTopWidth: 1, paddingHorizontal: space.lg, paddingVertical: space.sm },
-  column: { width: "100%", maxWidth: 680, alignSelf: "center" },
 });

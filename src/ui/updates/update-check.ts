@@ -1,5 +1,6 @@
 import { sendRequest, type Fetcher } from "../../app-api/http-request";
 import { isRecord } from "../../basics/records";
+import { isTextUpTo } from "../../basics/texts";
 import { isWhole } from "../../basics/whole-numbers";
 
 /** A build that can be downloaded, as the maker's web site tells of it. */
@@ -48,15 +49,12 @@ export function parseLatest(manifest: unknown, latestUrl: string): LatestRelease
   const url = downloadAddress(manifest["url"], new URL(latestUrl).hostname);
   const isValid =
     isWhole(versionCode, 1) &&
-    isText(versionName) &&
-    versionName.length >= 1 &&
-    versionName.length <= 32 &&
-    isText(notes) &&
+    isTextUpTo(versionName, 32) &&
+    versionName !== "" &&
+    typeof notes === "string" &&
     url !== undefined;
   return isValid ? { versionCode, versionName, url, notes } : undefined;
 }
-
-const isText = (value: unknown) => typeof value === "string";
 
 /** As it was understood here, so that nothing else is opened than what was checked. */
 function downloadAddress(url: unknown, host: string): string | undefined {
