@@ -12,7 +12,6 @@ import { Card } from "../../ui/frames/card";
 import { Line, Note } from "../../ui/frames/words";
 import { costCategoryLabels, coverageLabels } from "../../ui/kit/money-words";
 import { AmountLine } from "../../ui/kit/money/amount-line";
-import { tripNo } from "../../ui/kit/trip-words";
 import { space } from "../../ui/theme/tokens";
 import { paymentClaimLabels } from "./request-presentation";
 import { SourceAmount } from "./source-amount";
@@ -30,7 +29,7 @@ function ExpenseCard({ expense }: { expense: CostSourceExpense }) {
   const { tripId, category, status, incurredDate, attachmentCount, paymentClaim, fuel } = expense;
   return (
     <Card title={expense.description}>
-      <Line>{[tripNo(tripId), costCategoryLabels[category], status].join(" · ")}</Line>
+      <Line>{[tripId, costCategoryLabels[category], status].join(" · ")}</Line>
       <SourceAmount>{formatPesos(expense.amountCentavos)}</SourceAmount>
       <Line>{`${incurredDate} · ${attachmentCount} supporting photos`}</Line>
       <Note>
@@ -48,11 +47,11 @@ function FuelLines({ fuel, tripId }: { fuel: CostSourceFuel; tripId: string }) {
       <AmountLine label="Allocated: ">{formatPesos(fuel.allocatedCentavos)}</AmountLine>
       {!fuel.split && (
         <Note>
-          {`This unsplit cost currently belongs to ${tripNo(tripId)}. Splitting replaces that attribution.`}
+          {`This unsplit cost currently belongs to ${tripId}. Splitting replaces that attribution.`}
         </Note>
       )}
       {fuel.lines.map((line) => (
-        <AmountLine key={fuelLineKey(line.requestId, line.tripId)} label={`${tripNo(line.tripId)} · `}>
+        <AmountLine key={fuelLineKey(line.requestId, line.tripId)} label={`${line.tripId} · `}>
           {formatPesos(line.amountCentavos)}
         </AmountLine>
       ))}
@@ -62,7 +61,7 @@ function FuelLines({ fuel, tripId }: { fuel: CostSourceFuel; tripId: string }) {
 
 function ChecklistCard({ checklist }: { checklist: CostSourceChecklist }) {
   return (
-    <Card title={`${tripNo(checklist.id)} · Cost checklist`}>
+    <Card title={`${checklist.id} · Cost checklist`}>
       <Note>Missing costs remain unknown. This is not payment confirmation or financial close.</Note>
       {checklist.categories.map((category) => (
         <CategoryLines key={category.category} {...category} />

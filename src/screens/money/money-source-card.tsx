@@ -12,7 +12,6 @@ import { Card } from "../../ui/frames/card";
 import { Line, Note } from "../../ui/frames/words";
 import { cashSourceLabels, paymentMethodLabels } from "../../ui/kit/money-words";
 import { AmountLine } from "../../ui/kit/money/amount-line";
-import { tripNo } from "../../ui/kit/trip-words";
 import { SourceAmount } from "./source-amount";
 
 /** What a driver received, holds, or is owed. */
@@ -39,7 +38,7 @@ function CollectionLines(source: CollectionSource) {
     <>
       <Line>{`${customer.label} · ${status}`}</Line>
       <SourceAmount label="Reported collection: ">{formatPesos(source.amountCentavos)}</SourceAmount>
-      <Line>{[tripNo(tripId), receivedDate, paymentMethodLabels[method]].join(" · ")}</Line>
+      <Line>{[tripId, receivedDate, paymentMethodLabels[method]].join(" · ")}</Line>
       <Line>{`Reference: ${source.reference}`}</Line>
       <Line>{source.note}</Line>
       <Note>
@@ -95,7 +94,7 @@ function ReimbursementLines(source: ReimbursementSource) {
   return (
     <>
       <Line>{source.description}</Line>
-      <Line>{`${tripNo(tripId)} · ${incurredDate} · ${attachmentCount} supporting photos`}</Line>
+      <Line>{`${tripId} · ${incurredDate} · ${attachmentCount} supporting photos`}</Line>
       <AmountLine label="Approved personal expense: ">{formatPesos(source.amountCentavos)}</AmountLine>
       <AmountLine label="Reimbursed to date: ">{formatPesos(source.reimbursedCentavos)}</AmountLine>
       <SourceAmount label="Remaining payable: ">{formatPesos(source.remainingCentavos)}</SourceAmount>

@@ -3,7 +3,6 @@ import type { MoneyBook } from "../../../money-book/book/money-book";
 import type { RecordDriverCash } from "../../../money-book/model/commands";
 import type { DriverFacts } from "../../../money-book/model/snapshots";
 import { Line, Words } from "../../frames/words";
-import { tripNo } from "../trip-words";
 import { AmountLine } from "./amount-line";
 import { cashLabels } from "./cash-labels";
 
@@ -22,9 +21,7 @@ export function CashCommandSummary({ command, driver, book }: CashCommandSummary
     <View style={styles.lines}>
       <Line strong>{`${cashLabels[action]} · ${driver.label}`}</Line>
       {expense && (
-        <Words>
-          {`Expense: ${tripNo(expense.tripId)} · ${expense.description} · ${expense.incurredDate}`}
-        </Words>
+        <Words>{`Expense: ${expense.tripId} · ${expense.description} · ${expense.incurredDate}`}</Words>
       )}
       <AmountLine label="Amount: PHP ">{amountPesos}</AmountLine>
       <Words>{`Cash date: ${occurredDate}`}</Words>

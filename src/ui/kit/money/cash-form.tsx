@@ -11,7 +11,6 @@ import { EntryCheck, EntrySelection, EntryText } from "../entry-fields";
 import type { ChoiceRequest } from "../expense-choices";
 import { FormCard } from "../form-card";
 import { SelectionField } from "../selection-field";
-import { tripNo } from "../trip-words";
 import { AmountLine } from "./amount-line";
 import { cashLabels } from "./cash-labels";
 import { AMOUNT, DATE, NOTE, REFERENCE } from "./entry-kinds";
@@ -122,4 +121,4 @@ function PaidExpense({ entries, expenses, paid, disabled, choose }: PaidExpenseP
   );
 }
 
-const nameOf = ({ tripId, description }: UnverifiedExpense) => `${tripNo(tripId)} · ${description}`;
+const nameOf = ({ tripId, description }: UnverifiedExpense) => `${tripId} · ${description}`;

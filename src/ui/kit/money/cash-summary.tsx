@@ -9,7 +9,6 @@ import { useRoles } from "../../theme/scheme";
 import { latestOf } from "../latest";
 import { manilaTime } from "../manila-time";
 import { MoneyFigure } from "../money-figure";
-import { tripNo } from "../trip-words";
 import { AmountLine } from "./amount-line";
 import { cashLabels } from "./cash-labels";
 
@@ -104,7 +103,7 @@ function CashRecord({ entry, book }: { entry: CashEntry; book: MoneyBook }) {
       </AmountLine>
       <Words>{`Reference: ${reference}`}</Words>
       {collectionId !== undefined && <Words>{`Collection report: ${collectionId}`}</Words>}
-      {expense && <Words>{`Expense: ${tripNo(expense.tripId)} · ${expense.description}`}</Words>}
+      {expense && <Words>{`Expense: ${expense.tripId} · ${expense.description}`}</Words>}
       {action === "count" ? (
         <>
           <AmountLine label="Expected at count: ">{formatPesos(entry.expectedBefore)}</AmountLine>

@@ -8,7 +8,6 @@ import { quantityLabel } from "../../../trips/quantity-label";
 import { Card } from "../../frames/card";
 import { Line, Words } from "../../frames/words";
 import { manilaTime } from "../manila-time";
-import { tripNo } from "../trip-words";
 import { AmountLine } from "./amount-line";
 import { haulingLabels } from "./hauling-labels";
 
@@ -50,7 +49,7 @@ export interface ChargeCommandSummaryProps {
 export function ChargeCommandSummary({ command, source }: ChargeCommandSummaryProps) {
   return (
     <>
-      <Line strong>{`${tripNo(source.id)} · ${source.customer.label}`}</Line>
+      <Line strong>{`${source.id} · ${source.customer.label}`}</Line>
       <Words>{source.site.label}</Words>
       <ChargeAmounts amounts={calculateTripCharges(command, source)} mode={command.haulingMode} />
       <Words>{`Review note: ${command.note}`}</Words>

@@ -11,7 +11,6 @@ import { FormCard } from "../form-card";
 import { costCategoryLabels, coverageLabels } from "../money-words";
 import { optionsOf } from "../options";
 import { SelectionField } from "../selection-field";
-import { tripNo } from "../trip-words";
 import { NOTE } from "./entry-kinds";
 
 type Reversal = Entries<ActionDraftOf<"reverse-fuel">>;
@@ -40,7 +39,7 @@ const isReversal = (entries: Reversal | Coverage): entries is Reversal =>
 type FuelLine = CostSourceFuel["lines"][number];
 
 const keyOf = ({ requestId, tripId }: FuelLine) => fuelLineKey(requestId, tripId);
-const nameOf = ({ tripId, amountCentavos }: FuelLine) => `${tripNo(tripId)} · ${formatPesos(amountCentavos)}`;
+const nameOf = ({ tripId, amountCentavos }: FuelLine) => `${tripId} · ${formatPesos(amountCentavos)}`;
 
 function FuelReversal({ detail, entries, choose, review }: CostActionFieldsProps<Reversal>) {
   const lines = detail.expense?.fuel?.lines ?? [];

@@ -13,7 +13,6 @@ import type { ChoiceRequest } from "../expense-choices";
 import { FormCard } from "../form-card";
 import type { Option } from "../options";
 import { SelectionField } from "../selection-field";
-import { tripNo } from "../trip-words";
 import { AMOUNT, NOTE } from "./entry-kinds";
 
 export interface FuelFormProps {
@@ -107,7 +106,7 @@ function FuelRow({ entries, row, isOnly, disabled, choose, change }: FuelRowProp
     <View style={[styles.row, { borderTopColor: officeColors.line }]}>
       <SelectionField
         label={`Allocation trip ${place}`}
-        value={tripId === "" ? undefined : tripNo(tripId)}
+        value={tripId || undefined}
         placeholder="Choose trip"
         icon="truck-outline"
         disabled={disabled}
