@@ -16,7 +16,7 @@ test("who asks for hundreds of things at once is put off, and others are not", a
   const flood = Array.from({ length: 200 }, () => ask("driver"));
   const colleague = ask("office");
   answer();
-  expect(await Promise.all(flood)).toEqual([...Array(10).fill("done"), ...Array(190).fill("unavailable")]);
+  expect(await Promise.all(flood)).toEqual([...Array(25).fill("done"), ...Array(175).fill("unavailable")]);
   expect(await colleague).toBe("done");
   expect(await ask("driver")).toBe("done");
 });

@@ -1,8 +1,8 @@
 import { ensure } from "../../field-protocol/field-error";
 import type { FieldTransactionRunner } from "../ports";
 
-/** Phones ask for a few things at once. */
-const MOST_AT_ONCE = 10;
+/** Whoever splits fuel has their phone ask for the costs of up to 20 trips at once. */
+const MOST_AT_ONCE = 25;
 
 /**
  * Runs so many transactions of one user at a time, and refuses more for now: hundreds at once would keep all
