@@ -7,7 +7,7 @@ import type { PostgresDatabase } from "../backend/postgres";
 import { addSampleCompany } from "../backend/sample-company";
 import session from "../backend/session.json";
 import type { Fetcher } from "../src/app-api/http-request";
-import { createHostedFieldClient } from "../src/field-protocol/hosted-client";
+import { createHostedFieldClient } from "../src/field-protocol/hosted/hosted-client";
 import {
   createHostedFieldServer,
   type HostedServerOptions,

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { PILOT_FIELD_LIMITS as limits } from "../src/field-protocol/limits";
 import type { FieldFinancialStorage, FieldTransactionRunner } from "../src/field-server/ports";
-import { createServerStore } from "../src/field-server/server-store";
+import { createServerStore } from "../src/field-server/store/server-store";
 import { companyEvents } from "../test-support/big-books";
 import { createBookedCompany } from "../test-support/booked-company";
 import { digest } from "../test-support/field";

@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test } from "vitest";
 import { seal } from "../src/field-protocol/sealed-row";
 import { emptyFieldState, type FieldState } from "../src/field-protocol/state";
-import { insertFieldState, readFieldState, saveFieldState } from "../src/field-server/field-state-rows";
 import { postgresFieldTransaction, type PostgresBegin } from "../src/field-server/postgres/postgres-sql";
+import { insertFieldState, readFieldState, saveFieldState } from "../src/field-server/store/field-state-rows";
 import { digest } from "../test-support/field";
 import { forSeeds, type Random } from "../test-support/random";
 import { copyTemplate } from "./databases";

@@ -6,10 +6,10 @@ import {
   type BillingPatch,
 } from "../src/field-protocol/billing-draft";
 import { json, type SendMode } from "../src/field-protocol/checks";
+import type { SetupDefinition } from "../src/field-protocol/dispatch/setup-records";
 import { seal } from "../src/field-protocol/sealed-row";
-import type { SetupDefinition } from "../src/field-protocol/setup-records";
-import { createFieldBillingReads } from "../src/field-server/billing-reads";
-import { createFieldBillingService } from "../src/field-server/billing-service";
+import { createFieldBillingReads } from "../src/field-server/money/billing-reads";
+import { createFieldBillingService } from "../src/field-server/money/billing-service";
 import type { FinancialRequest } from "../src/money-book/messages/financial-request";
 import { record } from "./dispatch";
 import { deliveryClaim, digest, memoryIntake, photo, reviewOf, sealed } from "./field";

@@ -5,7 +5,7 @@ import { SAMPLE_FIELD_LIMITS, type FieldLimits } from "../src/field-protocol/lim
 import type { FieldReceipt } from "../src/field-protocol/receipt";
 import { seal } from "../src/field-protocol/sealed-row";
 import type { FieldClaimRow, FieldState } from "../src/field-protocol/state";
-import type { MoneyMode } from "../src/field-server/server-store";
+import type { MoneyMode } from "../src/field-server/store/server-store";
 import { MemoryBookState } from "../src/money-book/book/memory-book";
 import { stepBook } from "../src/money-book/book/money-step";
 import type { SubmitCollection } from "../src/money-book/model/commands";

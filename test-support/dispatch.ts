@@ -1,10 +1,10 @@
+import type { CreateTrip, DispatchCommand } from "../src/field-protocol/dispatch/commands";
 import {
   outcomeOf,
   type DispatchReceipt,
   type DispatchRequest,
-} from "../src/field-protocol/dispatch-messages";
-import type { CreateTrip, DispatchCommand } from "../src/field-protocol/dispatch/commands";
-import type { SetupDefinition, SetupRecord } from "../src/field-protocol/setup-records";
+} from "../src/field-protocol/dispatch/dispatch-messages";
+import type { SetupDefinition, SetupRecord } from "../src/field-protocol/dispatch/setup-records";
 import type { ActorFacts } from "../src/money-book/model/snapshots";
 import { uuid } from "./field";
 import { at, COMPANY, office } from "./money";

@@ -9,8 +9,8 @@ import type {
   FieldStoreHooks,
   FieldTransactionRunner,
 } from "../src/field-server/ports";
-import { FIELD_EVIDENCE_SCHEMA, FIELD_SERVER_SCHEMA } from "../src/field-server/schema";
-import { createServerStore, type MoneyMode } from "../src/field-server/server-store";
+import { FIELD_EVIDENCE_SCHEMA, FIELD_SERVER_SCHEMA } from "../src/field-server/store/schema";
+import { createServerStore, type MoneyMode } from "../src/field-server/store/server-store";
 import type { ActorFacts } from "../src/money-book/model/snapshots";
 import type { SqlRow, SqlValue } from "../src/platform/ports";
 import type { CompanySessionLease } from "../src/session/company-session";

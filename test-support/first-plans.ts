@@ -1,5 +1,5 @@
-import type { DispatchRequest } from "../src/field-protocol/dispatch-messages";
 import type { DispatchCommand } from "../src/field-protocol/dispatch/commands";
+import type { DispatchRequest } from "../src/field-protocol/dispatch/dispatch-messages";
 import { createTrip, definition, dispatch } from "./dispatch";
 import { uuid } from "./field";
 

@@ -1,8 +1,8 @@
-import { createFieldBillingReads } from "../src/field-server/billing-reads";
-import { createFieldBillingService } from "../src/field-server/billing-service";
 import { createFieldDispatchService } from "../src/field-server/dispatch-service";
-import { createFieldFinancialReaders } from "../src/field-server/financial-readers";
-import type { MoneyMode } from "../src/field-server/server-store";
+import { createFieldBillingReads } from "../src/field-server/money/billing-reads";
+import { createFieldBillingService } from "../src/field-server/money/billing-service";
+import { createFieldFinancialReaders } from "../src/field-server/money/financial-readers";
+import type { MoneyMode } from "../src/field-server/store/server-store";
 import { deliveryClaim, fieldState, memoryIntake, photo, reviewOf, sealed } from "./field";
 import type { FieldDatabase } from "./field-server";
 import { actor, cashDriver, COMPANY, driver, office } from "./money";

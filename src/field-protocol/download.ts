@@ -7,8 +7,8 @@ import { id } from "../trips/checks";
 import { MOST_LINES } from "../trips/rules";
 import type { Trip } from "../trips/trip";
 import { authorize, exact, iso, nameText, protocolIn } from "./checks";
+import { workDate } from "./dispatch/work-dates";
 import { ensure } from "./field-error";
-import { workDate } from "./work-dates";
 
 /** Whose field work a message belongs to: the driver, as a member, a lease, a grant or a queue record. */
 export interface FieldOwner {

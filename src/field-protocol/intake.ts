@@ -8,9 +8,10 @@ import type { Trip } from "../trips/trip";
 import { json, sendMode, type Digest, type SendMode } from "./checks";
 import { LONGEST_WIRE, parseNewClaim, parseWire, type FieldClaim, type FieldWire } from "./claim";
 import { createDeliveryApproval } from "./delivery-approval";
+import { scheduleOf } from "./dispatch/work-dates";
 import { downloadFromTrip, parseDownload, type FieldDownload } from "./download";
 import { ensure, FieldError } from "./field-error";
-import { createHostedProofReads, verifiedEvidence } from "./hosted-proof-reads";
+import { createHostedProofReads, verifiedEvidence } from "./hosted/hosted-proof-reads";
 import { SAMPLE_FIELD_LIMITS, type FieldLimits } from "./limits";
 import { callerOf } from "./member-caller";
 import { createProofReads, type ProofLink, type ProofReads } from "./proof-reads";
@@ -25,7 +26,6 @@ import type {
   VerifyEvidence,
 } from "./server-ports";
 import { assignmentVersion, schedulesOf, withTrip, type FieldClaimRow, type FieldState } from "./state";
-import { scheduleOf } from "./work-dates";
 
 const DAY_MS = 86_400_000;
 /** A phone keeps up to 1000 reports, and after each download of its trips it sends ten. */

@@ -1,10 +1,10 @@
 import type { Trip } from "../trips/trip";
 import type { FieldClaim, FieldWire } from "./claim";
 import type { DispatchKind } from "./dispatch/commands";
+import { parseSchedules, type ScheduleEntry } from "./dispatch/work-dates";
 import type { FieldDownload } from "./download";
 import type { FieldReceipt } from "./receipt";
 import type { ReviewReceipt } from "./review-messages";
-import { parseSchedules, type ScheduleEntry } from "./work-dates";
 
 /** All field work of one company, read and written whole: every save raises the revision by one. */
 export interface FieldState {

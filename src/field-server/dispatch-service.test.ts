@@ -13,8 +13,8 @@ import {
   owner,
   recordReceipt,
 } from "../../test-support/money";
-import type { DispatchRequest } from "../field-protocol/dispatch-messages";
 import type { DispatchCommand } from "../field-protocol/dispatch/commands";
+import type { DispatchRequest } from "../field-protocol/dispatch/dispatch-messages";
 import type { FieldReviewRow } from "../field-protocol/state";
 import { createFieldDispatchService } from "./dispatch-service";
 

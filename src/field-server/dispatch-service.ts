@@ -1,6 +1,6 @@
 import { deepFreeze, frozenCopy } from "../basics/records";
 import { authorize, json, sendMode, type SendMode } from "../field-protocol/checks";
-import { applyFieldDispatch, type DispatchChange } from "../field-protocol/dispatch-apply";
+import { applyFieldDispatch, type DispatchChange } from "../field-protocol/dispatch/dispatch-apply";
 import {
   parseDispatchRequest,
   parseDispatchResult,
@@ -8,17 +8,17 @@ import {
   type DispatchPreview,
   type DispatchRequest,
   type DispatchResult,
-} from "../field-protocol/dispatch-messages";
+} from "../field-protocol/dispatch/dispatch-messages";
+import type { SetupRecord } from "../field-protocol/dispatch/setup-records";
+import { requireDispatchWindow, scheduleOf } from "../field-protocol/dispatch/work-dates";
 import { ensure } from "../field-protocol/field-error";
 import { SAMPLE_FIELD_LIMITS } from "../field-protocol/limits";
-import type { SetupRecord } from "../field-protocol/setup-records";
 import { schedulesOf, type FieldState } from "../field-protocol/state";
-import { requireDispatchWindow, scheduleOf } from "../field-protocol/work-dates";
 import type { DriverFacts } from "../money-book/model/snapshots";
 import type { CompanySessionLease } from "../session/company-session";
 import { isDriverOf, requireDrivers } from "./company-drivers";
-import { readDispatchReceipt, saveDispatchReceipt } from "./dispatch-receipts";
 import type { FieldServerStore, FieldServiceDeps, FieldSql, SyntheticFault } from "./ports";
+import { readDispatchReceipt, saveDispatchReceipt } from "./store/dispatch-receipts";
 import { createSyntheticFaults } from "./synthetic-faults";
 
 export type DispatchServiceDeps = Pick<

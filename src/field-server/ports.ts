@@ -1,5 +1,6 @@
 import type { AdmissionLink } from "../field-protocol/admission";
 import type { Digest } from "../field-protocol/checks";
+import type { SetupRecord } from "../field-protocol/dispatch/setup-records";
 import type { FieldLimits } from "../field-protocol/limits";
 import type {
   EvidenceRows,
@@ -8,7 +9,6 @@ import type {
   StorageEvidence,
   VerifyEvidence,
 } from "../field-protocol/server-ports";
-import type { SetupRecord } from "../field-protocol/setup-records";
 import type { FieldState } from "../field-protocol/state";
 import type { BookState, ChildKind, KeyKind, KeyRef } from "../money-book/book/book-state";
 import type { MoneyBook } from "../money-book/book/money-book";
@@ -20,7 +20,7 @@ import type { ReadProjection } from "../money-book/projections/financial-read";
 import type { RequiredSubjects } from "../money-book/views/follow-up";
 import type { SqlRow, SqlValue } from "../platform/ports";
 import type { CompanySessionLease } from "../session/company-session";
-import type { ProvenStates } from "./proven-states";
+import type { ProvenStates } from "./store/proven-states";
 
 /** What the store and the services of the field server are made of, and hand each other. */
 

@@ -1,4 +1,4 @@
-import type { DispatchRequest } from "../field-protocol/dispatch-messages";
+import type { DispatchRequest } from "../field-protocol/dispatch/dispatch-messages";
 import type { FieldDownload, FieldOwner } from "../field-protocol/download";
 import type { FieldGrant, FieldQueueRows } from "../field-protocol/queue";
 import type { ReviewReceipt } from "../field-protocol/review-messages";

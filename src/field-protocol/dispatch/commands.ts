@@ -1,4 +1,4 @@
-import type { SetupDefinition } from "../setup-records";
+import type { SetupDefinition } from "./setup-records";
 
 /** What the office asks of dispatch. */
 export interface DispatchCommandTypes {

@@ -2,12 +2,12 @@ import { id } from "../../trips/checks";
 import { createRemainder as splitTrip } from "../../trips/rules";
 import type { Trip } from "../../trips/trip";
 import { ensure } from "../field-error";
-import type { SetupKind } from "../setup-records";
 import { withTrip } from "../state";
 import { newDispatchId, version } from "./checks";
 import { changedTrip, type DispatchRule } from "./command-rule";
 import type { CreateRemainder } from "./commands";
 import { requireRoomFor, requireTrip, withNewTrip, type DispatchPlan } from "./plan";
+import type { SetupKind } from "./setup-records";
 
 const MEMBERS = ["tripId", "expectedVersion", "childId"] as const;
 

@@ -3,12 +3,12 @@ import { draft, MOST_LINES } from "../../trips/rules";
 import type { LinkedRecord } from "../../trips/trip";
 import { exact } from "../checks";
 import { ensure } from "../field-error";
-import type { SetupKind, SetupRecord } from "../setup-records";
-import { workDate } from "../work-dates";
 import { newDispatchId, version } from "./checks";
 import type { DispatchRule } from "./command-rule";
 import type { CreateTrip, RecordReference } from "./commands";
 import { requireRoomFor, withNewTrip, type DispatchPlan } from "./plan";
+import type { SetupKind, SetupRecord } from "./setup-records";
+import { workDate } from "./work-dates";
 
 const MEMBERS = ["tripId", "customer", "site", "truck", "lines"] as const;
 

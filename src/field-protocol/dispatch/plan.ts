@@ -1,8 +1,8 @@
 import type { Trip } from "../../trips/trip";
 import { ensure } from "../field-error";
-import type { SetupRecord } from "../setup-records";
 import type { FieldAssignment } from "../state";
-import type { ScheduleEntry } from "../work-dates";
+import type { SetupRecord } from "./setup-records";
+import type { ScheduleEntry } from "./work-dates";
 
 /** What the office plans with. */
 export interface DispatchPlan {

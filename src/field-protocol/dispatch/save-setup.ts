@@ -1,8 +1,8 @@
 import { id } from "../../trips/checks";
-import { parseSetupDefinition, saveSetup } from "../setup-records";
 import { newDispatchId, version } from "./checks";
 import type { DispatchRule } from "./command-rule";
 import type { SaveSetup } from "./commands";
+import { parseSetupDefinition, saveSetup } from "./setup-records";
 
 const MEMBERS = ["recordId", "expectedVersion", "definition"] as const;
 

@@ -1,11 +1,11 @@
 import { id } from "../../trips/checks";
 import { isOpen } from "../../trips/rules";
 import { ensure } from "../field-error";
-import { MAX_SCHEDULE_VERSION, scheduleOf, workDate } from "../work-dates";
 import { version } from "./checks";
 import type { DispatchRule } from "./command-rule";
 import type { ScheduleTrip } from "./commands";
 import { requireTrip } from "./plan";
+import { MAX_SCHEDULE_VERSION, scheduleOf, workDate } from "./work-dates";
 
 export const scheduleTrip: DispatchRule<ScheduleTrip> = {
   members: { 2: ["tripId", "expectedScheduleVersion", "workDate"] },

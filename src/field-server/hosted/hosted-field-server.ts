@@ -3,18 +3,18 @@ import { isUuid } from "../../basics/identifiers";
 import type { ErrorReport } from "../../error-reporting/error-reporter";
 import type { Digest } from "../../field-protocol/checks";
 import { ensure, FieldError } from "../../field-protocol/field-error";
-import { verifiedEvidence } from "../../field-protocol/hosted-proof-reads";
+import { verifiedEvidence } from "../../field-protocol/hosted/hosted-proof-reads";
 import { createFieldIntake, type FieldIntake } from "../../field-protocol/intake";
 import { PILOT_FIELD_LIMITS, type FieldLimits } from "../../field-protocol/limits";
 import type { ReadProof, StorageEvidence, VerifyEvidence } from "../../field-protocol/server-ports";
 import { requireFinancial } from "../../money-book/financial-error";
 import { requireFinancialSession } from "../../money-book/financial-session";
 import type { CompanySessionLease } from "../../session/company-session";
-import { createFieldBillingReads, type FieldBillingReads } from "../billing-reads";
-import { createFieldBillingService, type FieldBillingService } from "../billing-service";
 import { createFieldDispatchService, type FieldDispatchService } from "../dispatch-service";
-import { createFieldFinancialReaders, type FieldFinancialReaders } from "../financial-readers";
-import { createFieldFinancialService, type FieldFinancialService } from "../financial-service";
+import { createFieldBillingReads, type FieldBillingReads } from "../money/billing-reads";
+import { createFieldBillingService, type FieldBillingService } from "../money/billing-service";
+import { createFieldFinancialReaders, type FieldFinancialReaders } from "../money/financial-readers";
+import { createFieldFinancialService, type FieldFinancialService } from "../money/financial-service";
 import type {
   AuthorizeMember,
   FieldServiceDeps,
@@ -23,8 +23,8 @@ import type {
   LeaseGuard,
 } from "../ports";
 import { postgresFieldTransaction, type PostgresBegin } from "../postgres/postgres-sql";
-import { createServerStore, type MoneyMode } from "../server-store";
-import { countRows } from "../stored-rows";
+import { createServerStore, type MoneyMode } from "../store/server-store";
+import { countRows } from "../store/stored-rows";
 import { createSupabaseAuthority, type HostedAuthority, type HostedProvider } from "./authority";
 import { createFairShare } from "./fair-share";
 

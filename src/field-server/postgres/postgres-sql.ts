@@ -2,7 +2,7 @@ import { together } from "../../basics/together";
 import { ensure } from "../../field-protocol/field-error";
 import type { SqlValue } from "../../platform/ports";
 import type { FieldSql, FieldTransactionRunner } from "../ports";
-import { createProvenStates, type ProvenStates } from "../proven-states";
+import { createProvenStates, type ProvenStates } from "../store/proven-states";
 
 /** What the host answers to one statement. Hosts name the number of changed rows in two ways. */
 export interface PostgresResult {

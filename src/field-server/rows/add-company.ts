@@ -3,10 +3,10 @@ import type { Digest } from "../../field-protocol/checks";
 import { ensure } from "../../field-protocol/field-error";
 import { PILOT_FIELD_LIMITS, type FieldLimits } from "../../field-protocol/limits";
 import { emptyFieldState } from "../../field-protocol/state";
-import { insertFieldState, readFieldState } from "../field-state-rows";
 import type { FieldTransactionRunner } from "../ports";
-import { readFieldSetup } from "../setup-storage";
-import { hasRowOf, requireInitialized } from "../stored-rows";
+import { insertFieldState, readFieldState } from "../store/field-state-rows";
+import { readFieldSetup } from "../store/setup-storage";
+import { hasRowOf, requireInitialized } from "../store/stored-rows";
 import { insertEmptyHead, limitsName, readHead } from "./book-head";
 import { createRowReader } from "./row-reader";
 

@@ -4,7 +4,7 @@ import { PILOT_FIELD_LIMITS, SAMPLE_FIELD_LIMITS, type FieldLimits } from "../..
 import { emptyHead } from "../../money-book/book/book-head";
 import type { BookHead } from "../../money-book/book/book-state";
 import type { FieldSql } from "../ports";
-import { lockOf } from "../stored-rows";
+import { lockOf } from "../store/stored-rows";
 import { plainRow, type BookRow, type PlainRow } from "./book-tables";
 import type { RowReader } from "./row-reader";
 

@@ -6,7 +6,7 @@ import { createFieldDatabase, createFieldStore } from "../../../test-support/fie
 import { COMPANY } from "../../../test-support/money";
 import { SAMPLE_FIELD_LIMITS as limits } from "../../field-protocol/limits";
 import { emptyFieldState } from "../../field-protocol/state";
-import { createServerStore } from "../server-store";
+import { createServerStore } from "../store/server-store";
 import type { Conversion } from "./initialize-rows";
 import { reconcileRows } from "./reconcile";
 

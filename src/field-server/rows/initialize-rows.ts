@@ -1,10 +1,10 @@
 import type { Digest } from "../../field-protocol/checks";
 import { ensure, FieldError } from "../../field-protocol/field-error";
 import type { FieldLimits } from "../../field-protocol/limits";
-import { createBookDocuments } from "../book-documents";
-import { readFieldState } from "../field-state-rows";
 import type { FieldSql, FieldStoreHooks, FieldTransactionRunner } from "../ports";
-import { countRows, hasRowOf, requireInitialized } from "../stored-rows";
+import { createBookDocuments } from "../store/book-documents";
+import { readFieldState } from "../store/field-state-rows";
+import { countRows, hasRowOf, requireInitialized } from "../store/stored-rows";
 import { insertEmptyHead, insertHead, limitsName, readHead } from "./book-head";
 import { BOOK_TABLES, type BookTable } from "./book-tables";
 import { reconcileRows } from "./reconcile";

@@ -5,7 +5,7 @@ import { ensure } from "../../field-protocol/field-error";
 import type { SealedRow } from "../../field-protocol/sealed-row";
 import type { SqlValue } from "../../platform/ports";
 import type { FieldSql } from "../ports";
-import { unsealed } from "../stored-rows";
+import { unsealed } from "../store/stored-rows";
 import { BOOK_TABLES, rowKey, type BookRow, type BookTable } from "./book-tables";
 import { noAnswer, type LoadRows } from "./loaded-book-state";
 

@@ -1,6 +1,6 @@
 import type { JournalConnection } from "../../basics/journal-row";
 import { json, type Digest } from "../../field-protocol/checks";
-import { parseDispatchRequest, type DispatchRequest } from "../../field-protocol/dispatch-messages";
+import { parseDispatchRequest, type DispatchRequest } from "../../field-protocol/dispatch/dispatch-messages";
 import type { FieldOwner } from "../../field-protocol/download";
 import { ensure } from "../../field-protocol/field-error";
 

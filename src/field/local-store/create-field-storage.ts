@@ -1,7 +1,7 @@
 import type { Digest } from "../../field-protocol/checks";
 import type { FieldState } from "../../field-protocol/state";
 import type { FieldFinancialStorage, FieldServerStore } from "../../field-server/ports";
-import { createServerStore } from "../../field-server/server-store";
+import { createServerStore } from "../../field-server/store/server-store";
 import type { EncryptedDatabase } from "../../storage/encrypted-database";
 import type { DeviceStore } from "../device-store-port";
 import { createDeviceStore } from "../device-store/create-device-store";

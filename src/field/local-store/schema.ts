@@ -1,4 +1,4 @@
-import { FIELD_SERVER_SCHEMA } from "../../field-server/schema";
+import { FIELD_SERVER_SCHEMA } from "../../field-server/store/schema";
 import { FINANCIAL_JOURNAL_SCHEMA, OPERATION_JOURNAL_SCHEMA } from "../../requests/sql-journals";
 import type { EncryptedDatabaseConfiguration } from "../../storage/encrypted-database";
 import { FIELD_DEVICE_SCHEMA, FIELD_DISPATCH_SCHEMA, FIELD_DRAFT_SCHEMA } from "../device-store/schema";

@@ -2,14 +2,14 @@ import { createGeneration } from "../../basics/generation";
 import { createObservable } from "../../basics/observable";
 import { createSingleFlight } from "../../basics/single-flight";
 import type { SendMode } from "../../field-protocol/checks";
+import type { DispatchCommand } from "../../field-protocol/dispatch/commands";
 import {
   parseDispatchRequest,
   parseDispatchResult,
   type DispatchPreview,
   type DispatchReceipt,
   type DispatchRequest,
-} from "../../field-protocol/dispatch-messages";
-import type { DispatchCommand } from "../../field-protocol/dispatch/commands";
+} from "../../field-protocol/dispatch/dispatch-messages";
 import { ensure, FieldError } from "../../field-protocol/field-error";
 import { FinancialError } from "../../money-book/financial-error";
 import type { CompanySessionBridge, CompanySessionLease } from "../../session/company-session";

@@ -2,7 +2,7 @@ import { systemTimers, type TimerPorts } from "../../basics/expiry-timer";
 import type { ErrorSink } from "../../error-reporting/error-reporter";
 import type { Digest } from "../../field-protocol/checks";
 import { ensure } from "../../field-protocol/field-error";
-import { createHostedFieldClient, type HostedFieldOptions } from "../../field-protocol/hosted-client";
+import { createHostedFieldClient, type HostedFieldOptions } from "../../field-protocol/hosted/hosted-client";
 import type { FieldIntake } from "../../field-protocol/intake";
 import { createCompanySessionBridge, createWorkspaceAvailability } from "../../session/company-session";
 import type { SessionController } from "../../session/session-controller";

@@ -2,7 +2,7 @@ import { startInterval } from "../../basics/expiry-timer";
 import type { Digest } from "../../field-protocol/checks";
 import type { FieldInboxRow, FieldIntake } from "../../field-protocol/intake";
 import type { FieldTransport } from "../../field-protocol/synchronizer";
-import type { CompanyMoneyReply } from "../../field-server/company-money";
+import type { CompanyMoneyReply } from "../../field-server/money/company-money";
 import type { SyntheticFault } from "../../field-server/ports";
 import type {
   CompanySessionBridge,

@@ -1,7 +1,7 @@
 import { bytesOf } from "../../basics/bytes";
 import type { FieldClaim, FieldWire } from "../../field-protocol/claim";
 import { ensure } from "../../field-protocol/field-error";
-import type { HostedFieldClient } from "../../field-protocol/hosted-client";
+import type { HostedFieldClient } from "../../field-protocol/hosted/hosted-client";
 import { UnreadableEvidence, type FieldTransport } from "../../field-protocol/synchronizer";
 import type { CompanySessionBridge } from "../../session/company-session";
 import type { FieldEvidence } from "../create-field-evidence";

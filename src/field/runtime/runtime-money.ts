@@ -1,8 +1,8 @@
 import type { TimerPorts } from "../../basics/expiry-timer";
 import type { BillingIntent } from "../../field-protocol/billing-context";
 import { PILOT_FIELD_LIMITS } from "../../field-protocol/limits";
-import type { CompanyMoneyReply, MoneyDirectory } from "../../field-server/company-money";
-import type { FieldFinancialService } from "../../field-server/financial-service";
+import type { CompanyMoneyReply, MoneyDirectory } from "../../field-server/money/company-money";
+import type { FieldFinancialService } from "../../field-server/money/financial-service";
 import type { SyntheticFault } from "../../field-server/ports";
 import type { FinancialReceipt } from "../../money-book/messages/financial-request";
 import type { OperationReceipt } from "../../money-book/messages/operation-request";

@@ -7,9 +7,9 @@ import {
   type DispatchPreview,
   type DispatchReceipt,
   type DispatchRequest,
-} from "../../field-protocol/dispatch-messages";
+} from "../../field-protocol/dispatch/dispatch-messages";
+import { requireDispatchWindow } from "../../field-protocol/dispatch/work-dates";
 import { ensure } from "../../field-protocol/field-error";
-import { requireDispatchWindow } from "../../field-protocol/work-dates";
 import type { DriverFacts } from "../../money-book/model/snapshots";
 import type { CompanySessionLease } from "../../session/company-session";
 import type { DeviceStore } from "../device-store-port";

@@ -1,4 +1,4 @@
-import type { CompanyMoneyReply } from "../../field-server/company-money";
+import type { CompanyMoneyReply } from "../../field-server/money/company-money";
 import { parseOperationRequest } from "../../money-book/messages/operation-request";
 import { parseActionIntent, type ActionIntent } from "../../money-book/messages/source-actions";
 import type { RetainedSender } from "../../requests/retained-journal";

@@ -2,17 +2,17 @@ import { refuseAsMoney } from "../../field-protocol/money-refusal";
 import {
   createFieldBillingReads as createServerBillingReads,
   type BillingReadsDeps,
-} from "../../field-server/billing-reads";
+} from "../../field-server/money/billing-reads";
 import {
   createFieldBillingService as createServerBillingService,
   type BillingServiceDeps,
-} from "../../field-server/billing-service";
-import type { FinancialHistoryDeps } from "../../field-server/financial-history";
-import { createFieldFinancialReaders as createServerReaders } from "../../field-server/financial-readers";
+} from "../../field-server/money/billing-service";
+import type { FinancialHistoryDeps } from "../../field-server/money/financial-history";
+import { createFieldFinancialReaders as createServerReaders } from "../../field-server/money/financial-readers";
 import {
   createFieldFinancialService as createServerFinancialService,
   type FinancialServiceDeps,
-} from "../../field-server/financial-service";
+} from "../../field-server/money/financial-service";
 import type { RetainedSender } from "../../requests/retained-journal";
 import { createFieldBillingReads, createFieldBillingService } from "./billing-service";
 import { createFieldFinancialReaders, createFieldFinancialService } from "./financial-service";

@@ -1,4 +1,4 @@
-import type { MoneyReader } from "../../field-server/financial-history";
+import type { MoneyReader } from "../../field-server/money/financial-history";
 import type { LeaseGuard } from "../../field-server/ports";
 import type { MoneyBook } from "../../money-book/book/money-book";
 import { requireFinancial } from "../../money-book/financial-error";

@@ -1,5 +1,5 @@
-import { createMoneySender, type SentInto } from "../../field-server/money-sender";
-import { officeOperations } from "../../field-server/office-operations";
+import { createMoneySender, type SentInto } from "../../field-server/money/money-sender";
+import { officeOperations } from "../../field-server/money/office-operations";
 import type { LeaseGuard, MoneyTransactions } from "../../field-server/ports";
 import { createSyntheticFaults } from "../../field-server/synthetic-faults";
 import { operationEvent } from "../../money-book/admission";

@@ -1,5 +1,5 @@
 import type { DispatchCommand } from "../../../field-protocol/dispatch/commands";
-import type { SetupKind, SetupRecord } from "../../../field-protocol/setup-records";
+import type { SetupKind, SetupRecord } from "../../../field-protocol/dispatch/setup-records";
 
 /** What the workspace gives each of its forms. A form sends nothing: it says what it would like to be saved. */
 export interface DispatchFormProps {

@@ -1,5 +1,5 @@
-import type { DispatchPreview } from "../../../field-protocol/dispatch-messages";
-import type { SetupRecord } from "../../../field-protocol/setup-records";
+import type { DispatchPreview } from "../../../field-protocol/dispatch/dispatch-messages";
+import type { SetupRecord } from "../../../field-protocol/dispatch/setup-records";
 import type { DriverFacts } from "../../../money-book/model/snapshots";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";

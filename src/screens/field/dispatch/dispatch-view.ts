@@ -1,4 +1,4 @@
-import type { SetupKind, SetupRecord } from "../../../field-protocol/setup-records";
+import type { SetupKind, SetupRecord } from "../../../field-protocol/dispatch/setup-records";
 
 /** What is open in dispatch: a list, or one form. */
 export type DispatchView =

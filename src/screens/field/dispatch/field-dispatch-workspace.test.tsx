@@ -14,7 +14,7 @@ import {
 } from "../../../../test-support/field-workspace";
 import { isEnabled, press, pressBack } from "../../../../test-support/hands";
 import { openOfficeWorkspace, type OfficeDay } from "../../../../test-support/office-screens";
-import type { SetupDefinition, SetupKind } from "../../../field-protocol/setup-records";
+import type { SetupDefinition, SetupKind } from "../../../field-protocol/dispatch/setup-records";
 import { emptyFieldState } from "../../../field-protocol/state";
 import { officeScreens } from "../office/office-screens";
 

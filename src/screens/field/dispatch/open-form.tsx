@@ -1,4 +1,4 @@
-import { scheduleOf } from "../../../field-protocol/work-dates";
+import { scheduleOf } from "../../../field-protocol/dispatch/work-dates";
 import type { OfficeDirectory } from "../../../field/services/dispatch-service";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Words } from "../../../ui/frames/words";

@@ -1,4 +1,4 @@
-import type { DispatchRequest } from "../../../field-protocol/dispatch-messages";
+import type { DispatchRequest } from "../../../field-protocol/dispatch/dispatch-messages";
 import type { DispatchSnapshot } from "../../../field/office/dispatch-controller";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { CompanySessionLease } from "../../../session/company-session";

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import type { SetupDefinition, SetupKind, SetupRecord } from "../../../field-protocol/setup-records";
+import type { SetupDefinition, SetupKind, SetupRecord } from "../../../field-protocol/dispatch/setup-records";
 import type { MaterialUnit } from "../../../money-book/model/materials";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TextField } from "../../../ui/frames/text-field";

@@ -1,5 +1,5 @@
 import type { ReactElement } from "react";
-import type { SetupKind, SetupRecord } from "../../../field-protocol/setup-records";
+import type { SetupKind, SetupRecord } from "../../../field-protocol/dispatch/setup-records";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
 import { Card } from "../../../ui/frames/card";

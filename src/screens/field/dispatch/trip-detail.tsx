@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { MAX_SCHEDULE_VERSION, type ScheduleEntry } from "../../../field-protocol/work-dates";
+import { MAX_SCHEDULE_VERSION, type ScheduleEntry } from "../../../field-protocol/dispatch/work-dates";
 import type { DriverFacts } from "../../../money-book/model/snapshots";
 import { quantityLabel } from "../../../trips/quantity-label";
 import { isOpen, LONGEST_REASON, remaining } from "../../../trips/rules";

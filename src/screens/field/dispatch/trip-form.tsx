@@ -1,5 +1,5 @@
 import { memo, useCallback, useMemo, useState } from "react";
-import type { SetupRecord } from "../../../field-protocol/setup-records";
+import type { SetupRecord } from "../../../field-protocol/dispatch/setup-records";
 import { MOST_LINES } from "../../../trips/rules";
 import { Card } from "../../../ui/frames/card";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";

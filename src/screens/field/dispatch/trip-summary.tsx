@@ -1,4 +1,4 @@
-import type { ScheduleEntry } from "../../../field-protocol/work-dates";
+import type { ScheduleEntry } from "../../../field-protocol/dispatch/work-dates";
 import type { DriverFacts } from "../../../money-book/model/snapshots";
 import { quantityLabel } from "../../../trips/quantity-label";
 import type { Trip } from "../../../trips/trip";

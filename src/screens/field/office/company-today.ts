@@ -1,5 +1,5 @@
+import type { SetupKind } from "../../../field-protocol/dispatch/setup-records";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
-import type { SetupKind } from "../../../field-protocol/setup-records";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { OfficeDirectory } from "../../../field/services/dispatch-service";
 import { isOpen } from "../../../trips/rules";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { SetupKind } from "../../../field-protocol/setup-records";
+import type { SetupKind } from "../../../field-protocol/dispatch/setup-records";
 import type { GuideFlags } from "../../../ui/guide/guide-flags";
 import type { TeamListing } from "../../company/team/team-port";
 import { firstSteps } from "./first-steps";

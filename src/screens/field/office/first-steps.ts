@@ -1,4 +1,4 @@
-import type { SetupKind } from "../../../field-protocol/setup-records";
+import type { SetupKind } from "../../../field-protocol/dispatch/setup-records";
 import type { GuideFlags } from "../../../ui/guide/guide-flags";
 import type { TeamListing } from "../../company/team/team-port";
 import type { CompanyToday } from "./company-today";

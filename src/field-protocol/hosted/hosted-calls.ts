@@ -1,0 +1,126 @@
+import { asksForAuthenticator, bearer, sendRequest, type Fetcher } from "../../app-api/http-request";
+import { isIdentifier } from "../../basics/identifiers";
+import { json } from "../checks";
+import { ensure, FieldError, type FieldErrorReason } from "../field-error";
+
+/** The hosted service, as the app reaches it. */
+export interface HostedService {
+  /** Of the project, without a "/" at its end. */
+  origin: string;
+  publishableKey: string;
+  fetcher: Fetcher;
+  /** Of one attempt, the reply's body included. */
+  timeoutMs: number;
+}
+
+/** The company that a question is about, and whose token asks it. */
+export interface Caller {
+  readonly companyId: string;
+  readonly token: string;
+}
+
+export interface HostedQuestion<Reply> {
+  /** By default the current lease. */
+  caller?: Caller;
+  /** What is posted: a text as it stands, a record as its canonical text. */
+  request?: unknown;
+  /** Without a request, the company is posted, and these members beside it. */
+  members?: object;
+  /** Reads the reply. One that cannot be read is no answer. */
+  read?(reply: unknown): Reply;
+}
+
+/** Asks the field server. Fails with `FieldError`. */
+export type AskHosted = <Reply = unknown>(
+  operation: string,
+  question?: HostedQuestion<Reply>,
+) => Promise<Reply>;
+
+/** What changes a company's records is posted once. If its answer is lost, its result is asked for. */
+const POSTED_ONCE: readonly string[] = [
+  "intake",
+  "delivery-review",
+  "dispatch-send",
+  "financial-prepare",
+  "financial-send",
+  "billing-send",
+];
+const RETRY_DELAYS_MS = [250, 750];
+
+/** No 404: the field server sends none. While a new version of it starts, its host does. */
+const REASONS_BY_STATUS: Partial<Record<number, FieldErrorReason>> = {
+  400: "invalid",
+  401: "signed_out",
+  403: "forbidden",
+  409: "conflict",
+  413: "invalid",
+};
+
+export function createHostedCalls(
+  { origin, publishableKey, fetcher, timeoutMs }: HostedService,
+  lease: () => Caller | null,
+  sleep: (ms: number) => Promise<void>,
+): AskHosted {
+  async function attempt(address: string, headers: Record<string, string>, body: string): Promise<unknown> {
+    const request = { method: "POST", headers, body, timeoutMs } as const;
+    try {
+      return await sendRequest(fetcher, address, request, async (reply) => {
+        if (reply.ok) return (await reply.json()) as unknown;
+        if (reply.status === 403 && (await asksForAuthenticator(reply))) throw new FieldError("mfa_required");
+        throw new FieldError(hostedFieldStatus(reply.status));
+      });
+    } catch (failure) {
+      throw failure instanceof FieldError ? failure : new FieldError("unavailable");
+    }
+  }
+
+  async function insist(delaysMs: readonly number[], work: () => Promise<unknown>): Promise<unknown> {
+    for (const delayMs of delaysMs) {
+      try {
+        return await work();
+      } catch (failure) {
+        if (!(failure instanceof FieldError) || failure.reason !== "unavailable") throw failure;
+      }
+      await sleep(delayMs);
+    }
+    return work();
+  }
+
+  return async <Reply>(
+    operation: string,
+    { caller, request, members, read = (reply) => reply as Reply }: HostedQuestion<Reply> = {},
+  ) => {
+    const asking = caller ?? lease();
+    ensure(asking, "forbidden");
+    const { companyId, token } = asking;
+    const headers = {
+      ...hostedHeaders(publishableKey, token, "application/json"),
+      "x-region": "ap-southeast-1",
+    };
+    ensure(isIdentifier(companyId));
+    const posted = request ?? { ...members, protocol: 1, companyId };
+    const body = typeof posted === "string" ? posted : json(posted);
+    const address = `${origin}/functions/v1/field/v1/companies/${companyId}/field/${operation}`;
+
+    const delaysMs = POSTED_ONCE.includes(operation) ? [] : RETRY_DELAYS_MS;
+    const reply = await insist(delaysMs, () => attempt(address, headers, body));
+    try {
+      return read(reply);
+    } catch {
+      throw new FieldError("unavailable");
+    }
+  };
+}
+
+/** What the status of a refusal means. */
+export function hostedFieldStatus(status: number): FieldErrorReason {
+  return REASONS_BY_STATUS[status] ?? "unavailable";
+}
+
+export function hostedHeaders(publishableKey: string, token: string, contentType: string) {
+  try {
+    return { apikey: publishableKey, authorization: bearer(token), "content-type": contentType };
+  } catch {
+    throw new FieldError("signed_out");
+  }
+}

@@ -1,0 +1,117 @@
+import type { Digest } from "../../field-protocol/checks";
+import { ensure } from "../../field-protocol/field-error";
+import type { FieldLimits } from "../../field-protocol/limits";
+import type { FieldServer } from "../../field-protocol/server-ports";
+import type { FieldState } from "../../field-protocol/state";
+import type {
+  AuthorizeMember,
+  FieldServerStore,
+  FieldSql,
+  FieldStoreHooks,
+  FieldTransactionRunner,
+} from "../ports";
+import { addCompany } from "../rows/add-company";
+import { createFieldFinancialRows } from "../rows/financial-rows";
+import { requireUnusedDispatchId } from "./dispatch-receipts";
+import { evidenceRows } from "./evidence-rows";
+import { insertFieldState, readFieldState, saveFieldState } from "./field-state-rows";
+import { createFieldFinancialDocument } from "./financial-document";
+import { createFieldSetupStorage } from "./setup-storage";
+import { countRows } from "./stored-rows";
+
+/** How a company's money book is stored: whole, for small books on a phone, or row by row. */
+export type MoneyMode = "document" | "rows";
+
+/**
+ * The field server's store. It keeps nothing that a transaction would rely on: each tests anew what it
+ * works with.
+ */
+export function createServerStore(
+  transaction: FieldTransactionRunner,
+  digest: Digest,
+  hooks?: FieldStoreHooks,
+  limits?: FieldLimits,
+  money: MoneyMode = "document",
+): FieldServerStore {
+  const createFinancial = money === "rows" ? createFieldFinancialRows : createFieldFinancialDocument;
+  const setup = createFieldSetupStorage(transaction, digest, hooks?.company);
+
+  return {
+    setup,
+    financial: createFinancial(transaction, digest, hooks?.journals, limits),
+
+    async initialize(states) {
+      await transaction(async (tx) => {
+        await requireTables(tx);
+        const markers = await countRows(tx, "field_initialization");
+        const stored = await countRows(tx, "field_server");
+        if (markers === 1) {
+          ensure(stored === states.length, "unavailable");
+          for (const { companyId } of states) await readFieldState(tx, companyId, digest);
+          return;
+        }
+        ensure(markers + stored === 0, "unavailable");
+        await hooks?.empty(tx);
+        for (const state of states) await insertFieldState(tx, state, digest);
+        await tx.execute("INSERT INTO field_initialization(id) VALUES (1)");
+      });
+      await setup.initialize(states.map(({ companyId }) => companyId));
+    },
+
+    async addCompany(companyId) {
+      // A book that is one document is made with all others, when the money storage is.
+      ensure(money === "rows", "unavailable");
+      return addCompany(transaction, companyId, digest, limits);
+    },
+
+    server: (authorize, now) => createFieldServer(transaction, digest, authorize, now),
+  };
+}
+
+async function requireTables(tx: FieldSql): Promise<void> {
+  const tables = await tx.queryAll(
+    tx.dialect === "postgres"
+      ? "SELECT tablename FROM pg_catalog.pg_tables WHERE schemaname='field_private' AND tablename IN ('field_initialization','field_server')"
+      : "SELECT name FROM sqlite_master WHERE type='table' AND name IN ('field_initialization','field_server')",
+  );
+  ensure(tables.length === 2, "unavailable");
+}
+
+/** What reports, their reviews and proof reads work through. */
+function createFieldServer(
+  transaction: FieldTransactionRunner,
+  digest: Digest,
+  authorize: AuthorizeMember,
+  now: () => string,
+): FieldServer {
+  return {
+    transaction: (companyId, token, body) =>
+      transaction(async (tx) => {
+        const state = await readFieldState(tx, companyId, digest);
+        const caller = async () => authorize(token, companyId);
+        let saved = state;
+
+        /** A review is the caller's own, and its request id is no dispatch's. */
+        async function requireOwnReview({ reviews }: FieldState) {
+          ensure(reviews.length === saved.reviews.length + 1, "conflict");
+          const { actorId, requestId } = reviews.at(-1)!;
+          const { userId } = await caller();
+          ensure(actorId === userId, "forbidden");
+          await requireUnusedDispatchId(tx, companyId, requestId);
+          // The sign-in may have ended meanwhile.
+          await caller();
+        }
+
+        return body({
+          state,
+          authorize: caller,
+          now,
+          evidence: evidenceRows(tx, companyId),
+          async save(next) {
+            if (next.reviews.length > saved.reviews.length) await requireOwnReview(next);
+            saved = await saveFieldState(tx, saved, next, digest);
+          },
+        });
+      }),
+  };
+}
