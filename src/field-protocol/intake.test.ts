@@ -317,21 +317,6 @@ test("a driver who downloads without end takes no place from the others, and can
   await expect(report(driver, taken[0]!, 999)).rejects.toThrow("conflict");
 });
 
-test("a driver who reports without end is put off until the next day, and nobody else is", async () => {
-  const other = actor("driver", { userId: "driver-2" });
-  const { server, intake: first, download } = await reported({}, [other]);
-  server.state = { ...server.state, trips: [{ ...assignedTrip(), driverId: other.userId }] };
-  const intake = memoryIntake(server, { limits: { ...SAMPLE_FIELD_LIMITS, claimsPerDriverDaily: 3 } });
-  const report = (answered: FieldDownload, n: number) =>
-    intake.intake(COMPANY, answered.userId, sealed(expenseClaim(answered, n)), "post");
-  await report(download, 3);
-  await expect(report(download, 4)).rejects.toThrow("unavailable");
-  const [others] = await first.download(COMPANY, other.userId);
-  expect(await report(others!, 5)).toMatchObject({ status: "received" });
-  server.seconds += 24 * 3600;
-  expect(await report(download, 4)).toMatchObject({ status: "received" });
-});
-
 test("after months of trips drivers get the next one, and what a phone kept all the while is taken in", async () => {
   const away = actor("driver", { userId: "driver-2" });
   const server = createMemoryFieldServer(fieldState(), [driver, away]);

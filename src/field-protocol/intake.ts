@@ -27,7 +27,6 @@ import type {
 } from "./server-ports";
 import { assignmentVersion, schedulesOf, withTrip, type FieldClaimRow, type FieldState } from "./state";
 
-const DAY_MS = 86_400_000;
 /** A phone keeps up to 1000 reports, and after each download of its trips it sends ten. */
 const MOST_OF_ONE_TRIP = 100;
 
@@ -126,11 +125,7 @@ export function createFieldIntake(
       wire,
       actor,
     );
-    ensure(
-      state.claims.length < limits.claims &&
-        countSince(state, actor.userId, Date.parse(receivedAt) - DAY_MS) < limits.claimsPerDriverDaily,
-      "unavailable",
-    );
+    ensure(state.claims.length < limits.claims, "unavailable");
     await caller.recheck();
     await transaction.save({
       ...state,
@@ -284,13 +279,6 @@ function requireNewReport(
     !state.claims.some((row) => row.claim.kind === "delivery" && sameAssignment.has(row.claim.downloadId)),
     "conflict",
   );
-}
-
-/** How many reports the server has had of a driver since then. */
-function countSince({ claims }: FieldState, driverId: string, since: number): number {
-  const isCounted = ({ authorId, receipt }: FieldClaimRow) =>
-    authorId === driverId && Date.parse(receipt.receivedAt) > since;
-  return claims.filter(isCounted).length;
 }
 
 /** Phones refuse what the money book would never take. What one kept before it did so is refused here. */

@@ -5,11 +5,6 @@ import { PILOT_BOOK_LIMITS, SAMPLE_BOOK_LIMITS, type BookLimits } from "../money
 export interface FieldLimits {
   trips: number;
   claims: number;
-  /**
-   * What one driver can send within 24 hours: nobody alone uses up in minutes what the company has for months.
-   * A phone that comes back after weeks without signal sends hundreds.
-   */
-  claimsPerDriverDaily: number;
   /** Drivers' money claims taken into the money book. */
   admissions: number;
   downloads: number;
@@ -25,7 +20,6 @@ export interface FieldLimits {
 export const SAMPLE_FIELD_LIMITS: Readonly<FieldLimits> = deepFreeze({
   trips: 50,
   claims: 1000,
-  claimsPerDriverDaily: 1000,
   admissions: 1000,
   downloads: 2000,
   audit: 4000,
@@ -38,7 +32,6 @@ export const SAMPLE_FIELD_LIMITS: Readonly<FieldLimits> = deepFreeze({
 export const PILOT_FIELD_LIMITS: Readonly<FieldLimits> = deepFreeze({
   trips: 500,
   claims: 1400,
-  claimsPerDriverDaily: 500,
   admissions: 1400,
   downloads: 4000,
   audit: 10_000,
