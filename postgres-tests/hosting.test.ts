@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { PILOT_FIELD_LIMITS as limits } from "../src/field-protocol/limits";
 import type { FieldFinancialStorage, FieldTransactionRunner } from "../src/field-server/ports";
+import { MONEY_IN_ROWS } from "../src/field-server/rows/money-in-rows";
 import { createServerStore } from "../src/field-server/store/server-store";
 import { companyEvents } from "../test-support/big-books";
 import { createBookedCompany } from "../test-support/booked-company";
@@ -69,7 +70,7 @@ test("a payment costs the same in a small book and in a large one", async () => 
       const { database } = await createBookedCompany(events, { limits });
       const cost = { trips: 0, statements: 0, rows: 0 };
       const transaction = counted(database.transaction, cost);
-      const { financial } = createServerStore(transaction, digest, undefined, limits, "rows");
+      const { financial } = createServerStore(transaction, digest, undefined, limits, MONEY_IN_ROWS);
       await post(financial, "receipt-1", size);
       return cost;
     }),

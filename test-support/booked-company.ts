@@ -5,7 +5,6 @@ import { SAMPLE_FIELD_LIMITS, type FieldLimits } from "../src/field-protocol/lim
 import type { FieldReceipt } from "../src/field-protocol/receipt";
 import { seal } from "../src/field-protocol/sealed-row";
 import type { FieldClaimRow, FieldState } from "../src/field-protocol/state";
-import type { MoneyMode } from "../src/field-server/store/server-store";
 import { MemoryBookState } from "../src/money-book/book/memory-book";
 import { stepBook } from "../src/money-book/book/money-step";
 import type { SubmitCollection } from "../src/money-book/model/commands";
@@ -13,7 +12,7 @@ import { isEventOf, type MoneyEvent } from "../src/money-book/model/events";
 import type { Trip } from "../src/trips/trip";
 import { record } from "./dispatch";
 import { deliveryClaim, digest, fieldState, sealed } from "./field";
-import { createFieldStore } from "./field-server";
+import { createFieldStore, type MoneyMode } from "./field-server";
 import { actor, at, COMPANY, office } from "./money";
 import { assignedTrip, linked } from "./trips";
 

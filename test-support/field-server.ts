@@ -9,8 +9,9 @@ import type {
   FieldStoreHooks,
   FieldTransactionRunner,
 } from "../src/field-server/ports";
+import { MONEY_IN_ROWS } from "../src/field-server/rows/money-in-rows";
 import { FIELD_EVIDENCE_SCHEMA, FIELD_SERVER_SCHEMA } from "../src/field-server/store/schema";
-import { createServerStore, type MoneyMode } from "../src/field-server/store/server-store";
+import { createServerStore } from "../src/field-server/store/server-store";
 import type { ActorFacts } from "../src/money-book/model/snapshots";
 import type { SqlRow, SqlValue } from "../src/platform/ports";
 import type { CompanySessionLease } from "../src/session/company-session";
@@ -26,6 +27,10 @@ export interface FieldDatabase {
   /** All that is stored, table by table. */
   rows(): Promise<Record<string, SqlRow[]>>;
 }
+
+/** How a company's money book may be stored. */
+export const STORAGES = { document: undefined, rows: MONEY_IN_ROWS };
+export type MoneyMode = keyof typeof STORAGES;
 
 /**
  * What every field server of the tests runs on: the phone's engine, and books that are documents. The tests of
@@ -95,7 +100,7 @@ export async function createFieldStore({
   limits?: FieldLimits;
   money?: MoneyMode;
 } = {}) {
-  const store = createServerStore(database.transaction, digest, hooks, limits, money);
+  const store = createServerStore(database.transaction, digest, hooks, limits, STORAGES[money]);
   await store.initialize([state]);
   await store.financial.initialize([state.companyId]);
   const members = new Map([driver, office, owner].map((member) => [member.userId, member]));

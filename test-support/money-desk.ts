@@ -5,13 +5,19 @@ import { SAMPLE_FIELD_LIMITS, type FieldLimits } from "../src/field-protocol/lim
 import type { FieldState } from "../src/field-protocol/state";
 import { createFieldFinancialService } from "../src/field-server/money/financial-service";
 import type { FieldServiceDeps } from "../src/field-server/ports";
-import type { MoneyMode } from "../src/field-server/store/server-store";
 import type { MoneyCommand } from "../src/money-book/model/commands";
 import type { MoneyEvent } from "../src/money-book/model/events";
 import { createCompanyGuard } from "../src/workspaces/sample-company/company-guard";
 import { createBookedCompany } from "./booked-company";
 import { memoryIntake, sealed } from "./field";
-import { createFieldStore, createServiceDeps, fieldHost, leaseOf, type FieldDatabase } from "./field-server";
+import {
+  createFieldStore,
+  createServiceDeps,
+  fieldHost,
+  leaseOf,
+  type FieldDatabase,
+  type MoneyMode,
+} from "./field-server";
 import { at, COMPANY, driver, office } from "./money";
 
 /** The money services of a company, for whoever sits at its desk: an office user, until a test seats another. */

@@ -2,8 +2,8 @@ import { createFieldDispatchService } from "../src/field-server/dispatch-service
 import { createFieldBillingReads } from "../src/field-server/money/billing-reads";
 import { createFieldBillingService } from "../src/field-server/money/billing-service";
 import { createFieldFinancialReaders } from "../src/field-server/money/financial-readers";
-import type { MoneyMode } from "../src/field-server/store/server-store";
 import { deliveryClaim, fieldState, memoryIntake, photo, reviewOf, sealed } from "./field";
+import type { MoneyMode } from "./field-server";
 import type { FieldDatabase } from "./field-server";
 import { actor, cashDriver, COMPANY, driver, office } from "./money";
 import { createMoneyDesk } from "./money-desk";

@@ -23,7 +23,8 @@ import type {
   LeaseGuard,
 } from "../ports";
 import { postgresFieldTransaction, type PostgresBegin } from "../postgres/postgres-sql";
-import { createServerStore, type MoneyMode } from "../store/server-store";
+import { MONEY_IN_ROWS } from "../rows/money-in-rows";
+import { createServerStore, type MoneyStorage } from "../store/server-store";
 import { countRows } from "../store/stored-rows";
 import { createSupabaseAuthority, type HostedAuthority, type HostedProvider } from "./authority";
 import { createFairShare } from "./fair-share";
@@ -37,7 +38,7 @@ export interface HostedServerOptions {
   digest: Digest;
   newId(): string;
   limits?: FieldLimits;
-  money?: MoneyMode;
+  money?: MoneyStorage;
   /** These two stand in where no photos are stored. */
   verify?: VerifyEvidence;
   readProof?: ReadProof;
@@ -74,7 +75,7 @@ export const failClosedEvidence: Readonly<{ verify: VerifyEvidence; readProof: R
 
 /** The companies' field server as it is hosted: over PostgreSQL, for whoever the sign-in service knows. */
 export function createHostedFieldServer(options: HostedServerOptions): HostedFieldServer {
-  const { begin, provider, fetch, now, digest, limits = PILOT_FIELD_LIMITS, money = "rows" } = options;
+  const { begin, provider, fetch, now, digest, limits = PILOT_FIELD_LIMITS, money = MONEY_IN_ROWS } = options;
   const transaction = postgresFieldTransaction(begin);
   const transactionOf = createFairShare(transaction);
   const authority = createSupabaseAuthority({ provider, fetch, now, transaction });

@@ -1,9 +1,9 @@
 import { again, type Benchmark } from "../../../test-support/benchmark";
 import { companyEvents, type Company } from "../../../test-support/big-books";
+import type { MoneyMode } from "../../../test-support/field-server";
 import { cashDriver, COMPANY, office, recordDriverCash } from "../../../test-support/money";
 import { createMoneyDesk } from "../../../test-support/money-desk";
 import { PILOT_FIELD_LIMITS as limits } from "../../field-protocol/limits";
-import type { MoneyMode } from "../store/server-store";
 import { createFieldFinancialHistory } from "./financial-history";
 
 const SMALL_COMPANY: Company = { customers: 10, drivers: 10 };

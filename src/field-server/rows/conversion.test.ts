@@ -8,6 +8,7 @@ import { SAMPLE_FIELD_LIMITS as limits } from "../../field-protocol/limits";
 import { emptyFieldState } from "../../field-protocol/state";
 import { createServerStore } from "../store/server-store";
 import type { Conversion } from "./initialize-rows";
+import { MONEY_IN_ROWS } from "./money-in-rows";
 import { reconcileRows } from "./reconcile";
 
 /** A delivery with all that it costs and earns. */
@@ -52,7 +53,7 @@ test("books that are documents become rows, each by itself, and once", async () 
   const log = vi.spyOn(console, "error").mockImplementation(() => {});
   onTestFinished(() => log.mockRestore());
   const { database, store: documents } = await createFieldStore({ money: "document" });
-  const { financial } = createServerStore(database.transaction, digest, undefined, limits, "rows");
+  const { financial } = createServerStore(database.transaction, digest, undefined, limits, MONEY_IN_ROWS);
   const edit = (from: string, to: string) =>
     database.execute(`UPDATE field_financial_books SET payload=replace(payload,'${from}','${to}')`);
 
@@ -76,7 +77,7 @@ test("books that are documents become rows, each by itself, and once", async () 
 
 test("companies join a server that began without any, each once, whatever the letters of its id", async () => {
   const database = createFieldDatabase();
-  const store = createServerStore(database.transaction, digest, undefined, undefined, "rows");
+  const store = createServerStore(database.transaction, digest, undefined, undefined, MONEY_IN_ROWS);
   const companyId = uuid(10);
   await expect(store.addCompany(companyId)).rejects.toThrow("unavailable");
   await store.initialize([]);

@@ -9,7 +9,7 @@ import {
   sealed,
   uuid,
 } from "../../../test-support/field";
-import { createFieldStore } from "../../../test-support/field-server";
+import { createFieldStore, STORAGES, type MoneyMode } from "../../../test-support/field-server";
 import {
   at,
   collectionFacts,
@@ -29,7 +29,7 @@ import { SAMPLE_FIELD_LIMITS } from "../../field-protocol/limits";
 import { FinancialError } from "../../money-book/financial-error";
 import type { FieldFinancialSnapshot, FieldServerStore, FinancialReply, Recheck } from "../ports";
 import { saveDispatchReceipt } from "./dispatch-receipts";
-import { createServerStore, type MoneyMode } from "./server-store";
+import { createServerStore } from "./server-store";
 
 type Body = (snapshot: FieldFinancialSnapshot) => Promise<FinancialReply<string>> | FinancialReply<string>;
 const post = ({ financial }: FieldServerStore, body: Body, check: Recheck = () => {}) =>
@@ -198,7 +198,13 @@ describe.each<MoneyMode>(["document", "rows"])("money stored as %s", (money) => 
 
   test("an id of the book is taken for the whole company, whichever store wrote it", async () => {
     const { database, store } = await admitted({ money });
-    const other = createServerStore(database.transaction, digest, undefined, SAMPLE_FIELD_LIMITS, money);
+    const other = createServerStore(
+      database.transaction,
+      digest,
+      undefined,
+      SAMPLE_FIELD_LIMITS,
+      STORAGES[money],
+    );
     const isFree = (id: string) =>
       database
         .transaction((tx) => store.financial.requireUnusedId(tx, COMPANY, id))

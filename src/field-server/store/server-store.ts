@@ -10,8 +10,6 @@ import type {
   FieldStoreHooks,
   FieldTransactionRunner,
 } from "../ports";
-import { addCompany } from "../rows/add-company";
-import { createFieldFinancialRows } from "../rows/financial-rows";
 import { requireUnusedDispatchId } from "./dispatch-receipts";
 import { evidenceRows } from "./evidence-rows";
 import { insertFieldState, readFieldState, saveFieldState } from "./field-state-rows";
@@ -19,8 +17,17 @@ import { createFieldFinancialDocument } from "./financial-document";
 import { createFieldSetupStorage } from "./setup-storage";
 import { countRows } from "./stored-rows";
 
-/** How a company's money book is stored: whole, for small books on a phone, or row by row. */
-export type MoneyMode = "document" | "rows";
+/** How the companies' money books are stored: each as a whole, for small ones on a phone, or row by row. */
+export interface MoneyStorage {
+  create: typeof createFieldFinancialDocument;
+  /** Books that are documents are made all at once, when their storage is. */
+  addCompany?(
+    transaction: FieldTransactionRunner,
+    companyId: string,
+    digest: Digest,
+    limits?: FieldLimits,
+  ): Promise<boolean>;
+}
 
 /**
  * The field server's store. It keeps nothing that a transaction would rely on: each tests anew what it
@@ -31,14 +38,13 @@ export function createServerStore(
   digest: Digest,
   hooks?: FieldStoreHooks,
   limits?: FieldLimits,
-  money: MoneyMode = "document",
+  money: MoneyStorage = { create: createFieldFinancialDocument },
 ): FieldServerStore {
-  const createFinancial = money === "rows" ? createFieldFinancialRows : createFieldFinancialDocument;
   const setup = createFieldSetupStorage(transaction, digest, hooks?.company);
 
   return {
     setup,
-    financial: createFinancial(transaction, digest, hooks?.journals, limits),
+    financial: money.create(transaction, digest, hooks?.journals, limits),
 
     async initialize(states) {
       await transaction(async (tx) => {
@@ -59,9 +65,8 @@ export function createServerStore(
     },
 
     async addCompany(companyId) {
-      // A book that is one document is made with all others, when the money storage is.
-      ensure(money === "rows", "unavailable");
-      return addCompany(transaction, companyId, digest, limits);
+      ensure(money.addCompany, "unavailable");
+      return money.addCompany(transaction, companyId, digest, limits);
     },
 
     server: (authorize, now) => createFieldServer(transaction, digest, authorize, now),
