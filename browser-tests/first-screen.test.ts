@@ -17,3 +17,16 @@ test("the first screen needs no code of the others, which wait for a signal wher
   hasSignal = true;
   await page.getByRole("heading", { name: "Trips", exact: true }).waitFor();
 });
+
+test("records open by themselves once their storage has got through", async () => {
+  const context = await newContext();
+  let hasSignal = false;
+  await context.route("**/sql-browser-engine-*.js", (route) =>
+    hasSignal ? route.continue() : route.abort(),
+  );
+  const lost = context.waitForEvent("requestfailed");
+  const { page } = await openApp("/trip-dispatch", context);
+  await lost;
+  hasSignal = true;
+  await page.getByText("Trips ready.").waitFor();
+});

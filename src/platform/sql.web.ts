@@ -1,3 +1,4 @@
+import { loadPatiently } from "./load-patiently";
 import type { SqlFiles } from "./ports";
 import { waitForLocks, type SqlEngine } from "./sql-waiting";
 
@@ -8,7 +9,7 @@ const engine = () => (started ??= startEngine());
 
 async function startEngine() {
   if (!navigator.locks) throw new Error("Encrypted databases need a page from https or from localhost.");
-  const browser = await import("./sql-browser-engine");
+  const browser = await loadPatiently(() => import("./sql-browser-engine"));
   return browser.startEngine();
 }
 

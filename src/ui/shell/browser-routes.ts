@@ -1,11 +1,13 @@
 import { lazy, type ComponentType } from "react";
+import { loadPatiently } from "../../platform/load-patiently";
 import { routeNames } from "./route-frames";
 
 interface RouteModule {
   default?: ComponentType;
 }
 
-const RETRY_MS = 1000;
+/** How long the first screen has the line for itself. */
+const HEAD_START_MS = 1000;
 
 const first = require.context("../../../routes", false, /^\.\/(_layout|index|\+not-found)\.tsx$/);
 const isFirst = (file: string) => first.keys().includes(file);
@@ -18,18 +20,10 @@ const later = routeNames.map((name) => `./${name}.tsx`).filter((file) => !isFirs
 export const ctx = Object.assign(
   (file: string): RouteModule => {
     if (!isFirst(file)) return { default: lazy(async () => (await laterRoutes()).routeModule(file)) };
-    setTimeout(laterRoutes, RETRY_MS);
+    setTimeout(laterRoutes, HEAD_START_MS);
     return first(file);
   },
   { keys: () => [...first.keys(), ...later], resolve: (file: string) => file, id: "routes" },
 );
 
-/** Without signal it waits: a screen that failed to load once would stay broken. */
-async function laterRoutes(): Promise<typeof import("./later-routes")> {
-  try {
-    return await import("./later-routes");
-  } catch {
-    await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
-    return laterRoutes();
-  }
-}
+const laterRoutes = () => loadPatiently(() => import("./later-routes"));

@@ -1,0 +1,11 @@
+const RETRY_MS = 1000;
+
+/** Code that a browser fetches after the app's first. Without signal it waits: what failed once would stay broken. */
+export async function loadPatiently<Module>(load: () => Promise<Module>): Promise<Module> {
+  try {
+    return await load();
+  } catch {
+    await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+    return loadPatiently(load);
+  }
+}
