@@ -83,9 +83,7 @@ export function createAccountHelp(options: AccountHelpOptions) {
     // The authenticator goes on to other codes while a lost answer is asked for again.
     const { factorCode: _, ...asked } = body;
     const apply = () => ("resetCode" in body ? reset(contact, body) : setUp(contact, body));
-    return context.json(
-      (await requests.once([textOf(body["requestId"])], JSON.stringify(asked), apply)) as object,
-    );
+    return context.json(await requests.once([textOf(body["requestId"])], JSON.stringify(asked), apply));
   });
 
   return {

@@ -67,6 +67,14 @@ export function isPending({ state, expiresAt }: Setup | Invitation, now: number)
   return state === "pending" && expiresAt > now;
 }
 
+/** As its owner is shown it: nothing changes what is stored when its time is up. */
+export function shownState<Entry extends Setup | Invitation>(
+  entry: Entry,
+  now: number,
+): Entry["state"] | "expired" {
+  return entry.state === "pending" && !isPending(entry, now) ? "expired" : entry.state;
+}
+
 /** Puts a new setup first, and gives the only copy of its code. */
 export function openSetup(company: Company, contact: string, name: string | undefined, now: number) {
   const code = newCode(3, 4);

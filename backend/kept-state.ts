@@ -31,7 +31,8 @@ export async function openState(database?: PostgresDatabase): Promise<KeptState>
   }
   if (!database) return { records, async save() {} };
 
-  function isStored({ kind, id, record }: StoredRecord) {
+  /** What the database holds now: only what differs from it is written. */
+  function noteStored({ kind, id, record }: StoredRecord) {
     if (record === null) stored.get(kind)!.delete(id);
     else stored.get(kind)!.set(id, record);
   }
@@ -55,7 +56,7 @@ export async function openState(database?: PostgresDatabase): Promise<KeptState>
   const { rows } = await database.begin((query) => query("SELECT kind, id, record FROM backend.records", []));
   for (const row of rows as unknown as (StoredRecord & { record: string })[]) {
     records(row.kind).set(row.id, JSON.parse(row.record, revived));
-    isStored(row);
+    noteStored(row);
   }
 
   return {
@@ -75,7 +76,7 @@ export async function openState(database?: PostgresDatabase): Promise<KeptState>
           if (kind === "company") await saveMembers(query, records<Company>(kind).get(id)!);
         }
       });
-      for (const row of changed) isStored(row);
+      for (const row of changed) noteStored(row);
     },
   };
 }

@@ -1,5 +1,4 @@
 import { requireTeam } from "../src/app-api/team-error";
-import { isRecord } from "../src/basics/records";
 import type { KeptState } from "./kept-state";
 import { digestOf } from "./secrets";
 
@@ -10,10 +9,10 @@ export type RequestLog = ReturnType<typeof createRequestLog>;
 
 /** Applies each request once. The same request again gets its first reply, without the secrets in it. */
 export function createRequestLog({ records }: KeptState) {
-  const replies = records<{ digest: string; reply: unknown }>("reply");
+  const replies = records<{ digest: string; reply: object }>("reply");
   return {
     /** The parts of its key say whose request it is. */
-    async once(key: readonly string[], text: string, apply: () => unknown): Promise<unknown> {
+    async once(key: readonly string[], text: string, apply: () => object | Promise<object>): Promise<object> {
       const requestId = digestOf(JSON.stringify(key));
       const digest = digestOf(text);
       const earlier = replies.get(requestId);
@@ -28,8 +27,8 @@ export function createRequestLog({ records }: KeptState) {
   };
 }
 
-function withoutSecrets(reply: unknown): unknown {
-  if (!isRecord(reply) || !("created" in reply)) return reply;
+function withoutSecrets(reply: object): object {
+  if (!("created" in reply)) return reply;
   const kept = Object.entries(reply).filter(([key]) => !SHOWN_ONCE.includes(key));
   return { ...Object.fromEntries(kept), created: false };
 }

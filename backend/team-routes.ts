@@ -33,7 +33,7 @@ export function addTeamRoutes(api: CompanyApi): void {
       const reply = await requests.once([signIn.userId, requestId], `${context.req.path} ${text}`, () =>
         handler(body as never, { signIn, accounts, companies, now: now() }, company as never),
       );
-      return context.json(reply as object);
+      return context.json(reply);
     });
   }
 }

@@ -5,7 +5,7 @@ import { normalizeContact, personName } from "../src/team/team-names";
 import type { TeamSnapshot } from "../src/team/team-records";
 import type { TeamWriteBody, TeamWriteCommand } from "../src/team/team-writes";
 import type { Accounts, SignIn } from "./accounts";
-import { isPending, openSetup, type Company, type Setup } from "./companies";
+import { isPending, openSetup, shownState, type Company, type Setup } from "./companies";
 import { digestOf, newCode, newSecret, typedCodeDigest } from "./secrets";
 
 const INVITATION_MS = 7 * 86_400_000;
@@ -139,7 +139,7 @@ export function teamSnapshot(
       id: invitation.id,
       role: "office",
       contact: invitation.contact,
-      state: invitation.state === "pending" && !isPending(invitation, now) ? "expired" : invitation.state,
+      state: shownState(invitation, now),
       expiresAt: new Date(invitation.expiresAt).toISOString(),
     })),
   };
@@ -152,7 +152,7 @@ export function setupListing({ setups }: Company, kind: "phone" | "email", now: 
     .map((setup) => ({
       ...shownSetup(setup),
       id: setup.id,
-      state: setup.state === "pending" && !isPending(setup, now) ? "expired" : setup.state,
+      state: shownState(setup, now),
     }));
 }
 
