@@ -101,7 +101,7 @@ export function assign(
   driver: DriverInput | null,
 ): Trip {
   current(trip, actor, expectedVersion, true);
-  ensure(isOpen(trip), "Cannot assign after report");
+  ensure(isOpenTrip(trip), "Cannot assign after report");
   if (driver) {
     id(driver.userId);
     ensure(
@@ -172,7 +172,7 @@ export function confirm(trip: Trip, actor: ActorFacts, expectedVersion: number):
 
 export function cancel(trip: Trip, actor: ActorFacts, expectedVersion: number, reason: string): Trip {
   current(trip, actor, expectedVersion, true);
-  ensure(isOpen(trip), "Cannot cancel reported history");
+  ensure(isOpenTrip(trip), "Cannot cancel reported history");
   return next(trip, { state: "cancelled", cancellationReason: text(reason, LONGEST_REASON) });
 }
 
@@ -230,7 +230,7 @@ const UNTOUCHED = {
 };
 
 /** Nothing was reported of it yet: its plan can still change. */
-export function isOpen({ state }: Trip): boolean {
+export function isOpenTrip({ state }: Pick<Trip, "state">): boolean {
   return state === "draft" || state === "assigned";
 }
 

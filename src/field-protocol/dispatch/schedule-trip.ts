@@ -1,5 +1,5 @@
 import { id } from "../../trips/checks";
-import { isOpen } from "../../trips/rules";
+import { isOpenTrip } from "../../trips/rules";
 import { ensure } from "../field-error";
 import { version } from "./checks";
 import type { DispatchRule } from "./command-rule";
@@ -20,7 +20,7 @@ export const scheduleTrip: DispatchRule<ScheduleTrip> = {
     childId: null,
   }),
   apply(plan, { tripId, expectedScheduleVersion, workDate: day }) {
-    ensure(isOpen(requireTrip(plan, tripId)), "conflict");
+    ensure(isOpenTrip(requireTrip(plan, tripId)), "conflict");
     const current = scheduleOf(plan.schedules, tripId);
     ensure(current.version === expectedScheduleVersion && current.workDate !== day, "conflict");
     ensure(current.version < MAX_SCHEDULE_VERSION, "unavailable");

@@ -2,8 +2,7 @@ import { useState } from "react";
 import { View } from "react-native";
 import { text } from "../../../trips/checks";
 import type { TripListRecord } from "../../../trips/list";
-import { quantityLabel } from "../../../trips/quantity-label";
-import { LONGEST_REASON } from "../../../trips/rules";
+import { isOpenTrip, LONGEST_REASON } from "../../../trips/rules";
 import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
 import { Card } from "../../../ui/frames/card";
@@ -11,6 +10,7 @@ import { RadioRow } from "../../../ui/frames/check-row";
 import { TextField } from "../../../ui/frames/text-field";
 import { Heading, Words } from "../../../ui/frames/words";
 import { dispatchSamples } from "../../../workspaces/lab/dispatch-samples";
+import { placeOf, standingOf, TripMaterials } from "../trips/trip-words";
 import { sampleDriverLabel } from "./trip-overview";
 
 export interface DispatchCardProps {
@@ -23,17 +23,15 @@ export interface DispatchCardProps {
 
 /** One planned trip of the lab, and what can still be changed on it. */
 export function DispatchCard({ trip, disabled, onAssign, onCancel }: DispatchCardProps) {
-  const { customer, site, truck, state, version, lines, driverId, cancellationReason } = trip;
+  const { truck, driverId, cancellationReason } = trip;
   const driver = driverId === null ? "No named driver" : (sampleDriverLabel(driverId) ?? "Assigned driver");
   return (
-    <Card title={`${customer.label} · ${site.label}`}>
-      <Words>{`${truck.label} · ${state} · Revision ${version}`}</Words>
-      {lines.map(({ id, label, quantityMilli, unit }) => (
-        <Words key={id}>{`${label}: ${quantityLabel(quantityMilli)} ${unit}`}</Words>
-      ))}
+    <Card title={placeOf(trip)}>
+      <Words>{`${truck.label} · ${standingOf(trip)}`}</Words>
+      <TripMaterials trip={trip} />
       <Words>{driver}</Words>
       {cancellationReason !== null && <Words>{`Cancellation: ${cancellationReason}`}</Words>}
-      {(state === "draft" || state === "assigned") && (
+      {isOpenTrip(trip) && (
         <TripChanges driverId={driverId} disabled={disabled} onAssign={onAssign} onCancel={onCancel} />
       )}
     </Card>

@@ -1,6 +1,6 @@
 import { useEffect, useReducer } from "react";
 import { Divider } from "react-native-paper";
-import { remaining } from "../../../trips/rules";
+import { isOpenTrip, remaining } from "../../../trips/rules";
 import type { Trip } from "../../../trips/trip";
 import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
@@ -37,9 +37,7 @@ function SampleTrip() {
       <AlertText>{message}</AlertText>
       <NextSteps trip={trip} take={take} />
       {child && <WalkthroughTripSummary trip={child} />}
-      {(trip.state === "draft" || trip.state === "assigned") && (
-        <Action onPress={() => take({ kind: "cancel" })}>Cancel sample trip</Action>
-      )}
+      {isOpenTrip(trip) && <Action onPress={() => take({ kind: "cancel" })}>Cancel sample trip</Action>}
       <Divider />
       <Action mode="outlined" onPress={() => take({ kind: "restart" })}>
         Start sample again

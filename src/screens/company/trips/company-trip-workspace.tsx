@@ -1,5 +1,6 @@
 import { useEffect } from "react";
 import type { TripListRecord } from "../../../trips/list";
+import { isOpenTrip } from "../../../trips/rules";
 import { Action } from "../../../ui/frames/action";
 import { useScrollToTop } from "../../../ui/frames/scrolling-page";
 import { useSnapshot, useSnapshotPart } from "../../../ui/use-snapshot";
@@ -8,7 +9,7 @@ import { CompanyTripCancellationForm } from "./company-trip-cancellation-form";
 import { CompanyTripDraftForm } from "./company-trip-draft-form";
 import { CompanyTrips } from "./company-trips";
 import { isUsable } from "./trip-reader";
-import { canChange, type TripWorkspace } from "./trip-workspace";
+import type { TripWorkspace } from "./trip-workspace";
 
 export interface CompanyTripWorkspaceProps {
   workspace: TripWorkspace;
@@ -34,7 +35,7 @@ export function CompanyTripWorkspace(props: CompanyTripWorkspaceProps) {
 
   const mayBegin = isUsable(workspace) && !hasForm;
   const actionsOf = (trip: TripListRecord) =>
-    canChange(trip) && <TripActions workspace={workspace} trip={trip} disabled={!mayBegin} />;
+    isOpenTrip(trip) && <TripActions workspace={workspace} trip={trip} disabled={!mayBegin} />;
   return (
     <CompanyTrips reader={workspace} renderActions={actionsOf} hideRecords={polished && hasForm}>
       {isPlanning && <CompanyTripDraftForm editor={editor} flow={flow} />}

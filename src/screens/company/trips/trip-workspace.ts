@@ -1,7 +1,7 @@
 import type { CatalogueBinding } from "../../../catalogue/catalogue-binding";
 import { isOpen, type SaveStanding } from "../../../kept-saves/save-workflow";
 import { tripScopeKey } from "../../../trips/journal";
-import type { TripListRecord } from "../../../trips/list";
+import { isOpenTrip } from "../../../trips/rules";
 import type { SessionTripBinding } from "../../../trips/session-binding";
 import type { Watched } from "../../../ui/use-snapshot";
 import { activeDrivers, type DriverDirectory } from "./driver-directory";
@@ -20,10 +20,6 @@ export interface TripWorkspaceOptions {
 }
 
 export type TripWorkspace = ReturnType<typeof createCompanyTripWorkspace>;
-
-/** Only until the trip was reported. */
-export const canChange = ({ state }: Pick<TripListRecord, "state">) =>
-  state === "draft" || state === "assigned";
 
 /**
  * The office's work on the company's trips: their list, and one form at a time over it. It owns its
@@ -70,7 +66,7 @@ export function createCompanyTripWorkspace({ trips, catalogue, directory, newId 
     !assignment.getSnapshot().trip;
   const changeable = (tripId: string) =>
     mayBegin()
-      ? reader.getSnapshot().records.find((trip) => trip.id === tripId && canChange(trip))
+      ? reader.getSnapshot().records.find((trip) => trip.id === tripId && isOpenTrip(trip))
       : undefined;
 
   return {

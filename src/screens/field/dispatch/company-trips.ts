@@ -1,4 +1,4 @@
-import { isOpen } from "../../../trips/rules";
+import { isOpenTrip } from "../../../trips/rules";
 import type { TripState } from "../../../trips/trip";
 import { WORK_GROUPS, workGroup, type WorkGroup } from "../../../ui/kit/work-dates";
 import type { TodayTrip } from "../office/company-today";
@@ -25,7 +25,7 @@ export const EVERY_TRIP: CompanyTripFilter = { query: "", state: "all", group: "
 /** The trips that pass the filter, and how many there are of each kind, whatever the filter says. */
 export function companyTrips(trips: readonly TodayTrip[], filter: CompanyTripFilter, today: string) {
   const wanted = filter.query.trim().toLowerCase();
-  const groupOf = (trip: TodayTrip) => workGroup(trip.workDate, isOpen(trip), today);
+  const groupOf = (trip: TodayTrip) => workGroup(trip.workDate, isOpenTrip(trip), today);
   // The short number of a trip is the end of its id.
   const isFound = ({ customer, site, truck, driver, id }: TodayTrip) =>
     [customer.label, site.label, truck.label, driver, id].some((text) => text.toLowerCase().includes(wanted));

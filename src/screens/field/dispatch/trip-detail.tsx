@@ -2,7 +2,7 @@ import { useState } from "react";
 import { MAX_SCHEDULE_VERSION, type ScheduleEntry } from "../../../field-protocol/dispatch/work-dates";
 import type { DriverFacts } from "../../../money-book/model/snapshots";
 import { quantityLabel } from "../../../trips/quantity-label";
-import { isOpen, LONGEST_REASON, remaining } from "../../../trips/rules";
+import { isOpenTrip, LONGEST_REASON, remaining } from "../../../trips/rules";
 import type { Trip } from "../../../trips/trip";
 import { Card } from "../../../ui/frames/card";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
@@ -25,7 +25,7 @@ export function TripDetail(props: TripDetailProps) {
   return (
     <>
       <TripSummary trip={trip} drivers={drivers} schedule={schedule} />
-      {isOpen(trip) ? (
+      {isOpenTrip(trip) ? (
         <>
           <WorkDateChange {...props} />
           <DriverChange {...props} />

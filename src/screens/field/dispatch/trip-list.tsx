@@ -3,7 +3,7 @@ import { View } from "react-native";
 import type { OfficeDirectory } from "../../../field/services/dispatch-service";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
-import { isOpen } from "../../../trips/rules";
+import { isOpenTrip } from "../../../trips/rules";
 import type { Trip } from "../../../trips/trip";
 import { Card } from "../../../ui/frames/card";
 import { LocalNotice } from "../../../ui/frames/local-notice";
@@ -68,7 +68,7 @@ export function tripRows(
   if (shown.length === 0 && trips.length > 0) {
     return [<Words key="none">No trips for this work date.</Words>];
   }
-  return groupWork(shown, dateOf, isOpen, today).flatMap(({ group, rows }) => [
+  return groupWork(shown, dateOf, isOpenTrip, today).flatMap(({ group, rows }) => [
     <SectionLabel key={group}>{`${officeGroupLabel[group]} · ${rows.length}`}</SectionLabel>,
     ...rows.map((trip) => (
       <TripCard

@@ -2,7 +2,7 @@ import type { SetupKind } from "../../../field-protocol/dispatch/setup-records";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { OfficeDirectory } from "../../../field/services/dispatch-service";
-import { isOpen } from "../../../trips/rules";
+import { isOpenTrip } from "../../../trips/rules";
 import type { Trip } from "../../../trips/trip";
 import { groupWork, uiManilaToday, type WorkGroup } from "../../../ui/kit/work-dates";
 import { useLeaseRead, type NoResult } from "../../../ui/use-lease-read";
@@ -71,7 +71,7 @@ export function summarizeToday(directory: OfficeDirectory, company: string, toda
     return { ...trip, workDate: workDates.get(trip.id) ?? null, driver };
   });
 
-  const groups = groupWork(trips, ({ workDate }) => workDate, isOpen, today);
+  const groups = groupWork(trips, ({ workDate }) => workDate, isOpenTrip, today);
   const rowsOf = (wanted: WorkGroup) => groups.find(({ group }) => group === wanted)?.rows ?? [];
   const active = records.filter(({ status, legacy }) => status === "active" && !legacy);
   return {
