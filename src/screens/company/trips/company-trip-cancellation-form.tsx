@@ -52,7 +52,7 @@ export function CompanyTripCancellationForm(props: CompanyTripCancellationFormPr
   );
 }
 
-const TOLD: Readonly<Partial<Record<string, string>>> = {
+const TOLD: Readonly<Partial<Record<TripWorkflowSnapshot["kind"], string>>> = {
   pending: "Cancellation needs checking. The original request is kept; do not submit it again.",
   confirmed: "Cancellation confirmed. Finish checking to refresh the trip list.",
 };

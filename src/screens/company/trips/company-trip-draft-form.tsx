@@ -7,8 +7,9 @@ import { MOST_LINES } from "../../../trips/rules";
 import type { TripWorkflowSnapshot } from "../../../trips/workflow";
 import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
+import { Card } from "../../../ui/frames/card";
 import { LiveText } from "../../../ui/frames/live-text";
-import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
+import { officeColors } from "../../../ui/frames/office-styles";
 import { TextField } from "../../../ui/frames/text-field";
 import { Heading, Line, Words } from "../../../ui/frames/words";
 import { FormSection } from "../../../ui/kit/form-section";
@@ -84,17 +85,12 @@ export function CompanyTripDraftForm({ editor, flow }: CompanyTripDraftFormProps
           Add material line
         </Action>
       </FormSection>
-      <View
-        style={[
-          officeStyles.card,
-          { backgroundColor: officeColors.amberSoft, borderColor: officeColors.amber },
-        ]}
-      >
+      <Card style={{ backgroundColor: officeColors.amberSoft, borderColor: officeColors.amber }}>
         <Heading small>Driver comes next</Heading>
         <Line>
           Save this draft first. You can then choose a named driver and confirm the assignment separately.
         </Line>
-      </View>
+      </Card>
       <AlertText>{error}</AlertText>
       <Action
         mode="contained"

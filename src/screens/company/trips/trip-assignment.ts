@@ -2,8 +2,7 @@ import { createGeneration } from "../../../basics/generation";
 import { createObservable } from "../../../basics/observable";
 import type { TripListRecord } from "../../../trips/list";
 import type { DriverEntry } from "./driver-directory";
-import type { TripFormOptions } from "./trip-cancellation";
-import { isUsable, whenFormEnds } from "./trip-reader";
+import { isUsable, whenFormEnds, type TripFormOptions } from "./trip-reader";
 
 export interface TripAssignmentSnapshot {
   /** Null while the form is closed. */

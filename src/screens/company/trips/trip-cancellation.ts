@@ -1,20 +1,13 @@
 import { createObservable } from "../../../basics/observable";
 import type { TripListRecord } from "../../../trips/list";
 import { LONGEST_REASON } from "../../../trips/rules";
-import type { TripWorkflow } from "../../../trips/workflow";
-import { isUsable, whenFormEnds, type TripReader } from "./trip-reader";
+import { isUsable, whenFormEnds, type TripFormOptions } from "./trip-reader";
 
 export interface TripCancellationSnapshot {
   /** Null while the form is closed. */
   readonly trip: TripListRecord | null;
   readonly reason: string;
   readonly error: string;
-}
-
-export interface TripFormOptions {
-  reader: TripReader;
-  controller: TripWorkflow;
-  newId(): string;
 }
 
 export type TripCancellation = ReturnType<typeof createTripCancellation>;

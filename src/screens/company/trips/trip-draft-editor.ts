@@ -7,8 +7,7 @@ import { isReady } from "../../../kept-saves/save-workflow";
 import { quantity } from "../../../trips/checks";
 import { MOST_LINES } from "../../../trips/rules";
 import type { TripDefinition, TripRequest } from "../../../trips/wire";
-import type { TripFormOptions } from "./trip-cancellation";
-import { whenFormEnds } from "./trip-reader";
+import { whenFormEnds, type TripFormOptions } from "./trip-reader";
 
 export interface TripDraftLine {
   /** Tells the lines apart while they are entered. */

@@ -1,5 +1,6 @@
 import { isOpen, isReady } from "../../../kept-saves/save-workflow";
 import type { SessionTripBinding } from "../../../trips/session-binding";
+import type { TripWorkflow } from "../../../trips/workflow";
 import { createRecordPages } from "../record-pages";
 
 export type TripReader = ReturnType<typeof createTripReader>;
@@ -24,6 +25,13 @@ export function createTripReader({ controller, list }: Pick<SessionTripBinding, 
       if (controller.getSnapshot().kind === "ready") await pages.reload();
     },
   };
+}
+
+/** What every form over the trips works with. */
+export interface TripFormOptions {
+  reader: TripReader;
+  controller: TripWorkflow;
+  newId(): string;
 }
 
 /** Whether a form over a listed trip can be opened, changed and saved now. */
