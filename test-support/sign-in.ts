@@ -2,7 +2,6 @@ import { AccessError } from "../src/app-api/access-error";
 import { type CompanyMembershipRow } from "../src/session/access";
 import { createDeviceKeep } from "../src/session/device-keep";
 import { createSessionController, type SessionController } from "../src/session/session-controller";
-import type { SessionKind } from "../src/session/session-core";
 import {
   sessionFromToken,
   SessionFailure,
@@ -12,6 +11,7 @@ import {
   type Session,
   type SessionPort,
 } from "../src/session/session-records";
+import type { SessionKind } from "../src/session/session-snapshot";
 import { createSessionVault } from "../src/session/session-vaults";
 import { createMemoryPhone } from "./phone";
 import { token, USER } from "./session";

@@ -11,7 +11,7 @@ import {
   type Operation,
 } from "../../test-support/sign-in";
 import { FinancialError } from "../money-book/financial-error";
-import type { SessionKind } from "./session-core";
+import type { SessionKind } from "./session-snapshot";
 
 const OPERATIONS: Record<string, Operation> = {
   lock: (app) => app.lock(),

@@ -1,7 +1,8 @@
 import type { AccessController } from "./access";
-import { createSessionCore, type SessionControllerOptions, type SessionSnapshot } from "./session-core";
+import { createSessionCore, type SessionControllerOptions } from "./session-core";
 import { createSessionOperations } from "./session-operations";
 import type { SignInKind } from "./session-records";
+import type { SessionSnapshot } from "./session-snapshot";
 
 /**
  * Says who is signed in, and takes the user there. An operation that the present state does not

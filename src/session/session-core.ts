@@ -1,6 +1,5 @@
 import { AccessError } from "../app-api/access-error";
 import { createObservable } from "../basics/observable";
-import { deepFreeze } from "../basics/records";
 import { createTurns } from "../basics/turns";
 import { createAccessController, type AccessGateway } from "./access";
 import { createPhoneKeep } from "./phone-keep";
@@ -8,7 +7,6 @@ import { createSessionInspection, isOpenWithoutAuthenticator, SIGN_IN_AGAIN } fr
 import { createSessionJournal } from "./session-journal";
 import {
   isFailure,
-  type AuthenticatorEnrolment,
   type BackupCodePort,
   type DeviceKeep,
   type Session,
@@ -16,35 +14,13 @@ import {
   type SessionVault,
 } from "./session-records";
 import { createSessionRenewal } from "./session-renewal";
-
-export type SessionKind =
-  | "checking"
-  | "signed_out"
-  | "locked"
-  | "ready"
-  | "challenge"
-  | "setup_required"
-  | "enrol"
-  | "backup_codes"
-  | "recovery_required"
-  | "unavailable";
-
-export interface SessionSnapshot {
-  readonly kind: SessionKind;
-  readonly busy: boolean;
-  /** The sentence that the account screen shows; empty for none. */
-  readonly message: string;
-  /** The user may go on to a session with the authenticator. */
-  readonly stepUp?: true;
-  /** That way can still be left again. */
-  readonly cancelable?: true;
-  /** What to enter into the authenticator that is being added. */
-  readonly enrolment?: { readonly secret: string; readonly uri: string };
-  /** New codes, to be written down now; empty when they could not be made. */
-  readonly backupCodes?: readonly string[];
-  /** The phone's own lock can open the session again. */
-  readonly unlock?: true;
-}
+import {
+  lockedSnapshot,
+  resultSnapshot,
+  type SessionKind,
+  type SessionSnapshot,
+  type ShownDetails,
+} from "./session-snapshot";
 
 export interface SessionControllerOptions {
   audience: string;
@@ -59,8 +35,6 @@ export interface SessionControllerOptions {
   now?: () => number;
 }
 
-export const LOCKED_NO_SCREEN_LOCK =
-  "Check your session to continue. To unlock with your fingerprint and stay signed in for 30 days, set a screen lock on this phone (Settings, Lock screen).";
 export const SESSION_NOT_CHECKED =
   "Unable to check the saved session. Your field reports remain on this phone.";
 
@@ -76,15 +50,9 @@ const WITHIN_STEP_UP: ReadonlySet<SessionKind> = new Set([
 ]);
 
 /** What the controller remembers from one operation to the next, in memory alone. */
-interface SessionMemory {
+interface SessionMemory extends ShownDetails {
   /** Whether the stored record was read. */
   isRestored: boolean;
-  /** For the state that the present operation ends in. */
-  message: string;
-  enrolment: AuthenticatorEnrolment | null;
-  backupCodes: readonly string[] | null;
-  /** While the user adds the authenticator to a session that was ready without it. */
-  isSteppingUp: boolean;
   /** The company that was chosen before the step-up. */
   companyToReturnTo: string | null;
 }
@@ -168,7 +136,7 @@ export function createSessionCore(options: SessionControllerOptions) {
       else showFailure(failure, failureText);
     } finally {
       running = null;
-      if (state.get().busy) state.set(lockedSnapshot());
+      if (state.get().busy) state.set(lockedSnapshot(phoneKeep, false));
     }
   }
 
@@ -177,29 +145,11 @@ export function createSessionCore(options: SessionControllerOptions) {
     if (kind !== "backup_codes") memory.backupCodes = null;
     if (!WITHIN_STEP_UP.has(kind)) memory.isSteppingUp = false;
     if (!memory.isSteppingUp) memory.companyToReturnTo = null;
-    state.set(kind === "locked" ? lockedSnapshot(false) : resultSnapshot(kind));
-  }
-
-  function resultSnapshot(kind: SessionKind): SessionSnapshot {
-    const { message, enrolment, backupCodes, isSteppingUp } = memory;
-    return deepFreeze({
-      kind,
-      busy: false,
-      message:
-        kind === "recovery_required"
-          ? "The previous request is unresolved. Ask for assisted recovery before trying again."
-          : message,
-      ...(kind === "ready" && inspection.mayProveMore() && { stepUp: true }),
-      ...(isSteppingUp && kind !== "backup_codes" && { cancelable: true }),
-      ...(kind === "enrol" && enrolment && { enrolment: { secret: enrolment.secret, uri: enrolment.uri } }),
-      ...(kind === "backup_codes" && { backupCodes: backupCodes ?? [] }),
-    });
-  }
-
-  function lockedSnapshot(busy = running !== null): SessionSnapshot {
-    if (!phoneKeep) return { kind: "locked", busy, message: "Check your session to continue." };
-    if (!phoneKeep.hasScreenLock()) return { kind: "locked", busy, message: LOCKED_NO_SCREEN_LOCK };
-    return { kind: "locked", busy, message: "Unlock Pantrova to continue.", unlock: true };
+    state.set(
+      kind === "locked"
+        ? lockedSnapshot(phoneKeep, false)
+        : resultSnapshot(kind, memory, inspection.mayProveMore()),
+    );
   }
 
   function showFailure(failure: unknown, text: string | (() => string)) {
@@ -261,7 +211,7 @@ export function createSessionCore(options: SessionControllerOptions) {
     memory.isSteppingUp = false;
     memory.companyToReturnTo = null;
     access.reset();
-    state.set(lockedSnapshot());
+    state.set(lockedSnapshot(phoneKeep, running !== null));
   }
 
   function restore(): Promise<void> {

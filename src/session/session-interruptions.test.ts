@@ -12,8 +12,8 @@ import {
 } from "../../test-support/sign-in";
 import type { SecureStore } from "../platform/ports";
 import type { SessionController } from "./session-controller";
-import type { SessionKind } from "./session-core";
 import { SessionFailure } from "./session-records";
+import type { SessionKind } from "./session-snapshot";
 
 const HOUR_S = 3600;
 

@@ -1,9 +1,4 @@
-import {
-  SESSION_NOT_CHECKED,
-  type SessionControllerOptions,
-  type SessionCore,
-  type SessionKind,
-} from "./session-core";
+import { SESSION_NOT_CHECKED, type SessionControllerOptions, type SessionCore } from "./session-core";
 import { SIGN_IN_AGAIN } from "./session-inspection";
 import {
   credentials,
@@ -14,6 +9,7 @@ import {
   type SignInCredentials,
   type SignInKind,
 } from "./session-records";
+import type { SessionKind } from "./session-snapshot";
 
 export const LOST_PHONE =
   "This phone no longer keeps your sign-in. If you lost this phone, ask your Owner to reset your access.";

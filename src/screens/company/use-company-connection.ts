@@ -3,7 +3,7 @@ import { appEvents } from "../../platform/app-events";
 import type { AppEvents } from "../../platform/ports";
 import type { AccessSnapshot, CompanyMembership } from "../../session/access";
 import type { SessionController } from "../../session/session-controller";
-import type { SessionSnapshot } from "../../session/session-core";
+import type { SessionSnapshot } from "../../session/session-snapshot";
 import type { CompanyRole } from "../../team/team-records";
 import type { Disposable } from "../../ui/use-owned";
 import { useSnapshot } from "../../ui/use-snapshot";

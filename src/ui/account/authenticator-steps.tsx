@@ -2,7 +2,7 @@ import { StyleSheet, Text } from "react-native";
 import { links } from "../../platform/links";
 import { SAMPLE_BACKUP_CODES } from "../../session/sample-sign-in";
 import type { SessionController } from "../../session/session-controller";
-import type { SessionSnapshot } from "../../session/session-core";
+import type { SessionSnapshot } from "../../session/session-snapshot";
 import { Action } from "../frames/action";
 import { Card } from "../frames/card";
 import { CheckRow } from "../frames/check-row";

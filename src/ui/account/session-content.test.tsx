@@ -11,7 +11,7 @@ import {
   membership,
   ROADS,
 } from "../../../test-support/sign-in";
-import type { SessionKind } from "../../session/session-core";
+import type { SessionKind } from "../../session/session-snapshot";
 import type { CompanyRole } from "../../team/team-records";
 import { GOOGLE_UNAVAILABLE, SessionContent, type SessionContentProps } from "./session-content";
 

@@ -7,7 +7,7 @@ import * as appSession from "../../session/app-session";
 import type { GoogleIdToken } from "../../session/google-id-token";
 import type { PasswordReset } from "../../session/password-reset";
 import type { SessionController } from "../../session/session-controller";
-import type { SessionKind, SessionSnapshot } from "../../session/session-core";
+import type { SessionKind, SessionSnapshot } from "../../session/session-snapshot";
 import { isSessionPreview, previewSettings } from "../../session/settings";
 import type { CompanyRole } from "../../team/team-records";
 import { Action } from "../frames/action";

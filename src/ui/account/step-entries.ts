@@ -1,5 +1,5 @@
 import { useState } from "react";
-import type { SessionKind } from "../../session/session-core";
+import type { SessionKind } from "../../session/session-snapshot";
 
 /** What was entered into the present step of a sign-in. */
 export interface StepEntries {

@@ -1,7 +1,7 @@
 import { startInterval, systemTimers, type TimerPorts } from "../../../basics/expiry-timer";
 import { createObservable } from "../../../basics/observable";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
-import type { SessionKind } from "../../../session/session-core";
+import type { SessionKind } from "../../../session/session-snapshot";
 import type { OfficeTarget } from "../office/office-screens";
 import {
   fieldRoute,

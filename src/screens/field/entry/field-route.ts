@@ -4,7 +4,7 @@ import type { FieldControllerSnapshot } from "../../../field/controller/controll
 import { GRANT_LIFETIME_MS } from "../../../field/runtime/field-runtime";
 import type { AccessSnapshot, CompanyMembership } from "../../../session/access";
 import type { CompanySessionLease } from "../../../session/company-session";
-import type { SessionSnapshot } from "../../../session/session-core";
+import type { SessionSnapshot } from "../../../session/session-snapshot";
 import type { OfficeTarget } from "../office/office-screens";
 
 /** What the controllers of field work show at one moment. */

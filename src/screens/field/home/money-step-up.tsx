@@ -1,5 +1,5 @@
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
-import type { SessionSnapshot } from "../../../session/session-core";
+import type { SessionSnapshot } from "../../../session/session-snapshot";
 import { previewSettings } from "../../../session/settings";
 import { SessionContent } from "../../../ui/account/session-content";
 import { Card } from "../../../ui/frames/card";

@@ -1,0 +1,70 @@
+import { deepFreeze } from "../basics/records";
+import type { PhoneKeep } from "./phone-keep";
+import type { AuthenticatorEnrolment } from "./session-records";
+
+export type SessionKind =
+  | "checking"
+  | "signed_out"
+  | "locked"
+  | "ready"
+  | "challenge"
+  | "setup_required"
+  | "enrol"
+  | "backup_codes"
+  | "recovery_required"
+  | "unavailable";
+
+export interface SessionSnapshot {
+  readonly kind: SessionKind;
+  readonly busy: boolean;
+  /** The sentence that the account screen shows; empty for none. */
+  readonly message: string;
+  /** The user may go on to a session with the authenticator. */
+  readonly stepUp?: true;
+  /** That way can still be left again. */
+  readonly cancelable?: true;
+  /** What to enter into the authenticator that is being added. */
+  readonly enrolment?: { readonly secret: string; readonly uri: string };
+  /** New codes, to be written down now; empty when they could not be made. */
+  readonly backupCodes?: readonly string[];
+  /** The phone's own lock can open the session again. */
+  readonly unlock?: true;
+}
+
+/** What the user should see of an operation besides the state that it led to. */
+export interface ShownDetails {
+  message: string;
+  enrolment: AuthenticatorEnrolment | null;
+  backupCodes: readonly string[] | null;
+  /** While the user adds the authenticator to a session that was ready without it. */
+  isSteppingUp: boolean;
+}
+
+export const LOCKED_NO_SCREEN_LOCK =
+  "Check your session to continue. To unlock with your fingerprint and stay signed in for 30 days, set a screen lock on this phone (Settings, Lock screen).";
+
+/** Where an operation has led. An authenticator may open more to the user of a ready session. */
+export function resultSnapshot(
+  kind: SessionKind,
+  { message, enrolment, backupCodes, isSteppingUp }: ShownDetails,
+  mayProveMore: boolean,
+): SessionSnapshot {
+  return deepFreeze({
+    kind,
+    busy: false,
+    message:
+      kind === "recovery_required"
+        ? "The previous request is unresolved. Ask for assisted recovery before trying again."
+        : message,
+    ...(kind === "ready" && mayProveMore && { stepUp: true }),
+    ...(isSteppingUp && kind !== "backup_codes" && { cancelable: true }),
+    ...(kind === "enrol" && enrolment && { enrolment: { secret: enrolment.secret, uri: enrolment.uri } }),
+    ...(kind === "backup_codes" && { backupCodes: backupCodes ?? [] }),
+  });
+}
+
+export function lockedSnapshot(phoneKeep: PhoneKeep | undefined, busy: boolean): SessionSnapshot {
+  if (!phoneKeep) return { kind: "locked", busy, message: "Check your session to continue." };
+  if (!phoneKeep.hasScreenLock()) return { kind: "locked", busy, message: LOCKED_NO_SCREEN_LOCK };
+  return { kind: "locked", busy, message: "Unlock Pantrova to continue.", unlock: true };
+}
