@@ -10,7 +10,7 @@ import { createRuntimeOwner } from "../src/field/runtime/runtime-owner";
 import { createHttpAccessGateway } from "../src/session/access-gateway";
 import { createConnectedSession } from "../src/session/create-app-session";
 import { createDeviceKeep } from "../src/session/device-keep";
-import { createSessionVault } from "../src/session/session-vaults";
+import { createSessionVault } from "../src/session/session-vault";
 import { openFieldPhone } from "../test-support/field-phone";
 import { createMemoryPhone } from "../test-support/phone";
 import { until } from "../test-support/until";

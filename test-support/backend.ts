@@ -6,7 +6,7 @@ import session from "../backend/session.json";
 import { createConnectedSession } from "../src/session/create-app-session";
 import { createDeviceKeep } from "../src/session/device-keep";
 import type { SessionController } from "../src/session/session-controller";
-import { createSessionVault } from "../src/session/session-vaults";
+import { createSessionVault } from "../src/session/session-vault";
 import { createMemoryPhone } from "./phone";
 
 export type ConnectedWorld = Awaited<ReturnType<typeof createConnectedWorld>>;

@@ -1,4 +1,4 @@
-import { createSessionVault } from "../src/session/session-vaults";
+import { createSessionVault } from "../src/session/session-vault";
 import { createEncryptedDatabase } from "../src/storage/encrypted-database";
 import { COMPANY_WORKSPACE_DATABASE } from "../src/workspaces/company-workspace/company-database";
 import { createCompanyWorkspace } from "../src/workspaces/company-workspace/company-workspace";

@@ -9,7 +9,7 @@ import { FIELD_DATABASE } from "../src/field/local-store/schema";
 import type { FieldRuntime } from "../src/field/runtime/field-runtime";
 import { createLocalFieldWorkspace } from "../src/field/runtime/local-field-workspace";
 import { createRuntimeOwner } from "../src/field/runtime/runtime-owner";
-import { createSessionVault } from "../src/session/session-vaults";
+import { createSessionVault } from "../src/session/session-vault";
 import { createEncryptedDatabase } from "../src/storage/encrypted-database";
 import {
   workspaceAccounts,

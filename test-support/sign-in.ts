@@ -12,7 +12,7 @@ import {
   type SessionPort,
 } from "../src/session/session-records";
 import type { SessionKind } from "../src/session/session-snapshot";
-import { createSessionVault } from "../src/session/session-vaults";
+import { createSessionVault } from "../src/session/session-vault";
 import { createMemoryPhone } from "./phone";
 import { token, USER } from "./session";
 

@@ -1,8 +1,8 @@
 import { crypto } from "../platform/crypto";
 import { googleSignIn } from "../platform/google-sign-in";
 import { fetcher } from "../platform/http";
+import { secureDeviceKeep, secureSessionVault } from "./app-vaults";
 import { createConnectedSession, createPreviewSession, type AppSessionPorts } from "./create-app-session";
-import { secureDeviceKeep, secureSessionVault } from "./secure-vaults";
 import { previewSettings, sessionSettings } from "./settings";
 
 const ports: AppSessionPorts = {

@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { createMemoryPhone } from "../../test-support/phone";
 import { createConnectedSession, createPreviewSession, type AppSessionPorts } from "./create-app-session";
 import { createDeviceKeep } from "./device-keep";
-import { createSessionVault } from "./session-vaults";
+import { createSessionVault } from "./session-vault";
 import type { SessionSettings } from "./settings";
 
 const settings: SessionSettings = {

@@ -4,7 +4,7 @@ import { crypto } from "../../platform/crypto";
 import { fetcher } from "../../platform/http";
 import { createHttpAccessGateway } from "../../session/access-gateway";
 import { sessionController } from "../../session/app-session";
-import { secureFieldWorkspaceVault } from "../../session/secure-vaults";
+import { secureFieldWorkspaceVault } from "../../session/app-vaults";
 import { isSessionPreview, previewSettings, sessionSettings } from "../../session/settings";
 import { fieldAudience } from "../../workspaces/sample-company/field-work";
 import { createLocalCompanyAuthority } from "../../workspaces/sample-company/local-authority";

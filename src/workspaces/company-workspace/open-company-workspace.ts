@@ -1,5 +1,5 @@
 import { crypto } from "../../platform/crypto";
-import { secureCompanyWorkspaceVault } from "../../session/secure-vaults";
+import { secureCompanyWorkspaceVault } from "../../session/app-vaults";
 import { isSessionPreview, previewSettings } from "../../session/settings";
 import { deviceStorage } from "../../storage/device-storage";
 import { createEncryptedDatabase } from "../../storage/encrypted-database";

@@ -2,7 +2,7 @@ import { deviceLock } from "../platform/device-lock";
 import { secureStore } from "../platform/secure-store";
 import { createDeviceKeep } from "./device-keep";
 import type { DeviceKeep, SessionVault } from "./session-records";
-import { createSessionVault } from "./session-vaults";
+import { createSessionVault } from "./session-vault";
 
 // Where this phone or browser remembers who is signed in: the app, and the workspaces that try
 // things out on this device alone, each with an item of their own.

@@ -3,7 +3,7 @@ import { createMemoryPhone } from "../../test-support/phone";
 import { token, USER } from "../../test-support/session";
 import { createDeviceKeep } from "./device-keep";
 import { sessionFromToken, SessionFailure, type KeptSignIn } from "./session-records";
-import { createSessionVault } from "./session-vaults";
+import { createSessionVault } from "./session-vault";
 
 const unknown = new SessionFailure("unknown");
 const AUDIENCE = "https://abc123.supabase.co|https://api.pantrova.test";
