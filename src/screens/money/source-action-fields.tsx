@@ -11,6 +11,7 @@ import { CostActionFields, type CostActionFieldsProps } from "../../ui/kit/money
 import { FuelForm } from "../../ui/kit/money/fuel-form";
 import { ReimbursementForm } from "../../ui/kit/money/reimbursement-form";
 import { ReviewFields } from "../../ui/kit/money/review-fields";
+import { recordOptions } from "../../ui/kit/options";
 import type { VerifyPhoto } from "../../ui/kit/photo-opening";
 import { useSnapshotPart } from "../../ui/use-snapshot";
 
@@ -96,9 +97,9 @@ interface FuelAllocationProps extends Pick<SourceActionFieldsProps, "bundle" | "
 function FuelAllocation({ entries, bundle, choose, review }: FuelAllocationProps) {
   const { detail, context } = bundle;
   const allocated = (detail.view === "expense" && detail.expense.fuel?.lines) || [];
-  const trips = context.trips
-    .filter(({ id }) => !allocated.some(({ tripId }) => tripId === id))
-    .map(({ id, label }) => ({ value: id, label }));
+  const trips = recordOptions(
+    context.trips.filter(({ id }) => !allocated.some(({ tripId }) => tripId === id)),
+  );
   return (
     <FuelForm entries={entries} trips={trips} allocated={allocated.length} choose={choose} review={review} />
   );

@@ -4,7 +4,7 @@ import { Card } from "../../ui/frames/card";
 import { officeStyles } from "../../ui/frames/office-styles";
 import { Heading, Words } from "../../ui/frames/words";
 import { emptyOpeningDraft, OpeningForm } from "../../ui/kit/money/opening-form";
-import { optionsOf } from "../../ui/kit/options";
+import { optionsOf, recordOptions } from "../../ui/kit/options";
 import { SelectionField } from "../../ui/kit/selection-field";
 import { useScheme } from "../../ui/theme/scheme";
 import { cashDrivers, receiptCustomers, sampleExpenseOwner } from "../../workspaces/sample-money/fixtures";
@@ -47,10 +47,7 @@ export function OpeningWorkspace({ owner }: { owner: boolean }) {
   const chooseSubject = () =>
     choose({
       title: "Choose opening subject",
-      options: (target === "customer" ? receiptCustomers : cashDrivers).map(({ id, label }) => ({
-        value: id,
-        label,
-      })),
+      options: recordOptions(target === "customer" ? receiptCustomers : cashDrivers),
       choose: selectSubject,
     });
   const review = () =>

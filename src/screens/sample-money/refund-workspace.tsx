@@ -4,6 +4,7 @@ import { customerRefunds } from "../../money-book/views/refunds";
 import { officeStyles } from "../../ui/frames/office-styles";
 import { Words } from "../../ui/frames/words";
 import { emptyRefundDraft, RefundForm } from "../../ui/kit/money/refund-form";
+import { recordOptions } from "../../ui/kit/options";
 import { SelectionField } from "../../ui/kit/selection-field";
 import { useScheme } from "../../ui/theme/scheme";
 import {
@@ -14,6 +15,7 @@ import {
 import { ClearAction, Confirmation, SampleScreen } from "../sample-workspace/sample-screen";
 import { workedOut } from "../sample-workspace/use-sample-book";
 import { useSampleWorkspace } from "../sample-workspace/use-sample-workspace";
+import { customerOf } from "./customer-field";
 import { RefundConfirmation } from "./refund-confirmation";
 import { RefundHistory, RefundTotals } from "./refund-summaries";
 
@@ -22,7 +24,8 @@ export function RefundWorkspace({ mode }: { mode: "owner" | "office" }) {
   useScheme();
   const isOwner = mode === "owner";
   const actor = isOwner ? sampleExpenseOwner : sampleExpenseOffice;
-  const [customer, selectCustomer] = useState(receiptCustomers[0]!);
+  const [customerId, selectCustomer] = useState("");
+  const customer = customerOf(customerId);
   const [receiptId, selectReceipt] = useState("");
   const workspace = useSampleWorkspace({
     emptyDraft: emptyRefundDraft,
@@ -42,10 +45,10 @@ export function RefundWorkspace({ mode }: { mode: "owner" | "office" }) {
   const chooseCustomer = () =>
     choose({
       title: "Choose refund customer",
-      options: receiptCustomers.map(({ id, label }) => ({ value: id, label })),
+      options: recordOptions(receiptCustomers),
       choose(chosen) {
         workspace.clear();
-        selectCustomer(receiptCustomers.find(({ id }) => id === chosen)!);
+        selectCustomer(chosen);
       },
     });
   const chooseReceipt = () =>

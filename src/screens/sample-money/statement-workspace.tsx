@@ -16,6 +16,7 @@ import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { Heading, Line, Note, Words } from "../../ui/frames/words";
 import { ExpenseChoices, type ChoiceRequest } from "../../ui/kit/expense-choices";
 import { AmountLine, AmountsLine } from "../../ui/kit/money/amount-line";
+import { recordOptions } from "../../ui/kit/options";
 import { SelectionField } from "../../ui/kit/selection-field";
 import {
   cashDrivers,
@@ -59,7 +60,7 @@ export function StatementWorkspace({ mode }: { mode: StatementMode }) {
   const chooseFrom = (subjects: readonly (CustomerFacts | DriverFacts)[]) =>
     choose({
       title: "Choose statement",
-      options: subjects.map(({ id, label }) => ({ value: id, label })),
+      options: recordOptions(subjects),
       choose(id) {
         selectSubject(id);
         setPage(0);

@@ -1,6 +1,7 @@
 import { useMemo } from "react";
 import type { MoneyBook } from "../../money-book/book/money-book";
 import type { DriverFacts } from "../../money-book/model/snapshots";
+import { recordOptions } from "../../ui/kit/options";
 import { cashDrivers } from "../../workspaces/sample-money/fixtures";
 import { localMoneySource } from "../../workspaces/sample-money/local-money-source";
 import { workedOut } from "../sample-workspace/use-sample-book";
@@ -25,4 +26,4 @@ export function useMoneyDriver({ book, view, sourceId, chosenId }: MoneyDriverRu
   return { driver, isMissing: book !== null && driver === undefined };
 }
 
-export const driverOptions = cashDrivers.map(({ id, label }) => ({ value: id, label }));
+export const driverOptions = recordOptions(cashDrivers);

@@ -7,7 +7,7 @@ import { Words } from "../../ui/frames/words";
 import { chargeName } from "../../ui/kit/money/allocation-form";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { emptyWriteOffDraft, WriteOffForm } from "../../ui/kit/money/write-off-form";
-import { optionsOf } from "../../ui/kit/options";
+import { optionsOf, recordOptions } from "../../ui/kit/options";
 import { SelectionField } from "../../ui/kit/selection-field";
 import { useScheme } from "../../ui/theme/scheme";
 import {
@@ -19,13 +19,15 @@ import { SourceAmount } from "../money/source-amount";
 import { ClearAction, Confirmation, SampleScreen } from "../sample-workspace/sample-screen";
 import { workedOut } from "../sample-workspace/use-sample-book";
 import { useSampleWorkspace } from "../sample-workspace/use-sample-workspace";
+import { customerOf } from "./customer-field";
 import { WriteOffConfirmation, WriteOffHistory } from "./write-off-summaries";
 
 /** The owner gives up what customers won't pay, and takes that back. The office reads it. */
 export function WriteOffWorkspace({ owner }: { owner: boolean }) {
   useScheme();
   const actor = owner ? sampleExpenseOwner : sampleExpenseOffice;
-  const [customer, selectCustomer] = useState(receiptCustomers[0]!);
+  const [customerId, selectCustomer] = useState("");
+  const customer = customerOf(customerId);
   const [action, selectAction] = useState<keyof typeof ACTIONS>("writeoff");
   const [chargeId, selectCharge] = useState("");
   const [writeOffId, selectWriteOff] = useState("");
@@ -55,10 +57,10 @@ export function WriteOffWorkspace({ owner }: { owner: boolean }) {
   const chooseCustomer = () =>
     choose({
       title: "Choose adjustment customer",
-      options: receiptCustomers.map(({ id, label }) => ({ value: id, label })),
+      options: recordOptions(receiptCustomers),
       choose(chosen) {
         startAnew();
-        selectCustomer(receiptCustomers.find(({ id }) => id === chosen)!);
+        selectCustomer(chosen);
       },
     });
   const chooseAction = () =>

@@ -1,5 +1,5 @@
-import type { Option } from "../../ui/kit/options";
+import { recordOptions } from "../../ui/kit/options";
 import { collectionTrips } from "../../workspaces/sample-money/fixtures";
 
 /** The sample trips as people choose among them, such as "LAB-001 · Sample Builders". */
-export const tripOptions: readonly Option[] = collectionTrips.map(({ id, label }) => ({ value: id, label }));
+export const tripOptions = recordOptions(collectionTrips);
