@@ -1,16 +1,15 @@
 import { useState } from "react";
 import { StyleSheet, View } from "react-native";
-import { ActivityIndicator, Icon, TouchableRipple } from "react-native-paper";
+import { ActivityIndicator, Icon } from "react-native-paper";
 import type { CatalogueRecord } from "../../../catalogue/catalogue-records";
 import { Action } from "../../../ui/frames/action";
 import { LiveText } from "../../../ui/frames/live-text";
-import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
-import { pageStyles } from "../../../ui/frames/scrolling-page";
-import { Heading, Line, Words } from "../../../ui/frames/words";
+import { officeColors } from "../../../ui/frames/office-styles";
+import { Line, Words } from "../../../ui/frames/words";
+import { ChoiceCard, ChoicesPage } from "../../../ui/kit/choices-page";
 import { SearchField } from "../../../ui/kit/search-field";
-import { SlidingPage } from "../../../ui/kit/sliding-page";
 import { useScheme } from "../../../ui/theme/scheme";
-import { space, touch } from "../../../ui/theme/tokens";
+import { space } from "../../../ui/theme/tokens";
 import type { CataloguePicker } from "./trip-draft-editor";
 import { isFound } from "./trip-words";
 
@@ -27,39 +26,32 @@ export function CatalogueChoiceSheet({ picker, disabled, choose, close, next }: 
   const { kind, records, nextAfterId, loading, message } = picker;
   const [search, setSearch] = useState("");
   const found = records.filter(({ label }) => isFound(label, search));
-  const title = `Choose ${kind}`;
   return (
-    <SlidingPage title={title} onClose={close}>
-      <View style={pageStyles.column}>
-        <View style={officeStyles.between}>
-          <Heading style={styles.title}>{title}</Heading>
-          <Action onPress={close}>Close choices</Action>
-        </View>
-        <SearchField
-          label="Search this page"
-          accessibilityLabel="Search choices"
-          value={search}
-          onChangeText={setSearch}
-        />
-        {loading && <ActivityIndicator accessibilityLabel="Loading choices" />}
-        <LiveText>{message}</LiveText>
-        {found.map((record) => (
-          <Choice key={record.id} record={record} disabled={disabled} onPress={() => choose(record.id)} />
-        ))}
-        {!loading && message === "" && found.length === 0 && <Words>No matching choices on this page.</Words>}
-        {nextAfterId !== null && (
-          <Action
-            disabled={disabled}
-            onPress={() => {
-              setSearch("");
-              next();
-            }}
-          >
-            Next catalogue page
-          </Action>
-        )}
-      </View>
-    </SlidingPage>
+    <ChoicesPage title={`Choose ${kind}`} close={close}>
+      <SearchField
+        label="Search this page"
+        accessibilityLabel="Search choices"
+        value={search}
+        onChangeText={setSearch}
+      />
+      {loading && <ActivityIndicator accessibilityLabel="Loading choices" />}
+      <LiveText>{message}</LiveText>
+      {found.map((record) => (
+        <Choice key={record.id} record={record} disabled={disabled} onPress={() => choose(record.id)} />
+      ))}
+      {!loading && message === "" && found.length === 0 && <Words>No matching choices on this page.</Words>}
+      {nextAfterId !== null && (
+        <Action
+          disabled={disabled}
+          onPress={() => {
+            setSearch("");
+            next();
+          }}
+        >
+          Next catalogue page
+        </Action>
+      )}
+    </ChoicesPage>
   );
 }
 
@@ -73,13 +65,10 @@ function Choice({ record: { label, unit, ownership }, disabled, onPress }: Choic
   useScheme();
   const detail = unit ?? ownership;
   return (
-    <TouchableRipple
-      borderless
-      role="button"
-      accessibilityLabel={detail === null ? label : `${label} (${detail})`}
+    <ChoiceCard
+      label={detail === null ? label : `${label} (${detail})`}
       disabled={disabled}
       onPress={onPress}
-      style={[officeStyles.card, styles.choice]}
     >
       <View style={styles.row}>
         <View style={styles.words}>
@@ -88,13 +77,11 @@ function Choice({ record: { label, unit, ownership }, disabled, onPress }: Choic
         </View>
         <Icon source="chevron-right" size={24} color={officeColors.muted} />
       </View>
-    </TouchableRipple>
+    </ChoiceCard>
   );
 }
 
 const styles = StyleSheet.create({
-  title: { flexShrink: 1 },
-  choice: { minHeight: touch, justifyContent: "center", paddingVertical: space.md },
   row: { flexDirection: "row", alignItems: "center", gap: space.md },
   words: { flex: 1 },
 });
