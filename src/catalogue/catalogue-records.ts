@@ -78,7 +78,7 @@ export type CataloguePage = Page<CatalogueRecord>;
 
 const KINDS: readonly CatalogueKind[] = ["customer", "site", "truck", "material"];
 const DEFINITION_KEYS = ["kind", "label", "status", "unit", "parentId", "ownership"] as const;
-const LONGEST_LABEL = 160;
+export const LONGEST_LABEL = 160;
 
 export function parseCatalogueDefinition(value: unknown): CatalogueDefinition {
   const given = parseRecord(value);

@@ -9,6 +9,8 @@ export class TripError extends Error {
 }
 
 const QUANTITY = /^(0|[1-9][0-9]{0,5})(?:\.([0-9]{1,3}))?$/;
+/** Of its text, such as "999999.999". */
+export const LONGEST_QUANTITY = 10;
 
 export function ensure(condition: unknown, message: string): asserts condition {
   if (!condition) throw new TripError(message);

@@ -1,5 +1,9 @@
 import { useState } from "react";
-import type { CatalogueDefinition, CatalogueRecord } from "../../../catalogue/catalogue-records";
+import {
+  LONGEST_LABEL,
+  type CatalogueDefinition,
+  type CatalogueRecord,
+} from "../../../catalogue/catalogue-records";
 import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
 import { CheckRow } from "../../../ui/frames/check-row";
@@ -32,7 +36,6 @@ const OWNERSHIPS = optionsOf<NonNullable<CatalogueDefinition["ownership"]>>({
   owned: "Company-owned truck",
   hired: "Hired truck",
 });
-const LONGEST_NAME = 160;
 
 /** The form of one record of a company's catalogue. */
 export function CatalogueForm(props: CatalogueFormProps) {
@@ -51,7 +54,7 @@ export function CatalogueForm(props: CatalogueFormProps) {
       <Heading>{`${editing ? "Edit" : "New"} ${kind}`}</Heading>
       <TextField
         label="Name (required)"
-        maxLength={LONGEST_NAME}
+        maxLength={LONGEST_LABEL}
         error={message !== ""}
         disabled={disabled}
         value={label}

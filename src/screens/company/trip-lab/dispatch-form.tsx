@@ -1,4 +1,5 @@
 import { StyleSheet, View } from "react-native";
+import { LONGEST_QUANTITY } from "../../../trips/checks";
 import { MOST_LINES } from "../../../trips/rules";
 import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
@@ -109,7 +110,7 @@ function MaterialLine({ line, number, disabled, onChange, onRemove }: MaterialLi
         value={line.quantity}
         onChangeText={(quantity) => onChange({ ...line, quantity })}
         keyboardType="decimal-pad"
-        maxLength={10}
+        maxLength={LONGEST_QUANTITY}
         editable={!disabled}
       />
       <Note>{isInPieces ? "Whole pieces only." : "Use up to three decimal places. No unit conversion."}</Note>

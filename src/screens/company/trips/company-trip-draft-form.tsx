@@ -3,6 +3,7 @@ import { StyleSheet, View } from "react-native";
 import { Divider } from "react-native-paper";
 import type { CatalogueKind } from "../../../catalogue/catalogue-records";
 import { isReady } from "../../../kept-saves/save-workflow";
+import { LONGEST_QUANTITY } from "../../../trips/checks";
 import { MOST_LINES } from "../../../trips/rules";
 import type { TripWorkflowSnapshot } from "../../../trips/workflow";
 import { Action } from "../../../ui/frames/action";
@@ -18,7 +19,7 @@ import { useScheme } from "../../../ui/theme/scheme";
 import { space } from "../../../ui/theme/tokens";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { CatalogueChoiceSheet } from "./catalogue-choice-sheet";
-import { LONGEST_QUANTITY, type TripDraftEditor, type TripDraftLine } from "./trip-draft-editor";
+import type { TripDraftEditor, TripDraftLine } from "./trip-draft-editor";
 
 export interface CompanyTripDraftFormProps {
   editor: TripDraftEditor;

@@ -4,7 +4,7 @@ import { createObservable } from "../../../basics/observable";
 import type { CatalogueBinding } from "../../../catalogue/catalogue-binding";
 import type { CatalogueKind, CatalogueRecord } from "../../../catalogue/catalogue-records";
 import { isReady } from "../../../kept-saves/save-workflow";
-import { quantity } from "../../../trips/checks";
+import { LONGEST_QUANTITY, quantity } from "../../../trips/checks";
 import { MOST_LINES } from "../../../trips/rules";
 import type { TripDefinition, TripRequest } from "../../../trips/wire";
 import { whenFormEnds, type TripFormOptions } from "./trip-reader";
@@ -47,7 +47,6 @@ export interface TripDraftOptions extends TripFormOptions {
 
 export type TripDraftEditor = ReturnType<typeof createTripDraftEditor>;
 
-export const LONGEST_QUANTITY = 10;
 const CLOSED: TripDraftSnapshot = { draft: null, picker: null, error: "" };
 
 /** A new trip as it is planned. It lives in memory alone until it is saved. */

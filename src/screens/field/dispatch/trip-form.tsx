@@ -1,5 +1,6 @@
 import { memo, useCallback, useMemo, useState } from "react";
 import type { SetupRecord } from "../../../field-protocol/dispatch/setup-records";
+import { LONGEST_QUANTITY } from "../../../trips/checks";
 import { MOST_LINES } from "../../../trips/rules";
 import { Card } from "../../../ui/frames/card";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
@@ -172,7 +173,7 @@ const MaterialLine = memo(function MaterialLine(props: MaterialLineProps) {
         label={unit ? `${quantityName} (${unit})` : quantityName}
         accessibilityLabel={quantityName}
         keyboardType="decimal-pad"
-        maxLength={10}
+        maxLength={LONGEST_QUANTITY}
         editable={!busy}
         value={line.quantity}
         onChangeText={(quantity) => onChange(line.id, { quantity })}
