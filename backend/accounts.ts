@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { jwtVerify, SignJWT } from "jose";
-import type { AssuranceLevel } from "../src/session/session-records";
+import type { AssuranceLevel } from "../src/session/session-token";
 import { isAuthenticatorCode } from "./authenticator";
 import type { KeptState } from "./kept-state";
 import { digestOf, isPassword, newSecret, passwordDigest, typedCodeDigest } from "./secrets";

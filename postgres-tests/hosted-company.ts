@@ -13,7 +13,7 @@ import {
   type HostedServerOptions,
 } from "../src/field-server/hosted/hosted-field-server";
 import type { ExpenseAttachment } from "../src/money-book/costs/photos";
-import type { AssuranceLevel } from "../src/session/session-records";
+import type { AssuranceLevel } from "../src/session/session-token";
 import { createClock } from "../test-support/clock";
 import { digest, uuid } from "../test-support/field";
 import { at } from "../test-support/money";

@@ -7,7 +7,7 @@ import { createConnectedFieldWorkspace } from "../src/field/runtime/connected-fi
 import type { FieldRuntime } from "../src/field/runtime/field-runtime";
 import { createRuntimeOwner } from "../src/field/runtime/runtime-owner";
 import type { ActorFacts } from "../src/money-book/model/snapshots";
-import { SessionFailure } from "../src/session/session-records";
+import { SessionFailure } from "../src/session/session-failure";
 import { openFieldPhone } from "./field-phone";
 import { startHostedServer } from "./hosted-server";
 import { eventful, type Happening } from "./moments";

@@ -2,16 +2,10 @@ import { AccessError } from "../src/app-api/access-error";
 import { type CompanyMembershipRow } from "../src/session/access";
 import { createDeviceKeep } from "../src/session/device-keep";
 import { createSessionController, type SessionController } from "../src/session/session-controller";
-import {
-  sessionFromToken,
-  SessionFailure,
-  type AssuranceLevel,
-  type AuthenticatorFactor,
-  type BackupCodePort,
-  type Session,
-  type SessionPort,
-} from "../src/session/session-records";
+import { SessionFailure } from "../src/session/session-failure";
+import type { AuthenticatorFactor, BackupCodePort, SessionPort } from "../src/session/session-records";
 import type { SessionKind } from "../src/session/session-snapshot";
+import { sessionFromToken, type AssuranceLevel, type Session } from "../src/session/session-token";
 import { createSessionVault } from "../src/session/session-vault";
 import { createMemoryPhone } from "./phone";
 import { token, USER } from "./session";

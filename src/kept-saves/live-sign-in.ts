@@ -6,7 +6,7 @@ import type { JournalStore } from "../basics/journal-row";
 import { parseCompanies } from "../session/access";
 import { createHttpAccessGateway } from "../session/access-gateway";
 import type { SessionController } from "../session/session-controller";
-import { sessionFromToken } from "../session/session-records";
+import { sessionFromToken } from "../session/session-token";
 import type { CompanyRole } from "../team/team-records";
 
 export interface LiveSignInOptions {

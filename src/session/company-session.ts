@@ -2,7 +2,7 @@ import { startExpiryTimer, systemTimers, type TimerPorts } from "../basics/expir
 import { createObservable } from "../basics/observable";
 import type { CompanyRole } from "../team/team-records";
 import type { SessionController } from "./session-controller";
-import { sessionFromToken, type AssuranceLevel, type Session } from "./session-records";
+import { sessionFromToken, type AssuranceLevel, type Session } from "./session-token";
 
 /**
  * Who may act now, in which company. Whoever captured a lease compares it, as an object, with the

@@ -2,7 +2,8 @@ import { inspect } from "node:util";
 import { expect, test } from "vitest";
 import { token, USER } from "../../test-support/session";
 import { createSessionPort } from "./hosted-sign-in";
-import { sessionFromToken, SessionFailure, type SessionFailureReason } from "./session-records";
+import { SessionFailure, type SessionFailureReason } from "./session-failure";
+import { sessionFromToken } from "./session-token";
 
 const URL = "https://abc123.supabase.co";
 const KEY = "sb_publishable_a-1_B";

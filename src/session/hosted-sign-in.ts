@@ -3,19 +3,14 @@ import { bearer, sendRequest, type Fetcher, type HttpRequest } from "../app-api/
 import { isUuid } from "../basics/identifiers";
 import { isRecord } from "../basics/records";
 import {
-  requireAccepted,
-  isRefreshToken,
   isRejectedSessionRead,
-  isTokenText,
+  requireAccepted,
   requireKnown,
-  sessionFromToken,
   SessionFailure,
-  type AuthenticatorEnrolment,
-  type AuthenticatorFactor,
-  type Session,
   type SessionFailureReason,
-  type SessionPort,
-} from "./session-records";
+} from "./session-failure";
+import type { AuthenticatorEnrolment, AuthenticatorFactor, SessionPort } from "./session-records";
+import { isRefreshToken, isTokenText, sessionFromToken, type Session } from "./session-token";
 
 const TIMEOUT_MS = 15_000;
 

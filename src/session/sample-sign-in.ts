@@ -1,13 +1,7 @@
 import { base64Url } from "../basics/bytes";
-import {
-  sessionFromToken,
-  SessionFailure,
-  type AssuranceLevel,
-  type AuthenticatorFactor,
-  type BackupCodePort,
-  type Session,
-  type SessionPort,
-} from "./session-records";
+import { SessionFailure } from "./session-failure";
+import type { AuthenticatorFactor, BackupCodePort, SessionPort } from "./session-records";
+import { sessionFromToken, type AssuranceLevel, type Session } from "./session-token";
 
 const USER_ID = "aaaaaaaa-aaaa-aaaa-aaaa-aaaaaaaaaaaa";
 const FIRST_FACTOR_ID = "bbbbbbbb-bbbb-bbbb-bbbb-bbbbbbbbbbbb";

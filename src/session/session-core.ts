@@ -3,16 +3,10 @@ import { createObservable } from "../basics/observable";
 import { createTurns } from "../basics/turns";
 import { createAccessController, type AccessGateway } from "./access";
 import { createPhoneKeep } from "./phone-keep";
+import { isFailure } from "./session-failure";
 import { createSessionInspection, isOpenWithoutAuthenticator, SIGN_IN_AGAIN } from "./session-inspection";
 import { createSessionJournal } from "./session-journal";
-import {
-  isFailure,
-  type BackupCodePort,
-  type DeviceKeep,
-  type Session,
-  type SessionPort,
-  type SessionVault,
-} from "./session-records";
+import type { BackupCodePort, DeviceKeep, SessionPort, SessionVault } from "./session-records";
 import { createSessionRenewal } from "./session-renewal";
 import {
   lockedSnapshot,
@@ -21,6 +15,7 @@ import {
   type SessionSnapshot,
   type ShownDetails,
 } from "./session-snapshot";
+import type { Session } from "./session-token";
 
 export interface SessionControllerOptions {
   audience: string;

@@ -1,8 +1,10 @@
 import { parseCompanies, refusalReason, type AccessGateway, type CompanyMembershipRow } from "./access";
 import type { PhoneKeep } from "./phone-keep";
+import { isFailure } from "./session-failure";
 import type { SessionJournal } from "./session-journal";
-import { isFailure, type Session, type SessionPort } from "./session-records";
+import type { SessionPort } from "./session-records";
 import type { SessionRenewal } from "./session-renewal";
+import type { Session } from "./session-token";
 
 export const SIGN_IN_AGAIN = "Please sign in again.";
 const CLOCK_AHEAD =

@@ -12,7 +12,7 @@ import {
 } from "../../test-support/sign-in";
 import type { SecureStore } from "../platform/ports";
 import type { SessionController } from "./session-controller";
-import { SessionFailure } from "./session-records";
+import { SessionFailure } from "./session-failure";
 import type { SessionKind } from "./session-snapshot";
 
 const HOUR_S = 3600;

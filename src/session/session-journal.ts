@@ -2,10 +2,10 @@ import type { InTurn } from "../basics/turns";
 import {
   storedSession,
   type PendingStep,
-  type Session,
   type SessionVault,
   type StoredSessionRecord,
 } from "./session-records";
+import type { Session } from "./session-token";
 
 type Step = NonNullable<PendingStep>;
 

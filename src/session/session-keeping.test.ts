@@ -14,7 +14,7 @@ import {
 } from "../../test-support/sign-in";
 import { until } from "../../test-support/until";
 import { AccessError } from "../app-api/access-error";
-import { SessionFailure } from "./session-records";
+import { SessionFailure } from "./session-failure";
 
 const HOUR_S = 3600;
 const DAY_S = 24 * HOUR_S;

@@ -1,15 +1,9 @@
 import { SESSION_NOT_CHECKED, type SessionControllerOptions, type SessionCore } from "./session-core";
+import { isFailure } from "./session-failure";
 import { SIGN_IN_AGAIN } from "./session-inspection";
-import {
-  credentials,
-  isFailure,
-  sessionFromToken,
-  type PendingStep,
-  type Session,
-  type SignInCredentials,
-  type SignInKind,
-} from "./session-records";
+import { credentials, type PendingStep, type SignInCredentials, type SignInKind } from "./session-records";
 import type { SessionKind } from "./session-snapshot";
+import { sessionFromToken, type Session } from "./session-token";
 
 export const LOST_PHONE =
   "This phone no longer keeps your sign-in. If you lost this phone, ask your Owner to reset your access.";

@@ -1,22 +1,8 @@
-import { AccessError } from "../app-api/access-error";
 import { isUuid } from "../basics/identifiers";
-import { parsedJson } from "../basics/json";
-import { isRecord, type UnknownRecord } from "../basics/records";
-import { isTextUpTo } from "../basics/texts";
-
-/** How surely somebody signed in: "aal1" by password or Google alone, "aal2" with the authenticator too. */
-export type AssuranceLevel = "aal1" | "aal2";
-
-export interface Session {
-  /** The access token. All other fields but `refresh` are read from it. */
-  readonly token: string;
-  readonly userId: string;
-  /** In whole seconds since the epoch. */
-  readonly expiresAt: number;
-  readonly aal: AssuranceLevel;
-  /** Only on a fresh grant. It is stored in the device keep and nowhere else. */
-  readonly refresh?: string;
-}
+import { isRecord } from "../basics/records";
+import { isWhole } from "../basics/whole-numbers";
+import { requireAccepted, requireKnown } from "./session-failure";
+import { isRefreshToken, sessionFromToken, type Session } from "./session-token";
 
 /** A step at the sign-in service that was begun and is not confirmed yet. */
 export type PendingStep = "signin" | "challenge" | "verify" | "logout" | null;
@@ -58,31 +44,6 @@ export interface AuthenticatorEnrolment {
   readonly secret: string;
   /** The "otpauth://totp/" link that opens an authenticator. */
   readonly uri: string;
-}
-
-/**
- * - "unknown": nobody can say whether it was done, or what was read makes no sense;
- * - "rejected": the service refused the credentials or the code;
- * - "expired": the session, or what renews it, is no longer valid;
- * - "no_account": the service knows nobody by this sign-in, and makes no account for it.
- */
-export type SessionFailureReason = "unknown" | "rejected" | "expired" | "no_account";
-
-export class SessionFailure extends Error {
-  override name = "SessionFailure";
-
-  constructor(readonly reason: SessionFailureReason) {
-    super(reason);
-  }
-}
-
-/** For what can only be refused, such as input that the service would not take. */
-export function requireAccepted(condition: unknown): asserts condition {
-  if (!condition) throw new SessionFailure("rejected");
-}
-
-export function isFailure(failure: unknown, reason: SessionFailureReason): boolean {
-  return failure instanceof SessionFailure && failure.reason === reason;
 }
 
 /** The sign-in service. It fails with `SessionFailure` alone; an operation it lacks switches its feature off. */
@@ -128,23 +89,6 @@ export interface BackupCodePort {
   use(token: string, code: string): Promise<"reset" | "refused">;
 }
 
-/** Reads an access token. The phone believes it; servers ask the sign-in service. */
-export function sessionFromToken(token: unknown): Session {
-  requireKnown(isTokenText(token, 8185));
-  const { sub, exp, aal } = claimsOf(token);
-  requireKnown(isUuid(sub) && isWholeNumber(exp) && isAssuranceLevel(aal));
-  return Object.freeze({ token, userId: sub, expiresAt: exp, aal });
-}
-
-/** Three parts of base64url text. */
-export function isTokenText(value: unknown, longest: number): value is string {
-  return isTextUpTo(value, longest) && /^[\w-]+\.[\w-]+\.[\w-]+$/.test(value);
-}
-
-export function isRefreshToken(value: unknown): value is string {
-  return typeof value === "string" && /^[\w.-]{8,2048}$/.test(value);
-}
-
 export function credentials(kind: SignInKind, value: string, password: string): SignInCredentials {
   const trimmed = value.trim();
   const normalised = kind === "email" ? trimmed.toLowerCase() : trimmed;
@@ -164,65 +108,10 @@ export function storedSession(value: unknown, audience: string): StoredSessionRe
 export function keptSignIn(value: unknown, audience: string): KeptSignIn {
   requireKnown(isRecord(value) && value["version"] === 1 && value["audience"] === audience);
   const { userId, signedInAt, refresh } = value;
-  requireKnown(isUuid(userId) && isWholeNumber(signedInAt) && signedInAt > 0 && isRefreshToken(refresh));
+  requireKnown(isUuid(userId) && isWhole(signedInAt, 1) && isRefreshToken(refresh));
   return Object.freeze({ version: 1, audience, userId, signedInAt, refresh });
-}
-
-/** Whether the sign-in service answered that it no longer knows the session. The reply can still be read. */
-export async function isRejectedSessionRead(reply: Response): Promise<boolean> {
-  if (reply.status !== 403) return reply.status === 401;
-  const body: unknown = await reply
-    .clone()
-    .json()
-    .catch(() => null);
-  return isRecord(body) && (body["error_code"] ?? body["code"]) === "session_not_found";
-}
-
-/** The claims of a token whose user the sign-in service has just confirmed. */
-export function verifiedSessionClaims(token: string, userId: string, now = Date.now()): UnknownRecord {
-  try {
-    const claims = claimsOf(token);
-    const { sub, exp, aal } = claims;
-    requireKnown(isUuid(sub) && sub === userId && isAssuranceLevel(aal));
-    requireKnown(isWholeNumber(exp) && exp > Math.floor(now / 1000));
-    return claims;
-  } catch {
-    throw new AccessError("signed_out");
-  }
-}
-
-function claimsOf(token: string): UnknownRecord {
-  const [, payload = "", ...rest] = token.split(".");
-  requireKnown(rest.length === 1 && /^[\w-]+$/.test(payload));
-  const claims = parsedJson(decodedText(payload));
-  requireKnown(isRecord(claims));
-  return claims;
-}
-
-/** Empty for what is no text in base64url. */
-function decodedText(base64Url: string): string {
-  try {
-    const binary = atob(base64Url.replaceAll("-", "+").replaceAll("_", "/"));
-    const bytes = Uint8Array.from(binary, (character) => character.charCodeAt(0));
-    return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
-  } catch {
-    return "";
-  }
-}
-
-/** What does not read as it should leaves open what was done. */
-export function requireKnown(condition: boolean): asserts condition {
-  if (!condition) throw new SessionFailure("unknown");
 }
 
 function isPendingStep(value: unknown): value is PendingStep {
   return [null, "signin", "challenge", "verify", "logout"].includes(value as PendingStep);
-}
-
-function isWholeNumber(value: unknown): value is number {
-  return Number.isSafeInteger(value);
-}
-
-function isAssuranceLevel(value: unknown): value is AssuranceLevel {
-  return value === "aal1" || value === "aal2";
 }

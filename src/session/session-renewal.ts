@@ -1,12 +1,8 @@
 import type { PhoneKeep } from "./phone-keep";
+import { isFailure } from "./session-failure";
 import type { SessionJournal } from "./session-journal";
-import {
-  isFailure,
-  sessionFromToken,
-  type KeptSignIn,
-  type Session,
-  type SessionPort,
-} from "./session-records";
+import type { KeptSignIn, SessionPort } from "./session-records";
+import { sessionFromToken, type Session } from "./session-token";
 
 /** A sign-in is kept for 30 days, however often it is renewed. */
 const LONGEST_KEEP_S = 30 * 24 * 60 * 60;

@@ -2,7 +2,9 @@ import { expect, test } from "vitest";
 import { createMemoryPhone } from "../../test-support/phone";
 import { token, USER } from "../../test-support/session";
 import { createDeviceKeep } from "./device-keep";
-import { sessionFromToken, SessionFailure, type KeptSignIn } from "./session-records";
+import { SessionFailure } from "./session-failure";
+import type { KeptSignIn } from "./session-records";
+import { sessionFromToken } from "./session-token";
 import { createSessionVault } from "./session-vault";
 
 const unknown = new SessionFailure("unknown");

@@ -7,11 +7,8 @@ import { json } from "../../field-protocol/checks";
 import { ensure, FieldError } from "../../field-protocol/field-error";
 import type { CompanyRole, DriverFacts } from "../../money-book/model/snapshots";
 import type { CompanySessionLease } from "../../session/company-session";
-import {
-  isRejectedSessionRead,
-  verifiedSessionClaims,
-  type AssuranceLevel,
-} from "../../session/session-records";
+import { isRejectedSessionRead } from "../../session/session-failure";
+import { verifiedSessionClaims, type AssuranceLevel } from "../../session/session-token";
 import { MOST_DRIVERS } from "../company-drivers";
 import type { FieldSql, FieldTransactionRunner } from "../ports";
 

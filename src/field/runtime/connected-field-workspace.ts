@@ -6,7 +6,7 @@ import { createHostedFieldClient, type HostedFieldOptions } from "../../field-pr
 import type { FieldIntake } from "../../field-protocol/intake";
 import { createCompanySessionBridge, createWorkspaceAvailability } from "../../session/company-session";
 import type { SessionController } from "../../session/session-controller";
-import { sessionFromToken } from "../../session/session-records";
+import { sessionFromToken } from "../../session/session-token";
 import type { FieldEvidence } from "../create-field-evidence";
 import type { DeviceStore } from "../device-store-port";
 import { requireFieldLease } from "../office/field-lease";

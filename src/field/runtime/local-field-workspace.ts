@@ -7,12 +7,9 @@ import { UnreadableEvidence } from "../../field-protocol/synchronizer";
 import type { AuthorizeMember } from "../../field-server/ports";
 import { createCompanySessionBridge, createWorkspaceAvailability } from "../../session/company-session";
 import { createSessionController } from "../../session/session-controller";
-import {
-  sessionFromToken,
-  SessionFailure,
-  type SessionPort,
-  type SessionVault,
-} from "../../session/session-records";
+import { SessionFailure } from "../../session/session-failure";
+import type { SessionPort, SessionVault } from "../../session/session-records";
+import { sessionFromToken } from "../../session/session-token";
 import { workspaceCompanies } from "../../workspaces/sample-company/accounts";
 import { createCompanyGuard } from "../../workspaces/sample-company/company-guard";
 import { fieldAudience, initialFieldState } from "../../workspaces/sample-company/field-work";

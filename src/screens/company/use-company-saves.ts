@@ -2,7 +2,7 @@ import type { ConnectionSource } from "../../basics/journal-row";
 import type { SaveBindingOptions } from "../../kept-saves/save-binding";
 import { sessionController } from "../../session/app-session";
 import type { SessionController } from "../../session/session-controller";
-import { sessionFromToken } from "../../session/session-records";
+import { sessionFromToken } from "../../session/session-token";
 import type { Disposable } from "../../ui/use-owned";
 import { savesConnection } from "../../workspaces/lab/app-lab";
 import { companyApi, type CompanyApi } from "./company-api";

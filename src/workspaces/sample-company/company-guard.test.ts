@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { COMPANY, owner } from "../../../test-support/money";
 import type { ActorFacts } from "../../money-book/model/snapshots";
 import type { CompanySessionLease } from "../../session/company-session";
-import { SessionFailure } from "../../session/session-records";
+import { SessionFailure } from "../../session/session-failure";
 import { createCompanyGuard } from "./company-guard";
 
 const NOW = 1000;

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { createClock } from "../../../test-support/clock";
-import { sessionFromToken } from "../../session/session-records";
+import { sessionFromToken } from "../../session/session-token";
 import { workspaceAccounts, workspaceCompanies, type WorkspaceAccount } from "./accounts";
 import { createLocalCompanyAuthority } from "./local-authority";
 

@@ -2,15 +2,14 @@ import { base64Url } from "../../basics/bytes";
 import { FinancialError, requireFinancial } from "../../money-book/financial-error";
 import type { ActorFacts, DriverFacts } from "../../money-book/model/snapshots";
 import type { CompanyMembershipRow } from "../../session/access";
+import { requireAccepted, SessionFailure } from "../../session/session-failure";
+import type { SessionPort } from "../../session/session-records";
 import {
-  requireAccepted,
   sessionFromToken,
-  SessionFailure,
   verifiedSessionClaims,
   type AssuranceLevel,
   type Session,
-  type SessionPort,
-} from "../../session/session-records";
+} from "../../session/session-token";
 import type { PreviewSettings } from "../../session/settings";
 import {
   driversOf,
