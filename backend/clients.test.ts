@@ -96,6 +96,18 @@ test("a company that waits for the same driver does not keep them from another",
   expect([...neighbour.members.values()]).toEqual([{ role: "driver", status: "active" }]);
 });
 
+test("the team of a company that has handed out many codes can still be read", async () => {
+  const { owner } = sample;
+  const company = createCompany("Old Hauling");
+  company.members.set(owner.id, { role: "owner", status: "active" });
+  backend.companies.set(company.id, company);
+  for (let number = 0; number <= 100; number += 1)
+    openSetup(company, `+63917${1_000_000 + number}`, undefined, Date.now());
+  const { setups } = await (await clientsOf(owner)).team.driverSetups(company.id);
+  expect([setups.length, setups[0]?.phone]).toEqual([100, "+639171000100"]);
+  backend.companies.delete(company.id);
+});
+
 test("an owner keeps the company's name, setups, invitations and members", async () => {
   const { company, owner, office } = sample;
   const { team } = await clientsOf(owner);

@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import { requireTeam } from "../src/app-api/team-error";
 import { phMobile } from "../src/basics/ph-mobile";
 import { normalizeContact, personName } from "../src/team/team-names";
-import type { TeamSnapshot } from "../src/team/team-records";
+import { MOST_ROWS, type TeamSnapshot } from "../src/team/team-records";
 import type { TeamWriteBody, TeamWriteCommand } from "../src/team/team-writes";
 import type { Accounts, SignIn } from "./accounts";
 import { isPending, openSetup, shownState, type Company, type Setup } from "./companies";
@@ -135,7 +135,7 @@ export function teamSnapshot(
   return {
     company: { id, name, version },
     members: Array.from(members, ([userId, member]) => ({ userId, ...member })),
-    invitations: invitations.map((invitation) => ({
+    invitations: invitations.slice(-MOST_ROWS).map((invitation) => ({
       id: invitation.id,
       role: "office",
       contact: invitation.contact,
@@ -145,10 +145,11 @@ export function teamSnapshot(
   };
 }
 
-/** The setups of drivers, whose contact is a phone number, or of office members. */
+/** The latest setups of drivers, whose contact is a phone number, or of office members. */
 export function setupListing({ setups }: Company, kind: "phone" | "email", now: number) {
   return setups
     .filter((setup) => contactKind(setup) === kind)
+    .slice(0, MOST_ROWS)
     .map((setup) => ({
       ...shownSetup(setup),
       id: setup.id,

@@ -27,7 +27,8 @@ export interface TeamSnapshot {
   readonly invitations: readonly TeamInvitation[];
 }
 
-const MOST_ROWS = 100;
+/** Of each list in a reply: one that is longer is refused whole. */
+export const MOST_ROWS = 100;
 
 /** A company's team as the app API lists it. One fault refuses all of it. */
 export function parseTeamSnapshot(reply: unknown): TeamSnapshot {
