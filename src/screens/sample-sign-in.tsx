@@ -1,6 +1,6 @@
-import type { WorkspaceAvailability } from "../session/company-session";
 import type { SessionController } from "../session/session-controller";
 import { previewSettings } from "../session/settings";
+import type { WorkspaceAvailability } from "../session/workspace-availability";
 import { ReceiptAction } from "../ui/frames/receipt-action";
 import { Heading } from "../ui/frames/words";
 import { useSnapshot } from "../ui/use-snapshot";

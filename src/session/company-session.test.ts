@@ -5,8 +5,9 @@ import { token, USER } from "../../test-support/session";
 import { createObservable } from "../basics/observable";
 import type { CompanyRole } from "../team/team-records";
 import type { AccessSnapshot } from "./access";
-import { createCompanySessionBridge, createWorkspaceAvailability } from "./company-session";
+import { createCompanySessionBridge } from "./company-session";
 import type { SessionSnapshot } from "./session-snapshot";
+import { createWorkspaceAvailability } from "./workspace-availability";
 
 const COMPANY = "00000000-0000-4000-8000-0000000000c0";
 const DAY_MS = 86_400_000;

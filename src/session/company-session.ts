@@ -3,6 +3,7 @@ import { createObservable } from "../basics/observable";
 import type { CompanyRole } from "../team/team-records";
 import type { SessionController } from "./session-controller";
 import { sessionFromToken, type AssuranceLevel, type Session } from "./session-token";
+import type { WorkspaceAvailability } from "./workspace-availability";
 
 /**
  * Who may act now, in which company. Whoever captured a lease compares it, as an object, with the
@@ -29,17 +30,6 @@ export interface CompanySessionBridge {
   /** Derives the lease anew. True when the one that it made is still the current one. */
   refresh(): Promise<boolean>;
   dispose(): void;
-}
-
-export interface WorkspaceState {
-  readonly foreground: boolean;
-  readonly online: boolean;
-}
-
-export interface WorkspaceAvailability {
-  getSnapshot(): WorkspaceState;
-  subscribe(listener: () => void): () => void;
-  set(state: WorkspaceState): void;
 }
 
 type SessionSource = Pick<SessionController, "access" | "getSnapshot" | "subscribe" | "getToken">;
@@ -121,21 +111,6 @@ export function createCompanySessionBridge(
       isDisposed = true;
       for (const unsubscribe of unsubscribes) unsubscribe();
       clear();
-    },
-  };
-}
-
-/** Whether the workspace is in front of the user, and within reach of the network. */
-export function createWorkspaceAvailability(
-  initial: WorkspaceState = { foreground: false, online: false },
-): WorkspaceAvailability {
-  const state = createObservable<WorkspaceState>({ ...initial });
-  return {
-    getSnapshot: state.get,
-    subscribe: state.subscribe,
-    set({ foreground, online }) {
-      const current = state.get();
-      if (foreground !== current.foreground || online !== current.online) state.set({ foreground, online });
     },
   };
 }

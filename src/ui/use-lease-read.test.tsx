@@ -6,7 +6,8 @@ import { deferred, type Deferred } from "../../test-support/deferred";
 import { driverLease } from "../../test-support/field";
 import { renderRoutes } from "../../test-support/router";
 import { createObservable } from "../basics/observable";
-import { createWorkspaceAvailability, type CompanySessionLease } from "../session/company-session";
+import type { CompanySessionLease } from "../session/company-session";
+import { createWorkspaceAvailability } from "../session/workspace-availability";
 import { useLeaseRead } from "./use-lease-read";
 
 afterEach(cleanup);

@@ -1,10 +1,7 @@
 import { useIsFocused } from "expo-router";
 import { useEffect, useEffectEvent, useState } from "react";
-import type {
-  CompanySessionBridge,
-  CompanySessionLease,
-  WorkspaceAvailability,
-} from "../session/company-session";
+import type { CompanySessionBridge, CompanySessionLease } from "../session/company-session";
+import type { WorkspaceAvailability } from "../session/workspace-availability";
 import { useSnapshot, type Watched } from "./use-snapshot";
 
 /** The part of a workspace's runtime that says who is reading, and whether anything can be read. */

@@ -4,12 +4,9 @@ import type { FieldInboxRow, FieldIntake } from "../../field-protocol/intake";
 import type { FieldTransport } from "../../field-protocol/synchronizer";
 import type { CompanyMoneyReply } from "../../field-server/money/company-money";
 import type { SyntheticFault } from "../../field-server/ports";
-import type {
-  CompanySessionBridge,
-  CompanySessionLease,
-  WorkspaceAvailability,
-} from "../../session/company-session";
+import type { CompanySessionBridge, CompanySessionLease } from "../../session/company-session";
 import type { SessionController } from "../../session/session-controller";
+import type { WorkspaceAvailability } from "../../session/workspace-availability";
 import type { FieldControllerPorts } from "../controller/controller-core";
 import { createFieldController, type FieldController } from "../controller/field-controller";
 import type { FieldEvidence } from "../create-field-evidence";

@@ -5,14 +5,13 @@ import {
   type FinancialReadController,
 } from "../../requests/financial-read-controller";
 import type { RetainedScope } from "../../requests/retained-journal";
-import {
-  createCompanySessionBridge,
-  createWorkspaceAvailability,
-  type CompanySessionBridge,
-  type WorkspaceAvailability,
-} from "../../session/company-session";
+import { createCompanySessionBridge, type CompanySessionBridge } from "../../session/company-session";
 import { createSessionController, type SessionController } from "../../session/session-controller";
 import type { SessionVault } from "../../session/session-records";
+import {
+  createWorkspaceAvailability,
+  type WorkspaceAvailability,
+} from "../../session/workspace-availability";
 import type { EncryptedDatabase } from "../../storage/encrypted-database";
 import { createLocalOperations, type LocalOperations } from "../local-operations/local-operations";
 import { workspaceCompanies } from "../sample-company/accounts";
