@@ -12,8 +12,9 @@ module.exports = async () => {
   const session = process.env.PANTROVA_SESSION;
   if (session) config.cacheVersion += readFileSync(session, "utf8");
 
-  const { usedIcons } = await import("./scripts/used-icons.mjs");
-  const icons = process.env.NODE_ENV === "production" && (await usedIcons());
+  // While the app is developed, all icons are at hand.
+  const isRelease = process.env.NODE_ENV === "production";
+  const icons = isRelease && (await (await import("./scripts/used-icons.mjs")).usedIcons());
   config.resolver.resolveRequest = (context, name, platform) => {
     let wanted = name;
     // In a browser the first screen comes before the code of all others.

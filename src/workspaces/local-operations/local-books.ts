@@ -1,3 +1,4 @@
+import { parsedJson } from "../../basics/json";
 import type { Recheck } from "../../field-server/ports";
 import { parseExpenseBook } from "../../money-book/book/book";
 import type { MoneyBook } from "../../money-book/book/money-book";
@@ -52,13 +53,17 @@ export function createLocalBooks(
 
   async function readBook(connection: Reading, companyId: string): Promise<MoneyBook> {
     companies.of(companyId);
-    const row = await connection.queryFirst<Record<"revision" | "markers" | "books", number> & Payload>(
+    const row = await connection.queryFirst<
+      Record<"revision" | "markers" | "books", number> & { payload: string }
+    >(
       `SELECT revision, payload, ${count(initialization)} AS markers, ${count(books)} AS books
        FROM ${books} WHERE company_id=?`,
       [companyId],
     );
     requireFinancial(row?.markers === 1 && row.books === companies.ids.length, "unavailable");
-    const book = parseExpenseBook(storedJson(row), companyId);
+    const stored = parsedJson(row.payload);
+    requireFinancial(stored !== undefined, "unavailable");
+    const book = parseExpenseBook(stored, companyId);
     requireFinancial(book.revision === row.revision, "unavailable");
     return book;
   }
@@ -107,18 +112,6 @@ export function createLocalBooks(
         return result;
       }),
   };
-}
-
-interface Payload {
-  payload: string;
-}
-
-function storedJson({ payload }: Payload): unknown {
-  try {
-    return JSON.parse(payload);
-  } catch {
-    return requireFinancial(false, "unavailable");
-  }
 }
 
 function isOneEventAfter(book: MoneyBook, { revision, events }: MoneyBook): boolean {

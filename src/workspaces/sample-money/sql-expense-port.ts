@@ -36,13 +36,13 @@ export function sqlExpensePort(
       "SELECT revision,payload,pending FROM expense_samples WHERE scope_key=?",
       [companyId],
     );
-    if (!row) return { book: emptyExpenseBook(companyId), pending: null, pendingText: null };
+    if (!row) return { book: emptyExpenseBook(companyId), pending: null, pendingText: null, next: null };
     const book = parseExpenseBook(JSON.parse(row.payload), companyId);
     if (book.revision !== row.revision) throw new Error("Expense revision mismatch");
     const pending = row.pending === null ? null : deepFreeze(JSON.parse(row.pending) as MoneyEvent);
     // One that the book refuses could never be settled.
-    if (pending) applyExpenseCommand(book, pending);
-    return { book, pending, pendingText: row.pending };
+    const next = pending && applyExpenseCommand(book, pending);
+    return { book, pending, pendingText: row.pending, next };
   }
 
   return {
@@ -77,10 +77,9 @@ export function sqlExpensePort(
     async commit(event) {
       const text = JSON.stringify(event);
       await transaction(async (connection) => {
-        const { book, pending, pendingText } = await readFrom(connection);
+        const { book, pending, pendingText, next } = await readFrom(connection);
         if (expenseReceipt(book, event)) return;
-        if (!pending || pendingText !== text) throw new Error("Original expense request required");
-        const next = applyExpenseCommand(book, pending);
+        if (!pending || !next || pendingText !== text) throw new Error("Original expense request required");
         await verifyPhotos(photosBehind(pending.command, book));
 
         const { changes } = await connection.execute(
