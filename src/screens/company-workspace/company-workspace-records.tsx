@@ -1,6 +1,5 @@
 import { useState } from "react";
 import type { ActionIntent, SourceSelection } from "../../money-book/messages/source-actions";
-import type { FinancialSelection } from "../../requests/financial-read-controller";
 import type { CompanySessionLease } from "../../session/company-session";
 import { DetailScreen, HomeChrome } from "../../ui/frames/detail-screen";
 import { LocalNotice } from "../../ui/frames/local-notice";
@@ -12,7 +11,7 @@ import { useOwned } from "../../ui/use-owned";
 import type { CompanyWorkspaceRuntime } from "../../workspaces/company-workspace/company-workspace";
 import { LocalAction } from "../local-operations/local-action";
 import { financialViewTitles } from "../money/financial-metrics";
-import { FinancialReadWorkspace } from "../money/financial-read-workspace";
+import { FinancialReadWorkspace, type ReadSelection } from "../money/financial-read-workspace";
 import { rowActionsOf, sourceLinks } from "../money/row-links";
 import { CompanySource } from "./company-source";
 import { RecoveryControls } from "./recovery-controls";
@@ -22,8 +21,6 @@ export interface CompanyWorkspaceRecordsProps {
   scope: CompanySessionLease;
   onAccount(): void;
 }
-
-type ReadSelection = Pick<FinancialSelection, "view" | "subjectId">;
 
 /** The company's money: what was reported, the record behind each line, and an action on that record. */
 export function CompanyWorkspaceRecords({ runtime, scope, onAccount }: CompanyWorkspaceRecordsProps) {

@@ -2,9 +2,9 @@ import { useEffect, useState } from "react";
 import { Animated, Modal, ScrollView, StyleSheet, Text, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { Action } from "../frames/action";
-import { officeColors, officeStyles } from "../frames/office-styles";
+import { officeColors } from "../frames/office-styles";
 import { ReceiptAction } from "../frames/receipt-action";
-import { Line, Note, Words } from "../frames/words";
+import { Heading, Line, Note, Words } from "../frames/words";
 import { useScheme } from "../theme/scheme";
 import { brand, space, type } from "../theme/tokens";
 
@@ -51,9 +51,7 @@ export function GuideSheet({ pages, lastLabel, onClose }: GuideSheetProps) {
         <View aria-hidden style={[styles.handle, { backgroundColor: officeColors.line }]} />
         {/* A page of its own for each: the next one begins at its top. */}
         <ScrollView key={place} style={styles.scroll} contentContainerStyle={styles.page}>
-          <Text role="heading" aria-live="polite" style={officeStyles.section}>
-            {page.title}
-          </Text>
+          <Heading announced>{page.title}</Heading>
           {page.text !== undefined && <Words>{page.text}</Words>}
           {page.rows?.map((row) => (
             <Row key={row.label} {...row} />

@@ -15,7 +15,7 @@ const later = routeNames.map((name) => `./${name}.tsx`).filter((file) => !isFirs
 
 /**
  * The routes of the browser build, in place of the router's own list of them. The first screen comes by
- * itself; the code of all others follows in one file, as soon as the browser has nothing else to do.
+ * itself; the code of all others follows in one file, a moment later or when one of them is opened.
  */
 export const ctx = Object.assign(
   (file: string): RouteModule => {
