@@ -90,15 +90,12 @@ function Priorities({ value, shown, filter, setFilter, ways }: PrioritiesProps) 
   );
 }
 
-function NoMatch() {
-  return (
-    <Card title="No matches in this filter">
-      <Words>
-        This is not financial close. Check pending reports, incomplete costs and other review queues.
-      </Words>
-    </Card>
-  );
-}
+const NoMatch = () => (
+  <Card
+    title="No matches in this filter"
+    text="This is not financial close. Check pending reports, incomplete costs and other review queues."
+  />
+);
 
 interface SubjectProps {
   row: FollowUpRow & { active?: boolean };

@@ -94,8 +94,7 @@ interface QuestionProps {
 
 function Question({ title, text, yes, onYes, disabled = false, no, onNo }: QuestionProps) {
   return (
-    <Card title={title}>
-      <Words>{text}</Words>
+    <Card title={title} text={text}>
       <ReceiptAction
         primary
         disabled={disabled}

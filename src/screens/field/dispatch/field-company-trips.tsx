@@ -63,7 +63,7 @@ export function FieldCompanyTrips({ runtime, onPlan, Frame = InPlace }: FieldCom
         <TripCard key={trip.id} trip={trip} />
       ))}
     >
-      {!runtime && <Title>Company trips</Title>}
+      {!runtime && <Heading>Company trips</Heading>}
       <Note>{[company, `Manila ${today.today}`].filter(Boolean).join(" · ")}</Note>
       {toFieldWork}
       <TextField
@@ -91,7 +91,7 @@ export function FieldCompanyTrips({ runtime, onPlan, Frame = InPlace }: FieldCom
         value={filter.group}
         onChange={(group) => setFilter({ ...filter, group })}
       />
-      <Title>{`Company trips · ${rows.length}`}</Title>
+      <Heading>{`Company trips · ${rows.length}`}</Heading>
       {rows.length === 0 && (
         <Card title="No matching company trips">
           <Action onPress={() => setFilter(EVERY_TRIP)}>Clear company filters</Action>
@@ -121,8 +121,6 @@ const Filters = <Value extends string>(chips: FilterChipsProps<Value>) => (
     <FilterChips {...chips} />
   </ScrollView>
 );
-
-const Title = ({ children }: { children: string }) => <Heading>{children}</Heading>;
 
 function TripCard({ trip }: { trip: TodayTrip }) {
   const { id, state, customer, site, truck, driver, workDate, parentId, remainderId } = trip;

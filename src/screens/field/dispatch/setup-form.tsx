@@ -4,7 +4,7 @@ import type { MaterialUnit } from "../../../money-book/model/materials";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TextField } from "../../../ui/frames/text-field";
 import { Heading, Words } from "../../../ui/frames/words";
-import { optionsOf } from "../../../ui/kit/options";
+import { optionsOf, recordOptions } from "../../../ui/kit/options";
 import { usableRecords, type DispatchFormProps } from "./dispatch-form";
 import { FormChoice } from "./form-choice";
 
@@ -60,7 +60,7 @@ export function SetupForm(props: SetupFormProps) {
         <FormChoice
           title="Site customer"
           none="Create an active customer first."
-          options={customers.map(({ id: value, label }) => ({ value, label }))}
+          options={recordOptions(customers)}
           value={parentId}
           onChange={setParentId}
           disabled={busy}

@@ -6,6 +6,7 @@ import { Card } from "../../../ui/frames/card";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TextField } from "../../../ui/frames/text-field";
 import { Heading, Words } from "../../../ui/frames/words";
+import { recordOptions } from "../../../ui/kit/options";
 import { uiManilaToday } from "../../../ui/kit/work-dates";
 import { usableRecords, type DispatchFormProps } from "./dispatch-form";
 import { FormChoice } from "./form-choice";
@@ -81,7 +82,7 @@ export function TripForm({ records, busy, id, onPreview, onBack }: TripFormProps
       <FormChoice
         title="Trip customer"
         none="Create an active customer in company setup first."
-        options={optionsFrom(customers)}
+        options={recordOptions(customers)}
         value={customerId}
         onChange={(chosen) => {
           setCustomerId(chosen);
@@ -92,7 +93,7 @@ export function TripForm({ records, busy, id, onPreview, onBack }: TripFormProps
       <FormChoice
         title="Trip site"
         none="Choose a customer with an active site."
-        options={optionsFrom(sites)}
+        options={recordOptions(sites)}
         value={siteId}
         onChange={setSiteId}
         disabled={busy}
@@ -100,7 +101,7 @@ export function TripForm({ records, busy, id, onPreview, onBack }: TripFormProps
       <FormChoice
         title="Trip truck"
         none="Create an active truck in company setup first."
-        options={optionsFrom(trucks)}
+        options={recordOptions(trucks)}
         value={truckId}
         onChange={setTruckId}
         disabled={busy}
@@ -136,9 +137,6 @@ export function TripForm({ records, busy, id, onPreview, onBack }: TripFormProps
     </>
   );
 }
-
-const optionsFrom = (records: readonly SetupRecord[]) =>
-  records.map(({ id: value, label }) => ({ value, label }));
 
 interface MaterialLineProps {
   line: MaterialEntry;

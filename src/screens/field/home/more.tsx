@@ -3,7 +3,6 @@ import { StyleSheet, Text, View } from "react-native";
 import { Icon, TouchableRipple } from "react-native-paper";
 import { isSessionPreview } from "../../../session/settings";
 import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
-import { Words } from "../../../ui/frames/words";
 import { useScheme } from "../../../ui/theme/scheme";
 import { space, type } from "../../../ui/theme/tokens";
 import { OfficeShell } from "./office-shell";
@@ -34,16 +33,12 @@ const LAB_TOOLS: readonly Tool[] = [
 
 /** The tab of everything that is opened now and then. */
 export function More({ isPreview = isSessionPreview }: { isPreview?: boolean }) {
-  useScheme();
   const tools = [ACCOUNT, FIELD_WORK, ...(isPreview ? LAB_TOOLS : [])];
   return (
-    <OfficeShell active="More">
-      <View>
-        <Text role="heading" style={officeStyles.title}>
-          More
-        </Text>
-        <Words>Company tools and local testing. Sample workflows never send messages or post money.</Words>
-      </View>
+    <OfficeShell
+      active="More"
+      text="Company tools and local testing. Sample workflows never send messages or post money."
+    >
       {tools.map((tool) => (
         <ToolCard key={tool.path} {...tool} />
       ))}

@@ -3,8 +3,9 @@ import type { ReactElement, ReactNode } from "react";
 import { Image, StyleSheet, Text, View } from "react-native";
 import icon from "../../../../assets/brand/icon.png";
 import { isSessionPreview } from "../../../session/settings";
-import { officeColors } from "../../../ui/frames/office-styles";
+import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
 import { ScrollingPage } from "../../../ui/frames/scrolling-page";
+import { Words } from "../../../ui/frames/words";
 import { NavBar } from "../../../ui/kit/nav-bar";
 import { useScheme } from "../../../ui/theme/scheme";
 import { fonts, space, type } from "../../../ui/theme/tokens";
@@ -21,13 +22,15 @@ export type ShellTab = (typeof TABS)[number]["label"];
 
 export interface OfficeShellProps {
   active: ShellTab;
+  /** A line below the tab's name. */
+  text?: string;
   children: ReactNode;
   /** A list below the children that can grow for months: only the rows near the screen are drawn. */
   rows?: readonly ReactElement[];
 }
 
 /** The frame of the home screen and the tabs beside it. */
-export function OfficeShell({ active, children, rows }: OfficeShellProps) {
+export function OfficeShell({ active, text, children, rows }: OfficeShellProps) {
   useScheme();
   return (
     <ScrollingPage
@@ -42,6 +45,12 @@ export function OfficeShell({ active, children, rows }: OfficeShellProps) {
           {isSessionPreview && <ShellCompany />}
         </View>
         {isSessionPreview && <Text style={[type.label, { color: officeColors.muted }]}>Sample data</Text>}
+      </View>
+      <View>
+        <Text role="heading" style={officeStyles.title}>
+          {active}
+        </Text>
+        {text !== undefined && <Words>{text}</Words>}
       </View>
       {children}
     </ScrollingPage>

@@ -22,17 +22,10 @@ const MOST_TRIPS = 3;
 
 /** The home screen of preview builds: the sample company's day, and what people practise with below it. */
 export function Today({ openTrips }: { openTrips?: () => LabTrips }) {
-  useScheme();
   const day = manilaDayInWords(useManilaToday());
   const overview = useOverview(openTrips);
   return (
-    <OfficeShell active="Today">
-      <View>
-        <Text role="heading" style={officeStyles.title}>
-          Today
-        </Text>
-        <Words>{day}</Words>
-      </View>
+    <OfficeShell active="Today" text={day}>
       <FieldTodayQueue />
       <NewLabTrip overview={overview} />
       <Note>Lab sample queue · Local only · Separate from company field work</Note>

@@ -1,12 +1,9 @@
 import { useState } from "react";
-import { Text } from "react-native";
 import { Action } from "../../../ui/frames/action";
 import { Card } from "../../../ui/frames/card";
-import { officeStyles } from "../../../ui/frames/office-styles";
 import { Heading, Words } from "../../../ui/frames/words";
 import { FilterChips } from "../../../ui/kit/filter-chips";
 import { SearchField } from "../../../ui/kit/search-field";
-import { useScheme } from "../../../ui/theme/scheme";
 import type { LabTrips } from "../../../workspaces/lab/lab-trips";
 import {
   filterTrips,
@@ -42,7 +39,6 @@ export interface TripsProps {
 
 /** The Trips tab: the company's trips, and below them those that people practise with. */
 export function Trips({ filter: firstFilter, openTrips }: TripsProps) {
-  useScheme();
   const overview = useOverview(openTrips);
   const [search, setSearch] = useState("");
   const [filter, setFilter] = useState(() => FILTERS.find((each) => each === firstFilter) ?? "all");
@@ -54,9 +50,6 @@ export function Trips({ filter: firstFilter, openTrips }: TripsProps) {
 
   return (
     <OfficeShell active="Trips">
-      <Text role="heading" style={officeStyles.title}>
-        Trips
-      </Text>
       <FieldCompanyTrips />
       {overview.preview && <NewLabTrip overview={overview} />}
       <SearchField
