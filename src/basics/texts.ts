@@ -3,6 +3,10 @@ export function isTextUpTo(value: unknown, longest: number): value is string {
   return typeof value === "string" && value.length <= longest;
 }
 
+/** Whether a list that is searched shows what is told with this text. */
+export const isFound = (text: string, search: string): boolean =>
+  text.toLocaleLowerCase().includes(search.trim().toLocaleLowerCase());
+
 /** Such as "1 trip" and "3 trips". */
 export const counted = (count: number, one: string, many = `${one}s`): string =>
   `${count} ${count === 1 ? one : many}`;

@@ -1,5 +1,6 @@
 import { useRouter } from "expo-router";
 import { useState } from "react";
+import { isFound } from "../../../basics/texts";
 import { isSessionPreview } from "../../../session/settings";
 import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
@@ -56,14 +57,13 @@ function DeliveryList({ savedIds }: { savedIds: ReadonlySet<string> }) {
   const router = useRouter();
   const [search, setSearch] = useState("");
   const [filter, setFilter] = useState<Filter>("pending");
-  const of: Record<Filter, SampleAssignment[]> = {
+  const of: Record<Filter, readonly SampleAssignment[]> = {
     pending: assignments.filter(({ id }) => !savedIds.has(id)),
     saved: assignments.filter(({ id }) => savedIds.has(id)),
-    all: [...assignments],
+    all: assignments,
   };
-  const query = search.trim().toLocaleLowerCase();
-  const shown = of[filter].filter((assignment) => textOf(assignment).includes(query));
-  const [noneTitle, noneText] = NONE[query === "" ? filter : "search"];
+  const shown = of[filter].filter((assignment) => isFound(textOf(assignment), search));
+  const [noneTitle, noneText] = NONE[search.trim() === "" ? filter : "search"];
   return (
     <>
       <LocalNotice title={`${of.pending.length} to report · ${of.saved.length} saved locally`}>
@@ -112,4 +112,4 @@ function DeliveryList({ savedIds }: { savedIds: ReadonlySet<string> }) {
 
 /** What a delivery is searched by. */
 const textOf = ({ id, customer, site, truck, material }: SampleAssignment) =>
-  [id, customer, site, truck, material].join(" ").toLocaleLowerCase();
+  [id, customer, site, truck, material].join(" ");

@@ -1,6 +1,6 @@
 import { useRouter } from "expo-router";
 import { useState } from "react";
-import { counted } from "../../../basics/texts";
+import { counted, isFound } from "../../../basics/texts";
 import { isSessionPreview } from "../../../session/settings";
 import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
@@ -41,7 +41,7 @@ function ReportList({ reports }: { reports: readonly LabReportRow[] }) {
   const router = useRouter();
   const [search, setSearch] = useState("");
   const count = reports.length;
-  const found = reports.filter((report) => textOf(report).includes(search.trim().toLocaleLowerCase()));
+  const found = reports.filter((report) => isFound(textOf(report), search));
   return (
     <>
       <LocalNotice title={`${counted(count, "report")} saved locally`}>
@@ -85,5 +85,5 @@ function ReportList({ reports }: { reports: readonly LabReportRow[] }) {
 function textOf({ trip_id: tripId }: LabReportRow): string {
   const assignment = assignmentOf(tripId);
   const words = assignment ? [tripId, assignment.customer, assignment.site] : [tripId];
-  return words.join(" ").toLocaleLowerCase();
+  return words.join(" ");
 }

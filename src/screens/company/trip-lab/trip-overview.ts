@@ -1,3 +1,4 @@
+import { isFound } from "../../../basics/texts";
 import type { TripListLine, TripListRecord } from "../../../trips/list";
 import type { TripState } from "../../../trips/trip";
 import { assignments, type SampleAssignment } from "../../../workspaces/lab/assignments";
@@ -47,11 +48,10 @@ export function filterTrips(
   query: string,
   status: TripStatus | "all",
 ): OverviewTrip[] {
-  const wanted = query.trim().toLocaleLowerCase();
   return rows.filter((row) => {
     const { id, customer, site, truck, driver, quantity } = row;
-    const text = [id, customer, site, truck, driver, quantity].join(" ").toLocaleLowerCase();
-    return (status === "all" || row.status === status) && text.includes(wanted);
+    const text = [id, customer, site, truck, driver, quantity].join(" ");
+    return (status === "all" || row.status === status) && isFound(text, query);
   });
 }
 

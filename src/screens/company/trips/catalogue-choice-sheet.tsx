@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { ActivityIndicator, Icon } from "react-native-paper";
+import { isFound } from "../../../basics/texts";
 import type { CatalogueRecord } from "../../../catalogue/catalogue-records";
 import { Action } from "../../../ui/frames/action";
 import { LiveText } from "../../../ui/frames/live-text";
@@ -11,7 +12,6 @@ import { SearchField } from "../../../ui/kit/search-field";
 import { useScheme } from "../../../ui/theme/scheme";
 import { space } from "../../../ui/theme/tokens";
 import type { CataloguePicker } from "./trip-draft-editor";
-import { isFound } from "./trip-words";
 
 export interface CatalogueChoiceSheetProps {
   picker: CataloguePicker;

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { Icon } from "react-native-paper";
+import { isFound } from "../../../basics/texts";
 import { isReady } from "../../../kept-saves/save-workflow";
 import type { TripWorkflowSnapshot } from "../../../trips/workflow";
 import { Action } from "../../../ui/frames/action";
@@ -17,7 +18,7 @@ import { space } from "../../../ui/theme/tokens";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import type { DriverEntry } from "./driver-directory";
 import type { TripAssignment } from "./trip-assignment";
-import { isFound, standingOf, TripMaterials } from "./trip-words";
+import { standingOf, TripMaterials } from "./trip-words";
 
 export interface CompanyTripAssignmentFormProps {
   assignment: TripAssignment;

@@ -11,7 +11,3 @@ export const TripMaterials = ({ trip: { lines } }: { trip: TripListRecord }) =>
   lines.map(({ id, label, quantityMilli, unit }) => (
     <Words key={id}>{`${label}: ${quantityLabel(quantityMilli)} ${unit}`}</Words>
   ));
-
-/** Whether a list that is searched shows this one. */
-export const isFound = (label: string, search: string) =>
-  label.toLowerCase().includes(search.trim().toLowerCase());
