@@ -1,6 +1,5 @@
 import { useEffect, useState } from "react";
 import { Divider } from "react-native-paper";
-import { createGeneration } from "../../../basics/generation";
 import type { CatalogueKind, CatalogueRecord } from "../../../catalogue/catalogue-records";
 import { isOpen, isReady } from "../../../kept-saves/save-workflow";
 import { appEvents } from "../../../platform/app-events";
@@ -68,17 +67,18 @@ function SampleCatalogue({ runtime, editor }: { runtime: CatalogueRuntime; edito
   const [failure, setFailure] = useState("");
 
   useEffect(() => {
-    const asked = createGeneration();
+    // The step that is under way may be writing them: it is followed by another snapshot.
+    if (flow.busy) return undefined;
+    let isLast = true;
     async function read() {
-      const isLatest = asked.next();
       const found = await list().catch(() => null);
-      if (!isLatest()) return;
+      if (!isLast) return;
       if (found) setRecords(found);
       setFailure(found ? "" : "Unable to read sample records. Keep this installation.");
     }
     void read();
-    return controller.subscribe(() => void read());
-  }, [list, controller]);
+    return () => void (isLast = false);
+  }, [list, flow]);
 
   // What has become of a save is told above the form, and the form stands above the records.
   const scrollToTop = useScrollToTop();
