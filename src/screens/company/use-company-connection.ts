@@ -1,10 +1,10 @@
 import { useEffect, useEffectEvent, useState } from "react";
-import { appEvents } from "../../platform/app-events";
 import type { AppEvents } from "../../platform/ports";
 import type { AccessSnapshot, CompanyMembership } from "../../session/access";
 import type { SessionController } from "../../session/session-controller";
 import type { SessionSnapshot } from "../../session/session-snapshot";
 import type { CompanyRole } from "../../team/team-records";
+import { useLockWhenLeft } from "../../ui/use-lock-when-left";
 import type { Disposable } from "../../ui/use-owned";
 import { useSnapshot } from "../../ui/use-snapshot";
 import type { CompanyApi } from "./company-api";
@@ -36,7 +36,7 @@ export interface CompanyConnection<Opened> {
 export function useCompanyConnection<Opened extends object>(
   options: CompanyConnectionOptions<Opened & Partial<Disposable>>,
 ): CompanyConnection<Opened> {
-  const { account, api, roles, app = appEvents } = options;
+  const { account, api, roles, app } = options;
   const session = useSnapshot(account);
   const access = useSnapshot(account.access);
   const isOpen = api !== undefined && session.kind === "ready" && access.kind === "ready";
@@ -44,13 +44,7 @@ export function useCompanyConnection<Opened extends object>(
   const [answer, setAnswer] = useState<Answer<Opened>>();
   const open = useEffectEvent(options.open);
 
-  useEffect(
-    () =>
-      app.onStateChange((state) => {
-        if (state !== "foreground") account.lock();
-      }),
-    [account, app],
-  );
+  useLockWhenLeft(account, app);
 
   useEffect(() => {
     if (!company || !api) return undefined;

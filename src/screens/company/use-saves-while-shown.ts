@@ -1,5 +1,6 @@
 import { useEffect } from "react";
 import type { AppEvents } from "../../platform/ports";
+import { useLockWhenLeft } from "../../ui/use-lock-when-left";
 
 /** What keeps a kind of records and their unconfirmed save. */
 export interface KeptSaves {
@@ -9,14 +10,9 @@ export interface KeptSaves {
 
 /** Finds the save that the last visit left open, and hides all once the screen or the app is left. */
 export function useSavesWhileShown(saves: KeptSaves, app: Pick<AppEvents, "onStateChange">): void {
+  useLockWhenLeft(saves, app);
   useEffect(() => {
     void saves.restore();
-    const stopListening = app.onStateChange((state) => {
-      if (state !== "foreground") saves.lock();
-    });
-    return () => {
-      stopListening();
-      saves.lock();
-    };
-  }, [saves, app]);
+    return () => saves.lock();
+  }, [saves]);
 }

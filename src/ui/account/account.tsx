@@ -1,25 +1,20 @@
 import { useEffect } from "react";
 import { Text } from "react-native-paper";
-import { appEvents } from "../../platform/app-events";
 import { sessionController } from "../../session/app-session";
 import type { SessionController } from "../../session/session-controller";
 import { isSessionPreview } from "../../session/settings";
 import { Screen } from "../frames/screen";
+import { useLockWhenLeft } from "../use-lock-when-left";
 import { SchemeChoice } from "./scheme-choice";
 import { SessionContent } from "./session-content";
 
 /** The user's account. The session is open only while somebody looks at it here. */
 export function Account({ controller = sessionController }: { controller?: SessionController }) {
+  useLockWhenLeft(controller);
   useEffect(() => {
     // New backup codes can be seen only once: whoever left before saving them finds them here again.
     if (!controller.getSnapshot().backupCodes?.length) void controller.restore();
-    const stopListening = appEvents.onStateChange((state) => {
-      if (state !== "foreground") controller.lock();
-    });
-    return () => {
-      stopListening();
-      controller.lock();
-    };
+    return () => controller.lock();
   }, [controller]);
 
   return (

@@ -2,13 +2,13 @@ import { useIsFocused } from "expo-router";
 import { useEffect } from "react";
 import { StyleSheet, Text } from "react-native";
 import { isReady } from "../../../kept-saves/save-workflow";
-import { appEvents } from "../../../platform/app-events";
 import { isSessionPreview } from "../../../session/settings";
 import { officeColors } from "../../../ui/frames/office-styles";
 import { ScrollingPage } from "../../../ui/frames/scrolling-page";
 import { Words } from "../../../ui/frames/words";
 import { useScheme } from "../../../ui/theme/scheme";
 import { space, type } from "../../../ui/theme/tokens";
+import { useLockWhenLeft } from "../../../ui/use-lock-when-left";
 import { useOwned } from "../../../ui/use-owned";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { CompanyTripWorkspace } from "../trips/company-trip-workspace";
@@ -45,6 +45,7 @@ function Editor({ tripId, openWorkspace }: Required<Pick<TripEditorProps, "tripI
   const workspace = useOwned(openWorkspace);
   useSnapshot(workspace);
 
+  useLockWhenLeft(workspace);
   useEffect(() => {
     let hasLeft = false;
     async function begin() {
@@ -55,13 +56,7 @@ function Editor({ tripId, openWorkspace }: Required<Pick<TripEditorProps, "tripI
       else workspace.beginDraft();
     }
     void begin();
-    const stopListening = appEvents.onStateChange((state) => {
-      if (state !== "foreground") workspace.lock();
-    });
-    return () => {
-      hasLeft = true;
-      stopListening();
-    };
+    return () => void (hasLeft = true);
   }, [workspace, tripId]);
 
   return (

@@ -1,11 +1,11 @@
 import { useRouter } from "expo-router";
 import { useEffect, useState } from "react";
 import { isReady } from "../../../kept-saves/save-workflow";
-import { appEvents } from "../../../platform/app-events";
 import { isSessionPreview } from "../../../session/settings";
 import { Action } from "../../../ui/frames/action";
 import { Screen } from "../../../ui/frames/screen";
 import { Words } from "../../../ui/frames/words";
+import { useLockWhenLeft } from "../../../ui/use-lock-when-left";
 import { useOwned } from "../../../ui/use-owned";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { CompanyTripWorkspace } from "./company-trip-workspace";
@@ -37,12 +37,8 @@ function PracticePanel() {
   // The switch tells nobody that it was turned on.
   const [, setPresses] = useState(0);
 
-  useEffect(() => {
-    void workspace.open();
-    return appEvents.onStateChange((state) => {
-      if (state !== "foreground") workspace.lock();
-    });
-  }, [workspace]);
+  useLockWhenLeft(workspace);
+  useEffect(() => void workspace.open(), [workspace]);
 
   return (
     <>
