@@ -1,11 +1,10 @@
-import { StyleSheet, View } from "react-native";
 import type { ChargeCorrection } from "../../money-book/model/records";
 import { formatPesos } from "../../money-book/money";
 import type { TripChargeMargin } from "../../money-book/views/trip-margin";
 import { Card } from "../../ui/frames/card";
 import { Heading, Line, Note, Words } from "../../ui/frames/words";
 import { latestOf } from "../../ui/kit/latest";
-import { AmountLine } from "../../ui/kit/money/amount-line";
+import { AmountsLine } from "../../ui/kit/money/amount-line";
 import { ChargeAmounts } from "../../ui/kit/money/charge-summaries";
 
 /** How the owner has corrected a trip's charge since its review; nothing for one that stands as it was. */
@@ -28,17 +27,10 @@ function CorrectionCard({ correction }: { correction: ChargeCorrection }) {
   const { version, totalCentavos, previousTotalCentavos, deltaCentavos, command, at, by } = correction;
   return (
     <Card title={`Charge version ${version} · ${formatPesos(totalCentavos)}`}>
-      <View style={styles.change}>
-        <AmountLine label="Previous total: " after=" · ">
-          {formatPesos(previousTotalCentavos)}
-        </AmountLine>
-        <AmountLine label="Change: ">{formatPesos(deltaCentavos)}</AmountLine>
-      </View>
+      <AmountsLine amounts={{ "Previous total": previousTotalCentavos, Change: deltaCentavos }} />
       <ChargeAmounts amounts={correction} mode={command.haulingMode} />
       <Line>{`Correction reason: ${command.reason}`}</Line>
       <Note>{`${at} · ${by}`}</Note>
     </Card>
   );
 }
-
-const styles = StyleSheet.create({ change: { flexDirection: "row", flexWrap: "wrap" } });

@@ -4,12 +4,10 @@ import { formatPesos, type CostCategory } from "../../money-book/money";
 import { tripCostChecklist } from "../../money-book/views/cost-checklist";
 import { AlertText } from "../../ui/frames/alert-text";
 import { Card } from "../../ui/frames/card";
-import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { Words } from "../../ui/frames/words";
-import { EntrySelection, EntryText } from "../../ui/kit/entry-fields";
+import { EntrySelection } from "../../ui/kit/entry-fields";
 import { FormCard } from "../../ui/kit/form-card";
 import { costCategoryLabels, coverageLabels } from "../../ui/kit/money-words";
-import { NOTE } from "../../ui/kit/money/entry-kinds";
 import { optionsOf } from "../../ui/kit/options";
 import { SelectionField } from "../../ui/kit/selection-field";
 import { useSnapshotPart } from "../../ui/use-snapshot";
@@ -18,8 +16,9 @@ import { expenseTrip, sampleExpenseOffice } from "../../workspaces/sample-money/
 import { ClearAction, Confirmation, SampleScreen } from "../sample-workspace/sample-screen";
 import { tripOptions } from "../sample-workspace/trip-options";
 import { workedOut } from "../sample-workspace/use-sample-book";
-import { useSampleWorkspace, type SampleForm } from "../sample-workspace/use-sample-workspace";
+import { useSampleWorkspace } from "../sample-workspace/use-sample-workspace";
 import { ChecklistCommandSummary, ChecklistSummary } from "./checklist-summary";
+import { ReasonEntry } from "./reason-entry";
 import { SUMMARY_UNAVAILABLE } from "./summary-unavailable";
 
 interface ChecklistDraft {
@@ -108,7 +107,30 @@ export function ChecklistWorkspace({ initialSourceId }: { initialSourceId?: stri
           </Words>
         </Card>
       )}
-      {costs && !reviewed && <ReviewForm form={form} review={review} />}
+      {costs && !reviewed && (
+        <FormCard>
+          <EntrySelection
+            entries={entries}
+            entry="state"
+            label="Checklist status"
+            icon="check-circle-outline"
+            placeholder="Choose status"
+            title="Choose checklist status"
+            options={STATES}
+            disabled={form.disabled}
+            choose={choose}
+          />
+          <ReasonEntry
+            entries={entries}
+            label="Review reason"
+            accessibilityLabel="Checklist review reason"
+            disabled={form.disabled}
+            reviewLabel="Review cost status"
+            review={review}
+          />
+          <AlertText>{form.error}</AlertText>
+        </FormCard>
+      )}
       {costs && reviewed && (
         <Confirmation workspace={workspace} words={WORDS.confirmation}>
           <ChecklistCommandSummary command={reviewed.command} />
@@ -122,38 +144,6 @@ export function ChecklistWorkspace({ initialSourceId }: { initialSourceId?: stri
 
 const CATEGORIES = optionsOf(costCategoryLabels);
 const STATES = optionsOf(coverageLabels);
-
-function ReviewForm({ form, review }: { form: SampleForm<ChecklistDraft>; review(): void }) {
-  const { entries, choose, disabled, error } = form;
-  const isBlank = useSnapshotPart(entries, ({ reason }) => reason.trim() === "");
-  return (
-    <FormCard>
-      <EntrySelection
-        entries={entries}
-        entry="state"
-        label="Checklist status"
-        icon="check-circle-outline"
-        placeholder="Choose status"
-        title="Choose checklist status"
-        options={STATES}
-        disabled={disabled}
-        choose={choose}
-      />
-      <EntryText
-        entries={entries}
-        entry="reason"
-        label="Review reason"
-        accessibilityLabel="Checklist review reason"
-        disabled={disabled}
-        {...NOTE}
-      />
-      <ReceiptAction primary disabled={disabled || isBlank} onPress={review}>
-        Review cost status
-      </ReceiptAction>
-      <AlertText>{error}</AlertText>
-    </FormCard>
-  );
-}
 
 const WORDS = {
   title: "Trip cost checklist",

@@ -6,7 +6,6 @@ import type { CostCategory } from "../../money-book/money";
 import { AlertText } from "../../ui/frames/alert-text";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { Words } from "../../ui/frames/words";
-import type { Entries } from "../../ui/kit/entries";
 import { EntrySelection, EntryText } from "../../ui/kit/entry-fields";
 import { FormSection } from "../../ui/kit/form-section";
 import { costCategoryLabels } from "../../ui/kit/money-words";
@@ -41,8 +40,7 @@ export const emptyExpenseDraft = (): ExpenseDraft => ({
   attachments: NO_PHOTOS,
 });
 
-export interface ExpenseFormProps extends Omit<SampleForm<ExpenseDraft>, "entries"> {
-  entries: Entries<ExpenseDraft>;
+export interface ExpenseFormProps extends SampleForm<ExpenseDraft> {
   submit(): void;
   /** The section of the photos. */
   children: ReactNode;

@@ -14,8 +14,7 @@ import type { ChoiceRequest } from "../../ui/kit/expense-choices";
 import { FilterChips } from "../../ui/kit/filter-chips";
 import { optionsOf } from "../../ui/kit/options";
 import { SelectionField } from "../../ui/kit/selection-field";
-import { useScheme } from "../../ui/theme/scheme";
-import { useRoles } from "../../ui/theme/scheme";
+import { useRoles, useScheme } from "../../ui/theme/scheme";
 import { ExpenseSummary } from "./expense-summary";
 
 type StatusFilter = ExpenseRecord["status"] | "all";
@@ -96,11 +95,14 @@ export function ExpenseQueue({ records, underReview, disabled, choose, review }:
           onPress={chooseTrip}
         />
         <FilterChips
-          options={STATUSES.map(({ value, label }) => ({
-            value,
-            label: `${label} · ${ofStatus(value).length}`,
-            accessibilityLabel: `Queue ${label}: ${ofStatus(value).length}`,
-          }))}
+          options={STATUSES.map(({ value, label }) => {
+            const { length } = ofStatus(value);
+            return {
+              value,
+              label: `${label} · ${length}`,
+              accessibilityLabel: `Queue ${label}: ${length}`,
+            };
+          })}
           value={status}
           disabled={isClosed}
           onChange={(next) => setStatus(next)}

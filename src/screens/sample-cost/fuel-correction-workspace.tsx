@@ -4,20 +4,18 @@ import type { ReverseFuel } from "../../money-book/model/commands";
 import type { ExpenseRecord, FuelAllocationLine } from "../../money-book/model/records";
 import { formatPesos, sumCentavos } from "../../money-book/money";
 import { AlertText } from "../../ui/frames/alert-text";
-import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { Line, Note, Words } from "../../ui/frames/words";
-import { EntryText } from "../../ui/kit/entry-fields";
 import { FormCard } from "../../ui/kit/form-card";
 import { AmountLine } from "../../ui/kit/money/amount-line";
-import { NOTE } from "../../ui/kit/money/entry-kinds";
 import { SelectionField } from "../../ui/kit/selection-field";
 import { useSnapshotPart } from "../../ui/use-snapshot";
 import { expenseTrip, sampleExpenseOwner } from "../../workspaces/sample-money/fixtures";
 import { ClearAction, Confirmation, SampleScreen } from "../sample-workspace/sample-screen";
 import { workedOut } from "../sample-workspace/use-sample-book";
-import { useSampleWorkspace, type SampleForm } from "../sample-workspace/use-sample-workspace";
+import { useSampleWorkspace } from "../sample-workspace/use-sample-workspace";
 import { FuelSourceField, MissingSource, useFuelSources } from "./fuel-source";
 import { FuelHistory, FuelSummary } from "./fuel-summaries";
+import { ReasonEntry } from "./reason-entry";
 
 interface CorrectionDraft {
   /** The `fuelLineKey` of the line that is taken back. */
@@ -101,7 +99,18 @@ export function FuelCorrectionWorkspace({ initialSourceId = "" }: { initialSourc
           ) : (
             <Words>No active allocations to reverse</Words>
           )}
-          {line && !reviewed && <CorrectionForm line={line} form={form} review={review} />}
+          {line && !reviewed && (
+            <FormCard title={`Reverse ${formatPesos(line.amountCentavos)} from ${line.tripId}`}>
+              <ReasonEntry
+                entries={entries}
+                label="Correction reason"
+                accessibilityLabel="Fuel correction reason"
+                disabled={form.disabled}
+                reviewLabel="Review fuel correction"
+                review={review}
+              />
+            </FormCard>
+          )}
           {line && reviewed && (
             <Confirmation
               workspace={workspace}
@@ -128,31 +137,6 @@ export function FuelCorrectionWorkspace({ initialSourceId = "" }: { initialSourc
 const keyOf = ({ requestId, tripId }: FuelAllocationLine) => fuelLineKey(requestId, tripId);
 const nameOf = ({ tripId, amountCentavos }: FuelAllocationLine) =>
   `${tripId} · ${formatPesos(amountCentavos)}`;
-
-interface CorrectionFormProps {
-  line: FuelAllocationLine;
-  form: SampleForm<CorrectionDraft>;
-  review(): void;
-}
-
-function CorrectionForm({ line, form: { entries, disabled }, review }: CorrectionFormProps) {
-  const isBlank = useSnapshotPart(entries, ({ reason }) => reason.trim() === "");
-  return (
-    <FormCard title={`Reverse ${formatPesos(line.amountCentavos)} from ${line.tripId}`}>
-      <EntryText
-        entries={entries}
-        entry="reason"
-        label="Correction reason"
-        accessibilityLabel="Fuel correction reason"
-        disabled={disabled}
-        {...NOTE}
-      />
-      <ReceiptAction primary disabled={disabled || isBlank} onPress={review}>
-        Review fuel correction
-      </ReceiptAction>
-    </FormCard>
-  );
-}
 
 /** What one reversal does to the expense as it is. */
 export function FuelCorrectionSummary(props: { record: ExpenseRecord; command: ReverseFuel }) {
