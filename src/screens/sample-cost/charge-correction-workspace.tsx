@@ -6,10 +6,10 @@ import { Words } from "../../ui/frames/words";
 import { ChargeForm, emptyChargeDraft } from "../../ui/kit/money/charge-form";
 import { ChargeMarginPanel } from "../../ui/kit/money/charge-margin-panel";
 import { SavedChargeSummary } from "../../ui/kit/money/charge-summaries";
-import { SelectionField } from "../../ui/kit/selection-field";
 import { assignments } from "../../workspaces/lab/assignments";
 import { sampleExpenseOwner } from "../../workspaces/sample-money/fixtures";
 import { ClearAction, Confirmation, SampleScreen } from "../sample-workspace/sample-screen";
+import { SubjectField } from "../sample-workspace/subject-field";
 import { tripOptions } from "../sample-workspace/trip-options";
 import { workedOut } from "../sample-workspace/use-sample-book";
 import { useSampleWorkspace } from "../sample-workspace/use-sample-workspace";
@@ -28,7 +28,7 @@ export function ChargeCorrectionWorkspace() {
     hasEntries: hasChargeEntries,
     onSaved: ({ command }) => selectTrip(command.tripId),
   });
-  const { book, original, reviewed, isOpen, hasEntries, form, choose } = workspace;
+  const { book, original, reviewed, form } = workspace;
   const { figures: margin, failed } = useMemo(() => marginIn(book, tripId), [book, tripId]);
   const retainedTripId = original?.command.tripId;
   const { figures: retainedMargin } = useMemo(() => marginIn(book, retainedTripId), [book, retainedTripId]);
@@ -68,15 +68,15 @@ export function ChargeCorrectionWorkspace() {
       unreadable={failed ? SUMMARY_UNAVAILABLE : ""}
     >
       {book && (
-        <SelectionField
+        <SubjectField
+          workspace={workspace}
           label="Correction trip"
           icon="truck-outline"
           value={tripId}
           placeholder="Choose sample trip"
-          disabled={!isOpen || hasEntries}
-          onPress={() =>
-            choose({ title: "Choose charge review to correct", options: tripOptions, choose: selectTrip })
-          }
+          title="Choose charge review to correct"
+          options={tripOptions}
+          select={selectTrip}
         />
       )}
       {book && !margin && !failed && (

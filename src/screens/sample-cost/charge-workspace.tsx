@@ -5,10 +5,10 @@ import { Heading, Words } from "../../ui/frames/words";
 import { ChargeForm, emptyChargeDraft } from "../../ui/kit/money/charge-form";
 import { ChargeMarginPanel } from "../../ui/kit/money/charge-margin-panel";
 import { ChargeCommandSummary, SavedChargeSummary } from "../../ui/kit/money/charge-summaries";
-import { SelectionField } from "../../ui/kit/selection-field";
 import { assignments } from "../../workspaces/lab/assignments";
 import { sampleChargeTrip, sampleExpenseOffice } from "../../workspaces/sample-money/fixtures";
 import { ClearAction, Confirmation, SampleScreen } from "../sample-workspace/sample-screen";
+import { SubjectField } from "../sample-workspace/subject-field";
 import { tripOptions } from "../sample-workspace/trip-options";
 import { workedOut } from "../sample-workspace/use-sample-book";
 import { useSampleWorkspace } from "../sample-workspace/use-sample-workspace";
@@ -27,7 +27,7 @@ export function ChargeWorkspace() {
     hasEntries: hasChargeEntries,
     onSaved: ({ command }) => selectTrip(command.tripId),
   });
-  const { book, original, reviewed, isOpen, hasEntries, form, choose } = workspace;
+  const { book, original, reviewed, form } = workspace;
   const { figures: margin, failed } = useMemo(
     () => workedOut(() => book && tripChargeMargin(book, sampleExpenseOffice, tripId)),
     [book, tripId],
@@ -63,15 +63,15 @@ export function ChargeWorkspace() {
     >
       {book && (
         <>
-          <SelectionField
+          <SubjectField
+            workspace={workspace}
             label="Charge trip"
             icon="truck-outline"
             value={tripId}
             placeholder="Choose sample trip"
-            disabled={!isOpen || hasEntries}
-            onPress={() =>
-              choose({ title: "Choose sample charge trip", options: tripOptions, choose: selectTrip })
-            }
+            title="Choose sample charge trip"
+            options={tripOptions}
+            select={selectTrip}
           />
           <Heading>{source.customer.label}</Heading>
           <Words>{`${source.site.label} · Confirmed sample source`}</Words>

@@ -9,11 +9,11 @@ import { EntrySelection } from "../../ui/kit/entry-fields";
 import { FormCard } from "../../ui/kit/form-card";
 import { costCategoryLabels, coverageLabels } from "../../ui/kit/money-words";
 import { optionsOf } from "../../ui/kit/options";
-import { SelectionField } from "../../ui/kit/selection-field";
 import { useSnapshotPart } from "../../ui/use-snapshot";
 import { assignmentOf, assignments } from "../../workspaces/lab/assignments";
 import { expenseTrip, sampleExpenseOffice } from "../../workspaces/sample-money/fixtures";
 import { ClearAction, Confirmation, SampleScreen } from "../sample-workspace/sample-screen";
+import { SubjectField } from "../sample-workspace/subject-field";
 import { tripOptions } from "../sample-workspace/trip-options";
 import { workedOut } from "../sample-workspace/use-sample-book";
 import { useSampleWorkspace } from "../sample-workspace/use-sample-workspace";
@@ -40,7 +40,7 @@ export function ChecklistWorkspace({ initialSourceId }: { initialSourceId?: stri
     isClosed: !isSampleTrip,
     onSaved: ({ command }) => selectTrip(command.tripId),
   });
-  const { book, original, reviewed, isOpen, hasEntries, form, choose } = workspace;
+  const { book, original, reviewed, isOpen, form, choose } = workspace;
   const { entries } = form;
   const hasReason = useSnapshotPart(entries, ({ reason }) => reason !== "");
   const category = useSnapshotPart(entries, (draft) => draft.category);
@@ -74,15 +74,15 @@ export function ChecklistWorkspace({ initialSourceId }: { initialSourceId?: stri
     >
       {book && (
         <>
-          <SelectionField
+          <SubjectField
+            workspace={workspace}
             label="Checklist trip"
             icon="truck-outline"
             value={tripId}
             placeholder="Choose trip"
-            disabled={!isOpen || hasEntries}
-            onPress={() =>
-              choose({ title: "Choose checklist trip", options: tripOptions, choose: selectTrip })
-            }
+            title="Choose checklist trip"
+            options={tripOptions}
+            select={selectTrip}
           />
           <EntrySelection
             entries={entries}

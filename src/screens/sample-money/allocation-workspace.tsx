@@ -82,7 +82,12 @@ export function AllocationWorkspace() {
       )}
       {freeBook && figures && (
         <>
-          <CustomerField {...{ workspace, customer }} words={WORDS.customer} select={selectCustomer} />
+          <CustomerField
+            {...{ workspace, customer }}
+            words={WORDS.customer}
+            showsIds
+            select={selectCustomer}
+          />
           {!canApply(figures.settlement) ? (
             <Words>
               Save a verified receipt and a charge for this same customer before applying payment.

@@ -7,10 +7,10 @@ import { AmountLine } from "../../ui/kit/money/amount-line";
 import { CashCommandSummary } from "../../ui/kit/money/cash-command-summary";
 import { CashForm, emptyCashDraft } from "../../ui/kit/money/cash-form";
 import { CashSummary } from "../../ui/kit/money/cash-summary";
-import { SelectionField } from "../../ui/kit/selection-field";
 import { sampleExpenseDriver, sampleExpenseOffice } from "../../workspaces/sample-money/fixtures";
 import { bookAfter } from "../sample-workspace/book-after";
 import { ClearAction, Confirmation, SampleScreen } from "../sample-workspace/sample-screen";
+import { SubjectField } from "../sample-workspace/subject-field";
 import { workedOut } from "../sample-workspace/use-sample-book";
 import { useSampleWorkspace } from "../sample-workspace/use-sample-workspace";
 import { driverOptions, useMoneyDriver } from "./use-money-driver";
@@ -32,7 +32,7 @@ export function CashWorkspace({ mode, initialSourceId }: CashWorkspaceProps) {
     reviewFailed: "Check the cash details.",
     onSaved: ({ command }) => selectDriver(command.driverId),
   });
-  const { book, freeBook, original, reviewed, isStale, hasEntries, form, choose } = workspace;
+  const { book, freeBook, original, reviewed, isStale, form } = workspace;
   const { driver, isMissing } = useMoneyDriver({
     book: freeBook,
     view: "cash",
@@ -95,15 +95,15 @@ export function CashWorkspace({ mode, initialSourceId }: CashWorkspaceProps) {
       )}
       {cash && driver && !isOffice && <Heading>{driver.label}</Heading>}
       {cash && driver && isOffice && (
-        <SelectionField
+        <SubjectField
+          workspace={workspace}
           label="Cash driver"
           icon="account-outline"
           value={driver.label}
           placeholder="Choose driver"
-          disabled={hasEntries}
-          onPress={() =>
-            choose({ title: "Choose sample driver", options: driverOptions, choose: selectDriver })
-          }
+          title="Choose sample driver"
+          options={driverOptions}
+          select={selectDriver}
         />
       )}
       {book && driver && reviewed && after && (

@@ -1,10 +1,10 @@
 import { useMemo, useState, type ReactNode } from "react";
-import { Text } from "react-native";
 import type { MoneyBook } from "../../money-book/book/money-book";
 import type { ReviewCollection, SubmitCollection } from "../../money-book/model/commands";
 import type { MoneyEvent } from "../../money-book/model/events";
 import type { CollectionRecord } from "../../money-book/model/records";
 import { collectionReports } from "../../money-book/views/collections";
+import { AlertText } from "../../ui/frames/alert-text";
 import { Card } from "../../ui/frames/card";
 import { officeStyles } from "../../ui/frames/office-styles";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
@@ -97,9 +97,9 @@ function CollectionReviews({ initialSourceId = "" }: { initialSourceId?: string 
   return (
     <CollectionScreen workspace={workspace} words={OFFICE_WORDS} error={form.error}>
       {isMissing && (
-        <Text role="alert" style={officeStyles.body}>
+        <AlertText style={officeStyles.body}>
           The selected collection is unavailable. Return to current money records.
-        </Text>
+        </AlertText>
       )}
       {freeBook && reviewed && (
         <Confirmation workspace={workspace} words={confirmationOf("decision")}>

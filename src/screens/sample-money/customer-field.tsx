@@ -1,31 +1,34 @@
 import type { CustomerFacts } from "../../money-book/model/snapshots";
-import { SelectionField } from "../../ui/kit/selection-field";
+import { recordOptions } from "../../ui/kit/options";
 import { receiptCustomers } from "../../workspaces/sample-money/fixtures";
+import { SubjectField } from "../sample-workspace/subject-field";
 import type { SampleWorkspace } from "../sample-workspace/use-sample-workspace";
 
 export interface CustomerFieldProps {
   workspace: SampleWorkspace;
   words: { label: string; title: string };
   customer: CustomerFacts;
+  /** Lists the customers with their ids. */
+  showsIds?: boolean;
   select(customerId: string): void;
 }
 
-/** Whose money it is. Entries that were made for one customer never reach another. */
-export function CustomerField({ workspace, words, customer, select }: CustomerFieldProps) {
-  const { isOpen, hasEntries, choose } = workspace;
+/** Whose money it is. */
+export function CustomerField({ words, customer, showsIds = false, ...field }: CustomerFieldProps) {
   return (
-    <SelectionField
-      label={words.label}
+    <SubjectField
+      {...field}
+      {...words}
       icon="account-outline"
       value={customer.label}
       placeholder="Choose customer"
-      disabled={!isOpen || hasEntries}
-      onPress={() => choose({ title: words.title, options: OPTIONS, choose: select })}
+      options={showsIds ? OPTIONS_WITH_IDS : OPTIONS}
     />
   );
 }
 
-const OPTIONS = receiptCustomers.map(({ id, label }) => ({ value: id, label: `${label} · ${id}` }));
+const OPTIONS = recordOptions(receiptCustomers);
+const OPTIONS_WITH_IDS = receiptCustomers.map(({ id, label }) => ({ value: id, label: `${label} · ${id}` }));
 
 /** The sample customer with this id, and the first one before any was chosen. */
 export const customerOf = (customerId: string): CustomerFacts =>

@@ -47,4 +47,4 @@ export const moneyViews: Readonly<Record<MoneyView, MoneyRecords>> = {
   },
 };
 
-export const moneyViewNames = ["collection", "cash", "reimbursement"] as const satisfies readonly MoneyView[];
+export const moneyViewNames = Object.keys(moneyViews) as MoneyView[];

@@ -5,11 +5,11 @@ import { officeStyles } from "../../ui/frames/office-styles";
 import { Heading, Words } from "../../ui/frames/words";
 import { emptyOpeningDraft, OpeningForm } from "../../ui/kit/money/opening-form";
 import { optionsOf, recordOptions } from "../../ui/kit/options";
-import { SelectionField } from "../../ui/kit/selection-field";
 import { useScheme } from "../../ui/theme/scheme";
 import { cashDrivers, receiptCustomers, sampleExpenseOwner } from "../../workspaces/sample-money/fixtures";
 import { PagedList } from "../sample-workspace/pages";
 import { ClearAction, Confirmation, SampleScreen } from "../sample-workspace/sample-screen";
+import { SubjectField } from "../sample-workspace/subject-field";
 import { workedOut } from "../sample-workspace/use-sample-book";
 import { useSampleWorkspace } from "../sample-workspace/use-sample-workspace";
 import { OpeningSummary } from "./opening-summary";
@@ -25,7 +25,7 @@ export function OpeningWorkspace({ owner }: { owner: boolean }) {
     actor: sampleExpenseOwner,
     reviewFailed: "Check the opening balances.",
   });
-  const { freeBook, original, reviewed, hasEntries, form, choose } = workspace;
+  const { freeBook, original, reviewed, form } = workspace;
   const { figures: openings, failed } = useMemo(
     () => workedOut(() => freeBook && openingEvents(freeBook)),
     [freeBook],
@@ -34,22 +34,6 @@ export function OpeningWorkspace({ owner }: { owner: boolean }) {
   const driver = cashDrivers.find(({ id }) => id === subjectId);
   const subject = customer ?? driver;
 
-  const chooseTarget = () =>
-    choose({
-      title: "Choose opening type",
-      options: optionsOf(TARGETS),
-      choose(chosen) {
-        workspace.clear();
-        selectTarget(chosen as keyof typeof TARGETS);
-        selectSubject("");
-      },
-    });
-  const chooseSubject = () =>
-    choose({
-      title: "Choose opening subject",
-      options: recordOptions(target === "customer" ? receiptCustomers : cashDrivers),
-      choose: selectSubject,
-    });
   const review = () =>
     workspace.review(({ date, debt, deposit, credit, custody, ...evidence }, request) => {
       const opening = { kind: "record-opening", ...request, cutoverDate: date, ...evidence } as const;
@@ -85,21 +69,28 @@ export function OpeningWorkspace({ owner }: { owner: boolean }) {
       )}
       {openings && owner && !reviewed && (
         <>
-          <SelectionField
+          <SubjectField
+            workspace={workspace}
             label="Opening type"
             icon="book-open-outline"
             value={TARGETS[target]}
             placeholder="Choose type"
-            disabled={hasEntries}
-            onPress={chooseTarget}
+            title="Choose opening type"
+            options={optionsOf(TARGETS)}
+            select={(chosen) => {
+              selectTarget(chosen as keyof typeof TARGETS);
+              selectSubject("");
+            }}
           />
-          <SelectionField
+          <SubjectField
+            workspace={workspace}
             label="Opening subject"
             icon="account-outline"
             value={subject?.label}
             placeholder="Choose customer or driver"
-            disabled={hasEntries}
-            onPress={chooseSubject}
+            title="Choose opening subject"
+            options={recordOptions(target === "customer" ? receiptCustomers : cashDrivers)}
+            select={selectSubject}
           />
           {subject && <OpeningForm entries={form.entries} target={target} review={review} />}
         </>

@@ -46,7 +46,12 @@ export function ReceiptWorkspace() {
     >
       {book && (
         <>
-          <CustomerField {...{ workspace, customer }} words={WORDS.customer} select={selectCustomer} />
+          <CustomerField
+            {...{ workspace, customer }}
+            words={WORDS.customer}
+            showsIds
+            select={selectCustomer}
+          />
           <Words>{`Customer ID: ${customer.id}`}</Words>
           {reviewed ? (
             <Confirmation workspace={workspace} words={WORDS.confirmation}>

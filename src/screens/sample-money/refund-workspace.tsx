@@ -4,18 +4,13 @@ import { customerRefunds } from "../../money-book/views/refunds";
 import { officeStyles } from "../../ui/frames/office-styles";
 import { Words } from "../../ui/frames/words";
 import { emptyRefundDraft, RefundForm } from "../../ui/kit/money/refund-form";
-import { recordOptions } from "../../ui/kit/options";
-import { SelectionField } from "../../ui/kit/selection-field";
 import { useScheme } from "../../ui/theme/scheme";
-import {
-  receiptCustomers,
-  sampleExpenseOffice,
-  sampleExpenseOwner,
-} from "../../workspaces/sample-money/fixtures";
+import { sampleExpenseOffice, sampleExpenseOwner } from "../../workspaces/sample-money/fixtures";
 import { ClearAction, Confirmation, SampleScreen } from "../sample-workspace/sample-screen";
+import { SubjectField } from "../sample-workspace/subject-field";
 import { workedOut } from "../sample-workspace/use-sample-book";
 import { useSampleWorkspace } from "../sample-workspace/use-sample-workspace";
-import { customerOf } from "./customer-field";
+import { CustomerField, customerOf } from "./customer-field";
 import { RefundConfirmation } from "./refund-confirmation";
 import { RefundHistory, RefundTotals } from "./refund-summaries";
 
@@ -34,32 +29,15 @@ export function RefundWorkspace({ mode }: { mode: "owner" | "office" }) {
     reviewFailed: "Check the refund details.",
     onCleared: () => selectReceipt(""),
   });
-  const { book, freeBook, original, reviewed, hasEntries, form, choose } = workspace;
+  const { book, freeBook, original, reviewed, form } = workspace;
   const { figures: refunds, failed } = useMemo(
     () => workedOut(() => freeBook && customerRefunds(freeBook, actor, customer)),
     [freeBook, actor, customer],
   );
-  const refundable = refunds?.receipts.filter(({ origin, unapplied }) => origin === "cash" && unapplied > 0);
-  const receipt = refundable?.find(({ id }) => id === receiptId);
+  const refundable =
+    refunds?.receipts.filter(({ origin, unapplied }) => origin === "cash" && unapplied > 0) ?? [];
+  const receipt = refundable.find(({ id }) => id === receiptId);
 
-  const chooseCustomer = () =>
-    choose({
-      title: "Choose refund customer",
-      options: recordOptions(receiptCustomers),
-      choose(chosen) {
-        workspace.clear();
-        selectCustomer(chosen);
-      },
-    });
-  const chooseReceipt = () =>
-    choose({
-      title: "Choose original receipt",
-      options: (refundable ?? []).map(({ id, reference, unapplied }) => ({
-        value: id,
-        label: `${reference} · ${formatPesos(unapplied)} available`,
-      })),
-      choose: selectReceipt,
-    });
   const review = () =>
     workspace.review(({ method, total, date, note, ...entered }, request) => {
       if (!receipt || !method) return null;
@@ -82,13 +60,13 @@ export function RefundWorkspace({ mode }: { mode: "owner" | "office" }) {
     >
       {refunds && (
         <>
-          <SelectionField
-            label="Refund customer"
-            icon="account-outline"
-            value={customer.label}
-            placeholder="Choose customer"
-            disabled={hasEntries || reviewed !== null}
-            onPress={chooseCustomer}
+          <CustomerField
+            {...{ workspace, customer }}
+            words={WORDS.customer}
+            select={(chosen) => {
+              selectCustomer(chosen);
+              selectReceipt("");
+            }}
           />
           <RefundTotals value={refunds} />
         </>
@@ -96,20 +74,25 @@ export function RefundWorkspace({ mode }: { mode: "owner" | "office" }) {
       {refunds && !isOwner && <Words>Office read-only history. Only the Owner can record a refund.</Words>}
       {refunds && isOwner && !reviewed && (
         <>
-          <SelectionField
+          <SubjectField
+            workspace={workspace}
             label="Refund receipt"
             icon="receipt-text-outline"
             value={receipt?.reference}
             placeholder="Choose original receipt"
-            disabled={hasEntries}
-            onPress={chooseReceipt}
+            title="Choose original receipt"
+            options={refundable.map(({ id, reference, unapplied }) => ({
+              value: id,
+              label: `${reference} · ${formatPesos(unapplied)} available`,
+            }))}
+            select={selectReceipt}
           />
           {receipt ? (
             <>
               <Words>
                 {`Already refunded: ${formatPesos(receipt.refunded)} · Available: ${formatPesos(receipt.unapplied)}`}
               </Words>
-              <RefundForm entries={form.entries} choose={choose} review={review} />
+              <RefundForm entries={form.entries} choose={form.choose} review={review} />
             </>
           ) : (
             <Words>Choose an original receipt with available unapplied money to record a refund.</Words>
@@ -137,6 +120,7 @@ const WORDS = {
   reading: "Reading refunds…",
   saving: "Recording original refund…",
   records: "refund",
+  customer: { label: "Refund customer", title: "Choose refund customer" },
   confirmation: {
     title: "Confirm refund?",
     confirm: "Confirm refund",

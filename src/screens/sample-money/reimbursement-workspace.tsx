@@ -1,14 +1,14 @@
 import { useMemo, useState } from "react";
-import { Text } from "react-native";
 import { formatPesos } from "../../money-book/money";
 import { driverReimbursements } from "../../money-book/views/reimbursements";
+import { AlertText } from "../../ui/frames/alert-text";
 import { officeStyles } from "../../ui/frames/office-styles";
 import { Heading, Words } from "../../ui/frames/words";
 import { emptyReimbursementDraft, ReimbursementForm } from "../../ui/kit/money/reimbursement-form";
-import { SelectionField } from "../../ui/kit/selection-field";
 import { useScheme } from "../../ui/theme/scheme";
 import { sampleExpenseDriver, sampleExpenseOffice } from "../../workspaces/sample-money/fixtures";
 import { ClearAction, Confirmation, SampleScreen } from "../sample-workspace/sample-screen";
+import { SubjectField } from "../sample-workspace/subject-field";
 import { workedOut } from "../sample-workspace/use-sample-book";
 import { useSampleWorkspace } from "../sample-workspace/use-sample-workspace";
 import { ReimbursementConfirmation } from "./reimbursement-confirmation";
@@ -35,7 +35,7 @@ export function ReimbursementWorkspace({ mode, initialSourceId }: ReimbursementW
     reviewFailed: "Check the reimbursement details.",
     onCleared: () => selectExpense(""),
   });
-  const { book, freeBook, original, reviewed, hasEntries, form, choose } = workspace;
+  const { book, freeBook, original, reviewed, form } = workspace;
   const { driver, isMissing } = useMoneyDriver({
     book: freeBook,
     view: "reimbursement",
@@ -48,26 +48,6 @@ export function ReimbursementWorkspace({ mode, initialSourceId }: ReimbursementW
   );
   const expense = payables?.expenses.find(({ id }) => id === expenseId);
 
-  const chooseDriver = () =>
-    choose({
-      title: "Choose reimbursement driver",
-      options: driverOptions,
-      choose(chosen) {
-        workspace.clear();
-        selectDriver(chosen);
-      },
-    });
-  const chooseExpense = () =>
-    choose({
-      title: "Choose approved personal expense",
-      options: (payables?.expenses ?? [])
-        .filter(({ remaining }) => remaining > 0)
-        .map(({ id, tripId, description, remaining }) => ({
-          value: id,
-          label: `${tripId} · ${description} · ${formatPesos(remaining)} payable`,
-        })),
-      choose: selectExpense,
-    });
   const review = () =>
     workspace.review(({ method, total, date, ...entered }, request) => {
       if (!driver || !expense || !method) return null;
@@ -89,31 +69,43 @@ export function ReimbursementWorkspace({ mode, initialSourceId }: ReimbursementW
       refusal={form.error}
     >
       {isMissing && (
-        <Text role="alert" style={officeStyles.body}>
+        <AlertText style={officeStyles.body}>
           The selected personal expense is unavailable. Return to current money records.
-        </Text>
+        </AlertText>
       )}
       {payables && driver && !isOffice && <Heading>{driver.label}</Heading>}
       {payables && driver && isOffice && (
-        <SelectionField
+        <SubjectField
+          workspace={workspace}
           label="Reimbursement driver"
           icon="account-outline"
           value={driver.label}
           placeholder="Choose driver"
-          disabled={hasEntries || reviewed !== null}
-          onPress={chooseDriver}
+          title="Choose reimbursement driver"
+          options={driverOptions}
+          select={(chosen) => {
+            selectDriver(chosen);
+            selectExpense("");
+          }}
         />
       )}
       {payables && <ReimbursementTotals value={payables} />}
       {payables && isOffice && !reviewed && (
         <>
-          <SelectionField
+          <SubjectField
+            workspace={workspace}
             label="Personal expense"
             icon="receipt-text-outline"
             value={expense?.description}
             placeholder="Choose approved expense"
-            disabled={hasEntries}
-            onPress={chooseExpense}
+            title="Choose approved personal expense"
+            options={payables.expenses
+              .filter(({ remaining }) => remaining > 0)
+              .map(({ id, tripId, description, remaining }) => ({
+                value: id,
+                label: `${tripId} · ${description} · ${formatPesos(remaining)} payable`,
+              }))}
+            select={selectExpense}
           />
           {!expense && (
             <Words>Choose an approved personal expense with a remaining payable to record a payment.</Words>
@@ -127,7 +119,7 @@ export function ReimbursementWorkspace({ mode, initialSourceId }: ReimbursementW
             <Words>This expense is fully reimbursed. No remaining payment to record.</Words>
           )}
           {expense && expense.remaining > 0 && (
-            <ReimbursementForm entries={form.entries} choose={choose} review={review} />
+            <ReimbursementForm entries={form.entries} choose={form.choose} review={review} />
           )}
         </>
       )}

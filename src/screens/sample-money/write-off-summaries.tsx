@@ -1,5 +1,4 @@
 import { useMemo } from "react";
-import { Text } from "react-native";
 import type { MoneyBook } from "../../money-book/book/money-book";
 import type { WriteOffCommand } from "../../money-book/commands/write-offs";
 import type { MoneyEvent } from "../../money-book/model/events";
@@ -9,6 +8,7 @@ import {
   type AdjustmentEntry,
   type CustomerWriteOffs,
 } from "../../money-book/views/write-offs";
+import { AlertText } from "../../ui/frames/alert-text";
 import { Card } from "../../ui/frames/card";
 import { officeStyles } from "../../ui/frames/office-styles";
 import { Heading, Line, Note, Words } from "../../ui/frames/words";
@@ -30,9 +30,9 @@ export function WriteOffConfirmation({ book, event }: WriteOffConfirmationProps)
   const { figures } = useMemo(() => workedOut(() => adjustmentPreview(book, event)), [book, event]);
   if (!figures) {
     return (
-      <Text role="alert" style={officeStyles.body}>
+      <AlertText style={officeStyles.body}>
         Original adjustment could not be verified. Preserve it and read local records.
-      </Text>
+      </AlertText>
     );
   }
   const { after, row } = figures;

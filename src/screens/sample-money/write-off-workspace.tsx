@@ -7,19 +7,15 @@ import { Words } from "../../ui/frames/words";
 import { chargeName } from "../../ui/kit/money/allocation-form";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { emptyWriteOffDraft, WriteOffForm } from "../../ui/kit/money/write-off-form";
-import { optionsOf, recordOptions } from "../../ui/kit/options";
-import { SelectionField } from "../../ui/kit/selection-field";
+import { optionsOf } from "../../ui/kit/options";
 import { useScheme } from "../../ui/theme/scheme";
-import {
-  receiptCustomers,
-  sampleExpenseOffice,
-  sampleExpenseOwner,
-} from "../../workspaces/sample-money/fixtures";
+import { sampleExpenseOffice, sampleExpenseOwner } from "../../workspaces/sample-money/fixtures";
 import { SourceAmount } from "../money/source-amount";
 import { ClearAction, Confirmation, SampleScreen } from "../sample-workspace/sample-screen";
+import { SubjectField } from "../sample-workspace/subject-field";
 import { workedOut } from "../sample-workspace/use-sample-book";
 import { useSampleWorkspace } from "../sample-workspace/use-sample-workspace";
-import { customerOf } from "./customer-field";
+import { CustomerField, customerOf } from "./customer-field";
 import { WriteOffConfirmation, WriteOffHistory } from "./write-off-summaries";
 
 /** The owner gives up what customers won't pay, and takes that back. The office reads it. */
@@ -38,7 +34,7 @@ export function WriteOffWorkspace({ owner }: { owner: boolean }) {
     reviewFailed: "Check the adjustment details.",
     onSaved: () => selectWriteOff(""),
   });
-  const { book, freeBook, original, reviewed, hasEntries, form, choose } = workspace;
+  const { book, freeBook, original, reviewed, form } = workspace;
   const { figures: view, failed } = useMemo(
     () => workedOut(() => freeBook && customerWriteOffs(freeBook, actor, customer)),
     [freeBook, actor, customer],
@@ -49,49 +45,10 @@ export function WriteOffWorkspace({ owner }: { owner: boolean }) {
     view?.writeOffs.filter((each) => each.chargeId === chargeId && each.activeCentavos > 0) ?? [];
   const writeOff = active.find(({ id }) => id === writeOffId);
 
-  function startAnew() {
-    workspace.clear();
-    selectCharge("");
+  function chooseCharge(chosen: string) {
+    selectCharge(chosen);
     selectWriteOff("");
   }
-  const chooseCustomer = () =>
-    choose({
-      title: "Choose adjustment customer",
-      options: recordOptions(receiptCustomers),
-      choose(chosen) {
-        startAnew();
-        selectCustomer(chosen);
-      },
-    });
-  const chooseAction = () =>
-    choose({
-      title: "Choose adjustment action",
-      options: optionsOf(ACTIONS),
-      choose(chosen) {
-        startAnew();
-        selectAction(chosen as keyof typeof ACTIONS);
-      },
-    });
-  const chooseCharge = () =>
-    choose({
-      title: "Choose adjustment charge",
-      options: (view?.charges ?? [])
-        .filter(({ writtenOff, due }) => (reversing ? writtenOff : due) > 0)
-        .map((each) => ({ value: each.id, label: `${chargeName(each)} · Due ${formatPesos(each.due)}` })),
-      choose(chosen) {
-        selectCharge(chosen);
-        selectWriteOff("");
-      },
-    });
-  const chooseWriteOff = () =>
-    choose({
-      title: "Choose active write-off",
-      options: active.map(({ id, reference, activeCentavos }) => ({
-        value: id,
-        label: `${reference} · ${formatPesos(activeCentavos)}`,
-      })),
-      choose: selectWriteOff,
-    });
   const review = () =>
     workspace.review(({ total, ...entered }, request) => {
       if (!charge || (reversing && !writeOff)) return null;
@@ -119,13 +76,13 @@ export function WriteOffWorkspace({ owner }: { owner: boolean }) {
     >
       {view && (
         <>
-          <SelectionField
-            label="Adjustment customer"
-            icon="account-outline"
-            value={customer.label}
-            placeholder="Choose customer"
-            disabled={hasEntries || reviewed !== null}
-            onPress={chooseCustomer}
+          <CustomerField
+            {...{ workspace, customer }}
+            words={WORDS.customer}
+            select={(chosen) => {
+              selectCustomer(chosen);
+              chooseCharge("");
+            }}
           />
           <Card>
             <SourceAmount label="Outstanding: ">{formatPesos(view.outstanding)}</SourceAmount>
@@ -137,21 +94,33 @@ export function WriteOffWorkspace({ owner }: { owner: boolean }) {
       {view && !owner && <Words>Office read-only history. Only the Owner approves adjustments.</Words>}
       {view && owner && !reviewed && (
         <>
-          <SelectionField
+          <SubjectField
+            workspace={workspace}
             label="Adjustment action"
             icon="book-open-outline"
             value={ACTIONS[action]}
             placeholder="Choose action"
-            disabled={hasEntries}
-            onPress={chooseAction}
+            title="Choose adjustment action"
+            options={optionsOf(ACTIONS)}
+            select={(chosen) => {
+              selectAction(chosen as keyof typeof ACTIONS);
+              chooseCharge("");
+            }}
           />
-          <SelectionField
+          <SubjectField
+            workspace={workspace}
             label="Adjustment charge"
             icon="receipt"
             value={charge && chargeName(charge)}
             placeholder="Choose original charge"
-            disabled={hasEntries}
-            onPress={chooseCharge}
+            title="Choose adjustment charge"
+            options={view.charges
+              .filter(({ writtenOff, due }) => (reversing ? writtenOff : due) > 0)
+              .map((each) => ({
+                value: each.id,
+                label: `${chargeName(each)} · Due ${formatPesos(each.due)}`,
+              }))}
+            select={chooseCharge}
           />
           {charge ? (
             <Words>
@@ -163,13 +132,18 @@ export function WriteOffWorkspace({ owner }: { owner: boolean }) {
             </Words>
           )}
           {charge && reversing && (
-            <SelectionField
+            <SubjectField
+              workspace={workspace}
               label="Original write-off"
               icon="undo"
               value={writeOff?.reference}
               placeholder="Choose active write-off"
-              disabled={hasEntries}
-              onPress={chooseWriteOff}
+              title="Choose active write-off"
+              options={active.map(({ id, reference, activeCentavos }) => ({
+                value: id,
+                label: `${reference} · ${formatPesos(activeCentavos)}`,
+              }))}
+              select={selectWriteOff}
             />
           )}
           {charge && (!reversing || writeOff) && (
@@ -197,6 +171,7 @@ const WORDS = {
     title: "Local adjustment sample",
     text: "Synthetic records only. No live posting, money transfer or tax treatment. Write-offs change receivables; they do not change trip revenue, collections, cash or expenses.",
   },
+  customer: { label: "Adjustment customer", title: "Choose adjustment customer" },
   confirmation: {
     title: "Approve adjustment?",
     confirm: "Approve adjustment",
