@@ -104,6 +104,8 @@ const postgres = {
 export default defineConfig({
   test: {
     isolate: false,
+    // On a busy machine, what a test waits for takes longer than the usual second.
+    expect: { poll: { timeout: 20_000 } },
     // More workers only load the same modules again.
     pool: "threads",
     maxWorkers: "50%",

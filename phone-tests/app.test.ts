@@ -1,6 +1,7 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
+import { startBackend } from "../backend/backend";
 import { postgresPrograms } from "../backend/postgres-server";
-import { SAMPLE_CONTACTS, SAMPLE_PASSWORD } from "../backend/sample-company";
+import { addSampleCompany, SAMPLE_CONTACTS, SAMPLE_PASSWORD } from "../backend/sample-company";
 import session from "../backend/session.json";
 import { openCompany } from "../browser-tests/hosted-office";
 import { tripNo } from "../src/ui/kit/trip-words";
@@ -70,8 +71,10 @@ test.skipIf(!postgresPrograms())(
   },
 );
 
-test.skipIf(!postgresPrograms())("the office signs in with Google", async () => {
-  const { backend } = await openCompany();
+test("the office signs in with Google", async () => {
+  const backend = await startBackend();
+  onTestFinished(backend.close);
+  await addSampleCompany(backend);
   const app = runApp({
     phone: createPhone(),
     session: { ...session, googleWebClientId: "pantrova" },

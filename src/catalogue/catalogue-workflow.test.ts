@@ -196,7 +196,7 @@ test("a lock during a save ends it at once: nothing more is written or shown", a
   const answer = deferred<unknown>();
   port.save.mockReturnValueOnce(answer.promise);
   const saving = workflow.save(request);
-  await vi.waitFor(() => expect(port.save).toHaveBeenCalled());
+  await expect.poll(() => port.save).toHaveBeenCalled();
 
   const kinds: unknown[] = [];
   workflow.subscribe(() => kinds.push([workflow.getSnapshot().kind, workflow.getSnapshot().busy]));
@@ -218,7 +218,7 @@ test("a lock before the request is sent keeps it on the phone", async () => {
   const access = deferred();
   port.authorize.mockResolvedValueOnce().mockReturnValueOnce(access.promise);
   const saving = workflow.save(request);
-  await vi.waitFor(() => expect(port.authorize).toHaveBeenCalledTimes(3));
+  await expect.poll(() => port.authorize).toHaveBeenCalledTimes(3);
   workflow.lock();
   access.resolve();
   await saving;

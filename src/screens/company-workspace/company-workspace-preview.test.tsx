@@ -117,7 +117,7 @@ test("an opening that its user left says nothing, and is asked for again", async
   expect(isEnabled("Open local workspace")).toBe(false);
   moveTo("hidden");
   storage.reject(new Error("too late to matter"));
-  await vi.waitFor(() => expect(isEnabled("Open local workspace")).toBe(true));
+  await expect.poll(() => isEnabled("Open local workspace")).toBe(true);
   moveTo("visible");
   expect(screen.queryByRole("alert")).toBeNull();
   await press("Open local workspace");

@@ -31,7 +31,7 @@ test("a record is read, and leads to what it allows", async () => {
   screen.getByRole("heading", { name: "Skyway" });
   screen.getByText("Current source checked. Each action checks it again.");
   await press("Open expense review");
-  await vi.waitFor(() => expect(onAction).toHaveBeenCalledWith({ ...selection, action: "review" }));
+  await expect.poll(() => onAction).toHaveBeenCalledWith({ ...selection, action: "review" });
 });
 
 test("nothing is done with a record before the request under way is settled", async () => {

@@ -70,7 +70,7 @@ test("without the camera the entries stay, and the way to its permission shows",
   await screen.findByText("Camera could not open. Try again; your entries are still here.");
   phone.camera.pictures = null;
   await press("Take sample photo");
-  await vi.waitFor(() => expect(isEnabled("Take sample photo")).toBe(true));
+  await expect.poll(() => isEnabled("Take sample photo")).toBe(true);
   expect(screen.queryByRole("alert")).toBeNull();
   screen.getByText("No photo yet");
   expect(await quantity()).toHaveProperty("value", "4");

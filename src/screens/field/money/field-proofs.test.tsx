@@ -1,7 +1,7 @@
 import { cleanup, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { deferred } from "../../../../test-support/deferred";
-import { press } from "../../../../test-support/hands";
+import { isEnabled, press } from "../../../../test-support/hands";
 import { showInHome } from "../../../../test-support/home-screen";
 import { openMoneyOffice } from "../../../../test-support/money-office";
 import { drawPictures } from "../../../../test-support/office-screens";
@@ -48,9 +48,7 @@ test("a photo counts when the server has answered, also for who has closed it by
   line.answer = () => answer.promise;
   await press("Open expense proof 1");
   await screen.findByRole("img", { name: "Expense supporting photo" });
-  await vi.waitFor(() =>
-    expect(screen.getByRole<HTMLButtonElement>("button", { name: "Zoom in" }).disabled).toBe(false),
-  );
+  await expect.poll(() => isEnabled("Zoom in")).toBe(true);
   screen.getByText("Checking and opening photo…");
   await press("Close photo");
   expect([screen.queryByText(VERIFIED), onViewed.mock.lastCall]).toEqual([null, [[]]]);
