@@ -1,26 +1,18 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { manilaDate } from "../src/basics/dates";
-import { openDelivered, press } from "../test-support/browser";
+import { fillIn, openDelivered, press, type FormEntries } from "../test-support/browser";
 
-interface Billing {
+interface Billing extends FormEntries {
   /** The button that it starts with. */
   start: string;
-  /** What is typed, by its label. */
-  fill: Readonly<Record<string, string>>;
-  /** What is chosen, by the field that opens its list. */
-  pick?: Readonly<Record<string, string>>;
   review: string;
 }
 
 /** Enters one change, confirms it, and comes back to where it was started. */
-async function bill(page: Page, { start, fill, pick = {}, review }: Billing) {
+async function bill(page: Page, { start, review, ...entries }: Billing) {
   await press(page, start);
-  for (const [field, option] of Object.entries(pick)) {
-    await press(page, field);
-    await press(page, option);
-  }
-  for (const [label, text] of Object.entries(fill)) await page.getByLabel(label, { exact: true }).fill(text);
+  await fillIn(page, entries);
   await page.getByRole("checkbox").click();
   await press(page, review);
   await press(page, "Confirm billing action");

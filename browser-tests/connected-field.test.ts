@@ -2,9 +2,9 @@ import { expect, test } from "vitest";
 import { openSetup } from "../backend/companies";
 import { postgresPrograms } from "../backend/postgres-server";
 import { SAMPLE_PASSWORD } from "../backend/sample-company";
-import { openConnected, openReport, press } from "../test-support/browser";
+import { fill, openConnected, openReport, press } from "../test-support/browser";
 import { firstPlans } from "../test-support/first-plans";
-import { enterOffice, fill, openCompany } from "./hosted-office";
+import { enterOffice, openCompany } from "./hosted-office";
 
 test.skipIf(!postgresPrograms())(
   "a new driver reports a delivery with its photo, the owner approves it, and the driver sees that",

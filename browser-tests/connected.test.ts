@@ -1,10 +1,10 @@
-import type { Locator, Page } from "playwright-core";
+import type { Locator } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { authenticatorCode } from "../backend/authenticator";
 import { startBackend, type Backend } from "../backend/backend";
 import { openSetup } from "../backend/companies";
 import { addSampleCompany, SAMPLE_CONTACTS, SAMPLE_PASSWORD } from "../backend/sample-company";
-import { openConnected, press } from "../test-support/browser";
+import { fill, openConnected, press } from "../test-support/browser";
 
 let backend: Backend;
 let sample: Awaited<ReturnType<typeof addSampleCompany>>;
@@ -13,8 +13,6 @@ beforeAll(async () => {
   sample = await addSampleCompany(backend);
 });
 afterAll(() => backend.close());
-
-const fill = (page: Page, label: string, text: string) => page.getByLabel(label, { exact: true }).fill(text);
 
 /** The owner's account, in which the sample company was chosen. */
 async function openCompany() {

@@ -1,17 +1,13 @@
 import { execFileSync } from "node:child_process";
-import { readdirSync, readFileSync } from "node:fs";
-import { gzipSync } from "node:zlib";
 import type { Benchmark } from "../test-support/benchmark";
-import { AS_A_PHONE, launchBrowser, serveBuild } from "../test-support/browser-build";
+import { AS_A_PHONE, firstCodeBytes, launchBrowser, serveBuild } from "../test-support/browser-build";
 
 const BUILD = "dist/bench";
-const CODE = `${BUILD}/_expo/static/js/web`;
 
 execFileSync("node_modules/.bin/expo", ["export", "--platform", "web", "--output-dir", BUILD], {
   env: { ...process.env, EXPO_OFFLINE: "1", EXPO_NO_TELEMETRY: "1" },
 });
-const entry = readdirSync(CODE).find((file) => file.startsWith("entry-"));
-const kilobytes = Math.round(gzipSync(readFileSync(`${CODE}/${entry}`)).length / 1000);
+const kilobytes = Math.round(firstCodeBytes(BUILD) / 1000);
 
 async function* openings() {
   const [browser, site] = await Promise.all([launchBrowser(), serveBuild(BUILD)]);

@@ -1,12 +1,9 @@
-import { readdirSync, readFileSync } from "node:fs";
-import { gzipSync } from "node:zlib";
 import { expect, test } from "vitest";
 import { newContext, openApp } from "../test-support/browser";
+import { firstCodeBytes } from "../test-support/browser-build";
 
 test("the first screen needs no code of the others, which wait for a signal where there is none", async () => {
-  const folder = "dist/web/_expo/static/js/web";
-  const entry = readdirSync(folder).find((file) => file.startsWith("entry-"));
-  expect(gzipSync(readFileSync(`${folder}/${entry}`)).length).toBeLessThan(600_000);
+  expect(firstCodeBytes("dist/web")).toBeLessThan(600_000);
 
   const context = await newContext();
   let hasSignal = false;

@@ -5,7 +5,7 @@ import { openHostedDatabase } from "../backend/postgres";
 import { startPostgres } from "../backend/postgres-server";
 import { SAMPLE_CONTACTS, SAMPLE_PASSWORD } from "../backend/sample-company";
 import { openHostedCompany, type HostedCompany } from "../postgres-tests/hosted-company";
-import { press } from "../test-support/browser";
+import { fill, press } from "../test-support/browser";
 
 /** The sample company as it is hosted, on a database server of its own. */
 export async function openCompany(): Promise<HostedCompany> {
@@ -14,9 +14,6 @@ export async function openCompany(): Promise<HostedCompany> {
   const database = await openHostedDatabase(postgres.folder, "postgres");
   return openHostedCompany({ database, now: Date.now });
 }
-
-export const fill = (page: Page, label: string, text: string) =>
-  page.getByLabel(label, { exact: true }).fill(text);
 
 /** Leads a member of the office to their work. Only an owner is asked for the authenticator on the way. */
 export async function enterOffice(page: Page, company: HostedCompany, role: "owner" | "office") {

@@ -1,18 +1,14 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { manilaDate } from "../src/basics/dates";
-import { openApp, press } from "../test-support/browser";
+import { fillIn, openApp, press, type FormEntries } from "../test-support/browser";
 
 /** The journey leads through every screen of customers' and drivers' money: a busy machine needs more than the usual time for it. */
 const LONG_MS = 180_000;
 
-interface Entry {
+interface Entry extends FormEntries {
   /** The button of the Money tab that leads to its form. */
   screen: string;
-  /** What is chosen, by the field that opens its list. */
-  pick?: Readonly<Record<string, string>>;
-  /** What is typed, by its label. */
-  fill: Readonly<Record<string, string>>;
   /** The buttons from the filled form to its save. */
   save: readonly string[];
   saved: RegExp;
@@ -24,14 +20,6 @@ async function visit<Result>(page: Page, screen: string, work: () => Promise<Res
   const result = await work();
   await page.goBack();
   return result;
-}
-
-async function fillIn(page: Page, { pick = {}, fill }: Pick<Entry, "pick" | "fill">) {
-  for (const [field, option] of Object.entries(pick)) {
-    await press(page, field);
-    await press(page, option);
-  }
-  for (const [label, text] of Object.entries(fill)) await page.getByLabel(label, { exact: true }).fill(text);
 }
 
 const record = (page: Page, { screen, save, saved, ...entries }: Entry) =>

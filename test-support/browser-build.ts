@@ -1,7 +1,9 @@
+import { readdirSync, readFileSync } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { extname, join, normalize } from "node:path";
+import { gzipSync } from "node:zlib";
 import { chromium } from "playwright-core";
 
 const TYPES: Record<string, string> = {
@@ -23,6 +25,13 @@ export const launchBrowser = () =>
     executablePath: process.env["CHROMIUM"] ?? "/usr/bin/chromium",
     args: ["--disable-background-networking", "--disable-component-update", "--disable-sync"],
   });
+
+/** How much code comes before the first screen, in bytes as they are sent. */
+export function firstCodeBytes(build: string): number {
+  const folder = join(build, "_expo/static/js/web");
+  const entry = readdirSync(folder).find((file) => file.startsWith("entry-"))!;
+  return gzipSync(readFileSync(join(folder, entry))).length;
+}
 
 /** The build's files; every other address is a route of the app, and gets its page. */
 export async function serveBuild(build: string) {

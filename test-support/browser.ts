@@ -98,6 +98,24 @@ export async function openWorkOf(page: Page, account: "Sample Driver" | "Sample 
   for (const name of road) await press(page, name);
 }
 
+export interface FormEntries {
+  /** What is chosen, by the field that opens its list. */
+  pick?: Readonly<Record<string, string>>;
+  /** What is typed, by its label. */
+  fill: Readonly<Record<string, string>>;
+}
+
+export async function fillIn(page: Page, { pick = {}, fill: texts }: FormEntries): Promise<void> {
+  for (const [field, option] of Object.entries(pick)) {
+    await press(page, field);
+    await press(page, option);
+  }
+  for (const [label, text] of Object.entries(texts)) await fill(page, label, text);
+}
+
+export const fill = (page: Page, label: string, text: string) =>
+  page.getByLabel(label, { exact: true }).fill(text);
+
 export const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
 
 /**

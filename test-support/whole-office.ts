@@ -3,8 +3,7 @@ import { createFieldBillingReads } from "../src/field-server/money/billing-reads
 import { createFieldBillingService } from "../src/field-server/money/billing-service";
 import { createFieldFinancialReaders } from "../src/field-server/money/financial-readers";
 import { deliveryClaim, fieldState, memoryIntake, photo, reviewOf, sealed } from "./field";
-import type { MoneyMode } from "./field-server";
-import type { FieldDatabase } from "./field-server";
+import type { FieldDatabase, MoneyMode } from "./field-server";
 import { actor, cashDriver, COMPANY, driver, office } from "./money";
 import { createMoneyDesk } from "./money-desk";
 import { assignedTrip, linked, site } from "./trips";
