@@ -1,5 +1,5 @@
 import { useRef, type ReactNode } from "react";
-import { StyleSheet, Text, View, type LayoutChangeEvent } from "react-native";
+import { StyleSheet, View, type LayoutChangeEvent } from "react-native";
 import type { FinancialReadPage, FinancialReadRow } from "../../money-book/messages/financial-read";
 import { formatPesos } from "../../money-book/money";
 import { statementPostingDate } from "../../money-book/views/posted-rows";
@@ -10,7 +10,7 @@ import { Heading, Line, Note, Words } from "../../ui/frames/words";
 import { MoneyFigure } from "../../ui/kit/money-figure";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { useRoles } from "../../ui/theme/scheme";
-import { space, type } from "../../ui/theme/tokens";
+import { space } from "../../ui/theme/tokens";
 import {
   financialMetrics,
   financialViewNotes,
@@ -60,11 +60,9 @@ function Totals({ data }: { data: FinancialReadPage }) {
 }
 
 function Total({ label, value, isFirst }: Omit<FinancialMetric, "key"> & { isFirst: boolean }) {
-  const { muted } = useRoles();
-  const words = [type.body, { color: muted }];
   return (
     <View style={!isFirst && styles.total}>
-      <Text style={[words, !isFirst && styles.label]}>{label}</Text>
+      <Words style={!isFirst && styles.label}>{label}</Words>
       {value === NOT_AVAILABLE ? (
         <Words>{value}</Words>
       ) : (

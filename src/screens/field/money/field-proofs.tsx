@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useState } from "react";
-import { Text, View } from "react-native";
+import { View } from "react-native";
 import { createObservable } from "../../../basics/observable";
 import { ensure, FieldError } from "../../../field-protocol/field-error";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
@@ -8,9 +8,10 @@ import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { ExpenseAttachment } from "../../../money-book/costs/photos";
 import { AlertText } from "../../../ui/frames/alert-text";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { Note } from "../../../ui/frames/words";
 import { PhotoViewer, type PhotoViewerProps } from "../../../ui/kit/photo-viewer";
 import { useRoles } from "../../../ui/theme/scheme";
-import { space, type } from "../../../ui/theme/tokens";
+import { space } from "../../../ui/theme/tokens";
 import { useCurrentStep } from "../../../ui/use-current-step";
 import { useSnapshot } from "../../../ui/use-snapshot";
 
@@ -31,7 +32,7 @@ type OpenedPhotos = ReadonlyMap<string, boolean>;
 export function FieldProofs({ runtime, row, busy, onViewed, financial = false }: FieldProofsProps) {
   const { session } = runtime;
   const { sourceId, evidence } = row.claim;
-  const { ok, muted } = useRoles();
+  const { ok } = useRoles();
   const lease = useSnapshot(session);
   const whileCurrent = useCurrentStep({ session, lease });
   const [opened] = useState(() => createObservable<OpenedPhotos>(new Map()));
@@ -102,9 +103,9 @@ export function FieldProofs({ runtime, row, busy, onViewed, financial = false }:
             <ReceiptAction disabled={busy} onPress={() => open(photo)}>
               {`Open ${kind} proof ${place + 1}`}
             </ReceiptAction>
-            <Text style={[type.small, { color: isViewed ? ok : muted }]}>
+            <Note style={isViewed && { color: ok }}>
               {isViewed ? "Opened and verified for this reviewer" : "Open this proof before approval"}
-            </Text>
+            </Note>
           </View>
         );
       })}
