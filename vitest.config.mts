@@ -7,7 +7,7 @@ const at = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 const webFirst = [".web.tsx", ".web.ts", ".web.js", ".tsx", ".ts", ".mjs", ".js", ".json"];
 const noIcon = {
   find: /^(@expo\/vector-icons|@?react-native-vector-icons)(\/.*)?$/,
-  replacement: at("./test-support/no-icon.ts"),
+  replacement: at("./test-support/screens/no-icon.ts"),
 };
 // The bundler gives a file's address, where Vite would run it.
 const wasmAddress = { find: /^(.+\.wasm)$/, replacement: "$1?url" };
@@ -50,7 +50,7 @@ const screens = {
     name: "screens",
     include: ["src/**/*.test.tsx"],
     environment: "happy-dom",
-    setupFiles: "./test-support/patience.ts",
+    setupFiles: "./test-support/screens/patience.ts",
     testTimeout,
     env: { EXPO_OS: "web" },
     server: { deps: { inline: [/react-native/, /expo/] } },

@@ -6,9 +6,9 @@ import { createSessionCatalogueBinding } from "../src/catalogue/catalogue-bindin
 import type { CatalogueJournal } from "../src/catalogue/catalogue-journal";
 import type { CatalogueSaveRequest } from "../src/catalogue/catalogue-records";
 import type { SessionController } from "../src/session/session-controller";
-import { createConnectedWorld, type ConnectedWorld } from "../test-support/backend";
 import { deferred } from "../test-support/deferred";
-import { createMemoryJournal } from "../test-support/save-journal";
+import { createConnectedWorld, type ConnectedWorld } from "../test-support/server/connected-world";
+import { createMemoryJournal } from "../test-support/sign-in/save-journal";
 import type { Account } from "./accounts";
 import { authenticatorCode } from "./authenticator";
 import { SAMPLE_CONTACTS, SAMPLE_PASSWORD } from "./sample-company";

@@ -2,9 +2,9 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import type { SessionController } from "../src/session/session-controller";
 import type { TripJournal } from "../src/trips/journal";
 import { createSessionTripBinding } from "../src/trips/session-binding";
-import { createConnectedWorld, type ConnectedWorld } from "../test-support/backend";
-import { createMemoryJournal } from "../test-support/save-journal";
-import { assignment } from "../test-support/trip-requests";
+import { assignment } from "../test-support/records/trip-requests";
+import { createConnectedWorld, type ConnectedWorld } from "../test-support/server/connected-world";
+import { createMemoryJournal } from "../test-support/sign-in/save-journal";
 import { createCompany } from "./companies";
 import session from "./session.json";
 

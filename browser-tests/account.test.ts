@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { openApp, press, show } from "../test-support/browser";
+import { openApp, press, show } from "../test-support/browser/browser";
 
 test("every situation of company access can be seen without an account", async () => {
   const { page, consoleMessages } = await openApp("/access");

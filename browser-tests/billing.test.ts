@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { manilaDate } from "../src/basics/dates";
-import { fillIn, openDelivered, press, type FormEntries } from "../test-support/browser";
+import { fillIn, openDelivered, press, type FormEntries } from "../test-support/browser/browser";
 
 interface Billing extends FormEntries {
   /** The button that it starts with. */

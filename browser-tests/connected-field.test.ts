@@ -2,8 +2,8 @@ import { expect, test } from "vitest";
 import { openSetup } from "../backend/companies";
 import { postgresPrograms } from "../backend/postgres-server";
 import { SAMPLE_PASSWORD } from "../backend/sample-company";
-import { fill, openConnected, openReport, press } from "../test-support/browser";
-import { firstPlans } from "../test-support/first-plans";
+import { fill, openConnected, openReport, press } from "../test-support/browser/browser";
+import { firstPlans } from "../test-support/records/first-plans";
 import { enterOffice, openCompany } from "./hosted-office";
 
 test.skipIf(!postgresPrograms())(

@@ -4,7 +4,7 @@ import { authenticatorCode } from "../backend/authenticator";
 import { startBackend, type Backend } from "../backend/backend";
 import { openSetup } from "../backend/companies";
 import { addSampleCompany, SAMPLE_CONTACTS, SAMPLE_PASSWORD } from "../backend/sample-company";
-import { fill, openConnected, press } from "../test-support/browser";
+import { fill, openConnected, press } from "../test-support/browser/browser";
 
 let backend: Backend;
 let sample: Awaited<ReturnType<typeof addSampleCompany>>;

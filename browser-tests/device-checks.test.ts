@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { openApp } from "../test-support/browser";
+import { openApp } from "../test-support/browser/browser";
 
 test("this device's storage passes its own checks, and Back leads into the app", async () => {
   const { page, consoleMessages } = await openApp("/checks");

@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { openDelivered, press } from "../test-support/browser";
+import { openDelivered, press } from "../test-support/browser/browser";
 
 /** Confirms the change that is shown, which leads back to the list. */
 async function save(page: Page) {

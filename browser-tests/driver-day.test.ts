@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { openMyTrips, press } from "../test-support/browser";
+import { openMyTrips, press } from "../test-support/browser/browser";
 
 test("a driver's day: a refused entry, a photo that outlasts the app, a lost reply, and money", async () => {
   const { page, consoleMessages } = await openMyTrips();

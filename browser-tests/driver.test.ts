@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { openMyTrips, press } from "../test-support/browser";
+import { openMyTrips, press } from "../test-support/browser/browser";
 
 test("a driver reports a delivery with its photo, and the company has it", async () => {
   const { page, consoleMessages } = await openMyTrips();

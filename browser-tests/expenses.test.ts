@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { openApp, press } from "../test-support/browser";
-import { pngFile } from "../test-support/pictures";
+import { openApp, press } from "../test-support/browser/browser";
+import { pngFile } from "../test-support/phone/pictures";
 
 /** The journey leads through every screen of the costs: a busy machine needs more than the usual time for it. */
 const LONG_MS = 180_000;

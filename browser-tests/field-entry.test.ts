@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { openMyTrips, press, show } from "../test-support/browser";
+import { openMyTrips, press, show } from "../test-support/browser/browser";
 
 test("a driver leaves their trips for the account, loses the signal and the screen, and finds them again", async () => {
   const { page, consoleMessages } = await openMyTrips();

@@ -1,6 +1,6 @@
 import { execFileSync } from "node:child_process";
 import type { Benchmark } from "../test-support/benchmark";
-import { AS_A_PHONE, firstCodeBytes, launchBrowser, serveBuild } from "../test-support/browser-build";
+import { AS_A_PHONE, firstCodeBytes, launchBrowser, serveBuild } from "../test-support/browser/browser-build";
 
 const BUILD = "dist/bench";
 

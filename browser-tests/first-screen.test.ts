@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { newContext, openApp } from "../test-support/browser";
-import { firstCodeBytes } from "../test-support/browser-build";
+import { newContext, openApp } from "../test-support/browser/browser";
+import { firstCodeBytes } from "../test-support/browser/browser-build";
 
 test("the first screen needs no code of the others, which wait for a signal where there is none", async () => {
   expect(firstCodeBytes("dist/web")).toBeLessThan(600_000);

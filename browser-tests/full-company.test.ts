@@ -5,9 +5,9 @@ import type { HostedCompany } from "../postgres-tests/hosted-company";
 import { json } from "../src/field-protocol/checks";
 import { PILOT_FIELD_LIMITS } from "../src/field-protocol/limits";
 import type { FieldState } from "../src/field-protocol/state";
-import { openConnected, press } from "../test-support/browser";
-import { busyCompany } from "../test-support/busy-company";
-import { sha256 } from "../test-support/field";
+import { openConnected, press } from "../test-support/browser/browser";
+import { sha256 } from "../test-support/records/field";
+import { busyCompany } from "../test-support/server/busy-company";
 import { enterOffice, openCompany } from "./hosted-office";
 
 /** Gives the company as many trips and reports as its server holds. */

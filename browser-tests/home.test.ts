@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { frameOfPath } from "../src/ui/shell/route-frames";
-import { openApp, press } from "../test-support/browser";
+import { openApp, press } from "../test-support/browser/browser";
 
 test("from the home each tab is a press away, and all that its menu offers leads to a screen and back", async () => {
   const { page, consoleMessages } = await openApp("/");

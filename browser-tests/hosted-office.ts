@@ -5,7 +5,7 @@ import { openHostedDatabase } from "../backend/postgres";
 import { startPostgres } from "../backend/postgres-server";
 import { SAMPLE_CONTACTS, SAMPLE_PASSWORD } from "../backend/sample-company";
 import { openHostedCompany, type HostedCompany } from "../postgres-tests/hosted-company";
-import { fill, press } from "../test-support/browser";
+import { fill, press } from "../test-support/browser/browser";
 
 /** The sample company as it is hosted, on a database server of its own. */
 export async function openCompany(): Promise<HostedCompany> {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { openApp, press } from "../test-support/browser";
+import { openApp, press } from "../test-support/browser/browser";
 
 test("a sample trip whose save lost its reply is settled after a new start, then given to a driver", async () => {
   const { page, context, consoleMessages } = await openApp("/trip-dispatch");

@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { openApp, press } from "../test-support/browser";
+import { openApp, press } from "../test-support/browser/browser";
 
 /** Presses the browser's own button. Where the app holds it back, nothing is ever loaded. */
 const pressBack = (page: Page) => page.goBack({ timeout: 1000 }).catch(() => null);

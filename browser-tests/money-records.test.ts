@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { changeToOwner, openMyTrips, openReport, openWorkOf, press } from "../test-support/browser";
+import { changeToOwner, openMyTrips, openReport, openWorkOf, press } from "../test-support/browser/browser";
 
 /** Has the driver report money, and wait until the company has it. */
 async function report(page: Page, kind: "expense" | "collection", fill: Readonly<Record<string, string>>) {

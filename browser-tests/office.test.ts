@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { changeToOwner, openMyTrips, openReport, press } from "../test-support/browser";
+import { changeToOwner, openMyTrips, openReport, press } from "../test-support/browser/browser";
 
 test("the owner approves a delivery photo by photo, and one without its proof by an exception", async () => {
   const { page, consoleMessages } = await openMyTrips();

@@ -2,7 +2,7 @@ import { readdirSync } from "node:fs";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { frameOfRoute } from "../src/ui/shell/route-frames";
-import { enlargeLetters, newContext, openApp, wordsCutOff } from "../test-support/browser";
+import { enlargeLetters, newContext, openApp, wordsCutOff } from "../test-support/browser/browser";
 
 /** Every screen of the app: a new one joins by its file. */
 const ROUTES = readdirSync("routes")

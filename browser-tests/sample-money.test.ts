@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { manilaDate } from "../src/basics/dates";
-import { fillIn, openApp, press, type FormEntries } from "../test-support/browser";
+import { fillIn, openApp, press, type FormEntries } from "../test-support/browser/browser";
 
 /** The journey leads through every screen of customers' and drivers' money: a busy machine needs more than the usual time for it. */
 const LONG_MS = 180_000;

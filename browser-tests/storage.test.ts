@@ -2,8 +2,8 @@ import { spawnSync } from "node:child_process";
 import { readFileSync } from "node:fs";
 import type { BrowserContext } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
-import { newContext, openApp } from "../test-support/browser";
-import { photographed, pngFile } from "../test-support/pictures";
+import { newContext, openApp } from "../test-support/browser/browser";
+import { photographed, pngFile } from "../test-support/phone/pictures";
 import type { StoragePage } from "./storage-page";
 
 declare const storagePage: StoragePage;

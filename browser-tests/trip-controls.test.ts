@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { openApp, press } from "../test-support/browser";
+import { openApp, press } from "../test-support/browser/browser";
 
 const finish = (page: Page) => press(page, "Finish checking and refresh trips");
 

@@ -5,7 +5,7 @@ import { addSampleCompany, SAMPLE_CONTACTS, SAMPLE_PASSWORD } from "../backend/s
 import session from "../backend/session.json";
 import { openCompany } from "../browser-tests/hosted-office";
 import { tripNo } from "../src/ui/kit/trip-words";
-import { firstPlans, TRIP } from "../test-support/first-plans";
+import { firstPlans, TRIP } from "../test-support/records/first-plans";
 import { createPhone } from "./phone";
 import { runApp } from "./run-app";
 

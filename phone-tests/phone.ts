@@ -1,4 +1,4 @@
-import { createMemorySqlFiles, type MemorySqlFiles } from "../test-support/sql-engine";
+import { createMemorySqlFiles, type MemorySqlFiles } from "../test-support/phone/sql-engine";
 
 /** Where the phone lets the app keep files, and where files of a moment lie. */
 export const DOCUMENTS = "file:///data/files/";

@@ -8,17 +8,24 @@ import type { FieldClaim } from "../src/field-protocol/claim";
 import type { DispatchCommand } from "../src/field-protocol/dispatch/commands";
 import { parseDownload, type FieldDownload } from "../src/field-protocol/download";
 import type { FieldInboxRow } from "../src/field-protocol/intake";
-import { createTrip, dispatch } from "../test-support/dispatch";
-import { collectionClaim, deliveryClaim, expenseClaim, reviewOf, sealed, uuid } from "../test-support/field";
-import { CUSTOMER, firstPlans, SAND, SITE, TRUCK } from "../test-support/first-plans";
+import type { Random } from "../test-support/random";
+import { createTrip, dispatch } from "../test-support/records/dispatch";
+import {
+  collectionClaim,
+  deliveryClaim,
+  expenseClaim,
+  reviewOf,
+  sealed,
+  uuid,
+} from "../test-support/records/field";
+import { CUSTOMER, firstPlans, SAND, SITE, TRUCK } from "../test-support/records/first-plans";
 import {
   recordCharges,
   recordDriverCash,
   recordReceipt,
   reviewCollection,
   reviewExpense,
-} from "../test-support/money";
-import type { Random } from "../test-support/random";
+} from "../test-support/records/money";
 import { photoFile, signInPhone, type HostedPhone } from "./hosted-company";
 
 /** What people were told is saved: the request ids of each kind, in any order. */

@@ -11,8 +11,8 @@ import { createHttpAccessGateway } from "../src/session/access-gateway";
 import { createConnectedSession } from "../src/session/create-app-session";
 import { createDeviceKeep } from "../src/session/device-keep";
 import { createSessionVault } from "../src/session/session-vault";
-import { openFieldPhone } from "../test-support/field-phone";
-import { createMemoryPhone } from "../test-support/phone";
+import { openFieldPhone } from "../test-support/phone/field-phone";
+import { createMemoryPhone } from "../test-support/phone/phone";
 import { until } from "../test-support/until";
 import type { HostedCompany } from "./hosted-company";
 

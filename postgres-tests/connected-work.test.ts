@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import type { FieldState } from "../src/field-protocol/state";
-import { saveReport } from "../test-support/field-workspace";
-import { firstPlans, TRIP } from "../test-support/first-plans";
+import { firstPlans, TRIP } from "../test-support/records/first-plans";
 import { until } from "../test-support/until";
+import { saveReport } from "../test-support/workspaces/preview-workspace";
 import { openConnectedPhone } from "./connected-phone";
 import { openHostedCompany } from "./hosted-company";
 

@@ -15,8 +15,8 @@ import {
 import type { ExpenseAttachment } from "../src/money-book/costs/photos";
 import type { AssuranceLevel } from "../src/session/session-token";
 import { createClock } from "../test-support/clock";
-import { digest, uuid } from "../test-support/field";
-import { at } from "../test-support/money";
+import { digest, uuid } from "../test-support/records/field";
+import { at } from "../test-support/records/money";
 import { copyTemplate } from "./databases";
 
 export type HostedCompany = Awaited<ReturnType<typeof openHostedCompany>>;

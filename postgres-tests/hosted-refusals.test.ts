@@ -3,10 +3,10 @@ import session from "../backend/session.json";
 import { json } from "../src/field-protocol/checks";
 import { parseDownload } from "../src/field-protocol/download";
 import type { PostgresBegin } from "../src/field-server/postgres/postgres-sql";
-import { dispatch } from "../test-support/dispatch";
-import { deliveryClaim, expenseClaim, reviewOf, sealed, uuid } from "../test-support/field";
-import { firstPlans, TRIP } from "../test-support/first-plans";
-import { recordDriverCash, recordReceipt } from "../test-support/money";
+import { dispatch } from "../test-support/records/dispatch";
+import { deliveryClaim, expenseClaim, reviewOf, sealed, uuid } from "../test-support/records/field";
+import { firstPlans, TRIP } from "../test-support/records/first-plans";
+import { recordDriverCash, recordReceipt } from "../test-support/records/money";
 import { openHostedCompany, photoFile, type HostedPhone } from "./hosted-company";
 
 test("what nobody may ask is refused for good, writes nothing, and leaves the server at work", async () => {

@@ -3,9 +3,9 @@ import { json } from "../src/field-protocol/checks";
 import type { FieldClaim } from "../src/field-protocol/claim";
 import { parseDownload } from "../src/field-protocol/download";
 import { FIELD_OPERATIONS } from "../src/field-server/hosted/field-operations";
-import { deliveryClaim, expenseClaim, reviewOf, sealed } from "../test-support/field";
-import { CUSTOMER, firstPlans, TRIP } from "../test-support/first-plans";
-import { recordCharges, reviewExpense } from "../test-support/money";
+import { deliveryClaim, expenseClaim, reviewOf, sealed } from "../test-support/records/field";
+import { CUSTOMER, firstPlans, TRIP } from "../test-support/records/first-plans";
+import { recordCharges, reviewExpense } from "../test-support/records/money";
 import { openHostedCompany, photoFile } from "./hosted-company";
 
 test("a day of work passes over the network, and every operation is answered", async () => {

@@ -3,11 +3,11 @@ import { PILOT_FIELD_LIMITS as limits } from "../src/field-protocol/limits";
 import type { FieldFinancialStorage, FieldTransactionRunner } from "../src/field-server/ports";
 import { MONEY_IN_ROWS } from "../src/field-server/rows/money-in-rows";
 import { createServerStore } from "../src/field-server/store/server-store";
-import { companyEvents } from "../test-support/big-books";
-import { createBookedCompany } from "../test-support/booked-company";
-import { digest } from "../test-support/field";
-import { createFieldDatabase, createFieldStore } from "../test-support/field-server";
-import { COMPANY, customer, event, recordReceipt } from "../test-support/money";
+import { companyEvents } from "../test-support/records/big-books";
+import { digest } from "../test-support/records/field";
+import { COMPANY, customer, event, recordReceipt } from "../test-support/records/money";
+import { createBookedCompany } from "../test-support/server/booked-company";
+import { createFieldDatabase, createFieldStore } from "../test-support/server/field-server";
 
 /** Posts a payment of the customer, to a book of this revision. */
 function post(financial: FieldFinancialStorage, requestId: string, expectedRevision: number) {

@@ -3,8 +3,8 @@ import { seal } from "../src/field-protocol/sealed-row";
 import { emptyFieldState, type FieldState } from "../src/field-protocol/state";
 import { postgresFieldTransaction, type PostgresBegin } from "../src/field-server/postgres/postgres-sql";
 import { insertFieldState, readFieldState, saveFieldState } from "../src/field-server/store/field-state-rows";
-import { digest } from "../test-support/field";
 import { forSeeds, type Random } from "../test-support/random";
+import { digest } from "../test-support/records/field";
 import { copyTemplate } from "./databases";
 
 interface StoredRow {

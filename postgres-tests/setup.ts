@@ -2,7 +2,7 @@ import { onTestFinished } from "vitest";
 import type { PostgresDatabase } from "../backend/postgres";
 import type { FieldTransactionRunner } from "../src/field-server/ports";
 import { postgresFieldSql, postgresFieldTransaction } from "../src/field-server/postgres/postgres-sql";
-import { behindTheBack, fieldHost } from "../test-support/field-server";
+import { behindTheBack, fieldHost } from "../test-support/server/field-server";
 import { copyTemplate } from "./databases";
 
 // The tests of the field server run as it is hosted: over PostgreSQL, with books in rows.

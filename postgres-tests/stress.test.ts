@@ -5,9 +5,9 @@ import { PILOT_FIELD_LIMITS } from "../src/field-protocol/limits";
 import type { FieldState } from "../src/field-protocol/state";
 import { postgresFieldTransaction } from "../src/field-server/postgres/postgres-sql";
 import { reconcileRows } from "../src/field-server/rows/reconcile";
-import { digest } from "../test-support/field";
-import { at } from "../test-support/money";
 import { forSeeds, type Random } from "../test-support/random";
+import { digest } from "../test-support/records/field";
+import { at } from "../test-support/records/money";
 import { openBusyCompany, type BusyCompany } from "./busy-company";
 import { openStoppableDatabase } from "./stopped-database";
 

@@ -15,7 +15,7 @@ const rows = [
   {
     "types of the phone's files": "expo customize tsconfig.json && tsc --noEmit",
     "types of the browser's files": "tsc --noEmit -p tsconfig.web.json",
-    lint: `oxlint --type-aware --deny-warnings ${SOURCES}`,
+    lint: `oxlint --config oxlint.config.mjs --type-aware --deny-warnings ${SOURCES}`,
     formatting: `oxfmt --check ${SOURCES}`,
   },
   { tests: "vitest run --project plain --project screens" },

@@ -4,7 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
 import { createLabDatabase } from "../src/storage/create-lab-database";
-import { createMemoryStorage, MEMORY_KEY } from "../test-support/storage";
+import { createMemoryStorage, MEMORY_KEY } from "../test-support/phone/storage";
 
 const FILE = "pantrova-lab.db";
 const folder = mkdtempSync(join(tmpdir(), "sqlcipher-"));

@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { deferred } from "../../test-support/deferred";
-import { createMemoryJournal } from "../../test-support/save-journal";
+import { createMemoryJournal } from "../../test-support/sign-in/save-journal";
 import { AccessError } from "../app-api/access-error";
 import { TeamError } from "../app-api/team-error";
 import { UncertainCatalogueWrite } from "./catalogue-client";

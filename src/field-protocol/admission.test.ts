@@ -10,7 +10,7 @@ import {
   memoryIntake,
   sealed,
   sha256,
-} from "../../test-support/field";
+} from "../../test-support/records/field";
 import {
   actor,
   at,
@@ -22,7 +22,7 @@ import {
   reviewCollection,
   reviewExpense,
   trip,
-} from "../../test-support/money";
+} from "../../test-support/records/money";
 import { applyExpenseCommand, emptyExpenseBook } from "../money-book/book/book";
 import { memoryOf } from "../money-book/book/memory-book";
 import { admissionEvent, financialSource, matchAdmission, type AdmissionLink } from "./admission";

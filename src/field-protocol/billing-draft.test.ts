@@ -11,7 +11,7 @@ import {
   recordCharges,
   recordReceipt,
   recordWriteOff,
-} from "../../test-support/money";
+} from "../../test-support/records/money";
 import { financialEvent } from "../money-book/admission";
 import { applyExpenseCommand } from "../money-book/book/book";
 import { financialKinds, type FinancialKind } from "../money-book/messages/financial-request";

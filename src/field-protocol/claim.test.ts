@@ -8,9 +8,9 @@ import {
   photo,
   sealed,
   sha256,
-} from "../../test-support/field";
-import { actor, at, driver, office } from "../../test-support/money";
-import { assignedTrip } from "../../test-support/trips";
+} from "../../test-support/records/field";
+import { actor, at, driver, office } from "../../test-support/records/money";
+import { assignedTrip } from "../../test-support/records/trips";
 import {
   parseClaim,
   parseNewClaim,

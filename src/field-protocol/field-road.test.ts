@@ -13,8 +13,8 @@ import {
   reviewOf,
   sealed,
   type MemoryQueue,
-} from "../../test-support/field";
-import { at, COMPANY, driver, office, owner } from "../../test-support/money";
+} from "../../test-support/records/field";
+import { at, COMPANY, driver, office, owner } from "../../test-support/records/money";
 import type { SendMode } from "./checks";
 import type { FieldWire } from "./claim";
 import { FieldError } from "./field-error";

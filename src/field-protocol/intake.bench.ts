@@ -1,7 +1,7 @@
 import type { Benchmark } from "../../test-support/benchmark";
-import { busyCompany } from "../../test-support/busy-company";
-import { memoryIntake } from "../../test-support/field";
-import { COMPANY } from "../../test-support/money";
+import { memoryIntake } from "../../test-support/records/field";
+import { COMPANY } from "../../test-support/records/money";
+import { busyCompany } from "../../test-support/server/busy-company";
 import { PILOT_FIELD_LIMITS as limits } from "./limits";
 
 async function* intakes(share: number) {

@@ -11,9 +11,9 @@ import {
   sealed,
   sha256,
   type MemoryFieldServer,
-} from "../../test-support/field";
-import { actor, COMPANY, driver, office, owner } from "../../test-support/money";
-import { assignedTrip } from "../../test-support/trips";
+} from "../../test-support/records/field";
+import { actor, COMPANY, driver, office, owner } from "../../test-support/records/money";
+import { assignedTrip } from "../../test-support/records/trips";
 import type { ActorFacts } from "../money-book/model/snapshots";
 import type { SendMode } from "./checks";
 import type { FieldClaim } from "./claim";

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { forSeeds, type Random } from "../../test-support/random";
 import {
   createMemoryFieldServer,
   createMemoryQueue,
@@ -9,10 +10,9 @@ import {
   fieldState,
   grant,
   memoryIntake,
-} from "../../test-support/field";
-import { at, COMPANY, driver } from "../../test-support/money";
-import { forSeeds, type Random } from "../../test-support/random";
-import { assignedTrip } from "../../test-support/trips";
+} from "../../test-support/records/field";
+import { at, COMPANY, driver } from "../../test-support/records/money";
+import { assignedTrip } from "../../test-support/records/trips";
 import type { SendMode } from "./checks";
 import type { FieldWire } from "./claim";
 import { FieldError } from "./field-error";

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { broken } from "../../test-support/broken";
-import { photo } from "../../test-support/field";
-import { at, COMPANY, office } from "../../test-support/money";
+import { photo } from "../../test-support/records/field";
+import { at, COMPANY, office } from "../../test-support/records/money";
 import { parseReview, parseReviewResult } from "./review-messages";
 
 const review = {

@@ -8,8 +8,8 @@ import {
   fieldState,
   grant,
   memoryIntake,
-} from "../../test-support/field";
-import { at, COMPANY, driver } from "../../test-support/money";
+} from "../../test-support/records/field";
+import { at, COMPANY, driver } from "../../test-support/records/money";
 import { createFieldQueue } from "./queue";
 import type { IntakeReply } from "./receipt";
 import { createFieldSynchronizer, type FieldTransport } from "./synchronizer";

@@ -9,9 +9,9 @@ import {
   grant,
   queued,
   receiptOf,
-} from "../../test-support/field";
-import { at, driver } from "../../test-support/money";
-import { assignedTrip } from "../../test-support/trips";
+} from "../../test-support/records/field";
+import { at, driver } from "../../test-support/records/money";
+import { assignedTrip } from "../../test-support/records/trips";
 import type { FieldClaim, FieldWire } from "./claim";
 import { downloadFromTrip } from "./download";
 import { FieldError } from "./field-error";

@@ -1,9 +1,9 @@
 import { expect, onTestFinished, test, vi } from "vitest";
-import { digest } from "../../test-support/field";
-import { COMPANY } from "../../test-support/money";
 import { forSeeds } from "../../test-support/random";
-import { outcomeOf, randomAsk } from "../../test-support/random-asks";
-import { deliverTrips, openWholeOffice } from "../../test-support/whole-office";
+import { digest } from "../../test-support/records/field";
+import { COMPANY } from "../../test-support/records/money";
+import { deliverTrips, openCompanyServices } from "../../test-support/server/company-services";
+import { outcomeOf, randomAsk } from "../../test-support/server/random-asks";
 import { SAMPLE_FIELD_LIMITS as limits } from "../field-protocol/limits";
 import { memoryOf } from "../money-book/book/memory-book";
 import { reconcileRows } from "./rows/reconcile";
@@ -14,14 +14,14 @@ test("a company cannot tell how its money is stored, nor when that changes", asy
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
   onTestFinished(() => warn.mockRestore());
   await forSeeds(1, async (random) => {
-    let offices = [await openWholeOffice("document"), await openWholeOffice("rows")] as const;
+    let offices = [await openCompanyServices("document"), await openCompanyServices("rows")] as const;
     for (const company of offices) await deliverTrips(company);
     for (let n = 10; n < STEPS; n += 1) {
       if (n === STEPS / 2) {
         const [documents, rows] = offices;
         offices = [
-          await openWholeOffice("rows", documents.database),
-          await openWholeOffice("rows", rows.database),
+          await openCompanyServices("rows", documents.database),
+          await openCompanyServices("rows", rows.database),
         ];
       }
       const now = await offices[0].store.financial.transaction(

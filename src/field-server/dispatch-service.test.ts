@@ -1,7 +1,6 @@
 import { expect, test } from "vitest";
-import { createTrip, definition, dispatch, SETUP } from "../../test-support/dispatch";
-import { fieldState, uuid } from "../../test-support/field";
-import { createFieldStore, createServiceDeps, leaseOf } from "../../test-support/field-server";
+import { createTrip, definition, dispatch, SETUP } from "../../test-support/records/dispatch";
+import { fieldState, uuid } from "../../test-support/records/field";
 import {
   actor,
   cashDriver,
@@ -12,7 +11,8 @@ import {
   office,
   owner,
   recordReceipt,
-} from "../../test-support/money";
+} from "../../test-support/records/money";
+import { createFieldStore, createServiceDeps, leaseOf } from "../../test-support/server/field-server";
 import type { DispatchCommand } from "../field-protocol/dispatch/commands";
 import type { DispatchRequest } from "../field-protocol/dispatch/dispatch-messages";
 import type { FieldReviewRow } from "../field-protocol/state";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { createMemoryPhone, type MemoryPhone } from "../../test-support/phone";
+import { createMemoryPhone, type MemoryPhone } from "../../test-support/phone/phone";
 import type { ExpenseAttachment } from "../money-book/costs/photos";
 import { createFieldEvidence, type FieldPhotoSource } from "./create-field-evidence";
 

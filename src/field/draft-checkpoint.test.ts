@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { photo } from "../../test-support/field";
-import { at, driver } from "../../test-support/money";
-import { assignedTrip } from "../../test-support/trips";
+import { photo } from "../../test-support/records/field";
+import { at, driver } from "../../test-support/records/money";
+import { assignedTrip } from "../../test-support/records/trips";
 import { downloadFromTrip } from "../field-protocol/download";
 import { newFieldDraft, type FieldDraft } from "./draft";
 import { checkpointDraft, parseDraftCheckpoint } from "./draft-checkpoint";

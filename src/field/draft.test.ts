@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { digest, grant, photo, sha256, uuid } from "../../test-support/field";
-import { at, driver } from "../../test-support/money";
-import { assignedTrip } from "../../test-support/trips";
+import { digest, grant, photo, sha256, uuid } from "../../test-support/records/field";
+import { at, driver } from "../../test-support/records/money";
+import { assignedTrip } from "../../test-support/records/trips";
 import { json } from "../field-protocol/checks";
 import { parseClaim } from "../field-protocol/claim";
 import { downloadFromTrip } from "../field-protocol/download";

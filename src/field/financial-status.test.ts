@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { deferred } from "../../test-support/deferred";
-import { driverLease, grant } from "../../test-support/field";
+import { driverLease, grant } from "../../test-support/records/field";
 import { createObservable } from "../basics/observable";
 import type { FieldGrant } from "../field-protocol/queue";
 import type { CompanySessionLease } from "../session/company-session";

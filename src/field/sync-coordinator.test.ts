@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { deferred } from "../../test-support/deferred";
-import { driverLease, grant } from "../../test-support/field";
-import { at } from "../../test-support/money";
+import { driverLease, grant } from "../../test-support/records/field";
+import { at } from "../../test-support/records/money";
 import { createObservable } from "../basics/observable";
 import type { FieldGrant, FieldQueueRecord } from "../field-protocol/queue";
 import type { CompanySessionLease } from "../session/company-session";

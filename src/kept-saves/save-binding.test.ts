@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { createMemoryJournal } from "../../test-support/save-journal";
-import { token, USER } from "../../test-support/session";
+import { createMemoryJournal } from "../../test-support/sign-in/save-journal";
+import { token, USER } from "../../test-support/sign-in/tokens";
 import { createObservable } from "../basics/observable";
 import { createSessionCatalogueBinding } from "../catalogue/catalogue-binding";
 import type { CatalogueJournal } from "../catalogue/catalogue-journal";

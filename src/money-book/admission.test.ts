@@ -29,7 +29,7 @@ import {
   submitCollection,
   submitExpense,
   trip,
-} from "../../test-support/money";
+} from "../../test-support/records/money";
 import {
   authorizeFinancial,
   authorizeOperation,

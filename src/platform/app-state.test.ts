@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { deferred } from "../../test-support/deferred";
-import { createMemoryPhone } from "../../test-support/phone";
+import { createMemoryPhone } from "../../test-support/phone/phone";
 import type { AppState } from "./ports";
 
 /** A phone whose lock prompt is open, and what the app hears meanwhile. */

@@ -1,6 +1,6 @@
 import { readFileSync } from "node:fs";
 import { expect, test } from "vitest";
-import { cameraNotes, jpegSegment, photographed, pngFile, pngPart } from "../../test-support/pictures";
+import { cameraNotes, jpegSegment, photographed, pngFile, pngPart } from "../../test-support/phone/pictures";
 import { withoutNotes } from "./picture-notes";
 
 const START = Buffer.from([0xff, 0xd8]);

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { photographed } from "../../test-support/pictures";
+import { photographed } from "../../test-support/phone/pictures";
 import { files } from "./files";
 import { pictures } from "./pictures";
 

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { createMemorySqlFiles } from "../../test-support/sql-engine";
+import { createMemorySqlFiles } from "../../test-support/phone/sql-engine";
 import type { SqlConnection, SqlFiles } from "./ports";
 import { waitForLocks } from "./sql-waiting";
 

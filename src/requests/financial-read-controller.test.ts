@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { deferred } from "../../test-support/deferred";
-import { driver, office } from "../../test-support/money";
-import { claims, openReading } from "../../test-support/money-reading";
+import { driver, office } from "../../test-support/records/money";
+import { claims, openReading } from "../../test-support/server/money-reading";
 import { FinancialError } from "../money-book/financial-error";
 import type { CompanySessionLease } from "../session/company-session";
 import type { FinancialSelection } from "./financial-read-controller";

@@ -1,15 +1,15 @@
 import { expect, test } from "vitest";
 import { around } from "../../test-support/around";
-import { at, office, owner } from "../../test-support/money";
+import { createMemoryStorage } from "../../test-support/phone/storage";
+import { forSeeds, type Random } from "../../test-support/random";
+import { at, office, owner } from "../../test-support/records/money";
 import {
   createBillingServer,
   createSeat,
   openRequestJournals,
   receiptRequest,
   settle,
-} from "../../test-support/money-requests";
-import { forSeeds, type Random } from "../../test-support/random";
-import { createMemoryStorage } from "../../test-support/storage";
+} from "../../test-support/server/money-requests";
 import { FinancialError } from "../money-book/financial-error";
 import { prepareFinancialRequest } from "./financial-journal";
 import { createFinancialController } from "./money-controllers";

@@ -7,7 +7,7 @@ import {
   openRequestJournals,
   receiptRequest,
   settle,
-} from "../../test-support/money-requests";
+} from "../../test-support/server/money-requests";
 import { createFinancialController } from "./money-controllers";
 import { createFinancialRecoveryView } from "./recovery-view";
 

@@ -10,7 +10,7 @@ import {
   reverseFuel,
   reviewExpense,
   submitExpense,
-} from "../../test-support/money";
+} from "../../test-support/records/money";
 import {
   createBillingServer,
   createLine,
@@ -18,7 +18,7 @@ import {
   openRequestJournals,
   receiptRequest,
   settle,
-} from "../../test-support/money-requests";
+} from "../../test-support/server/money-requests";
 import { FieldError } from "../field-protocol/field-error";
 import { FinancialError } from "../money-book/financial-error";
 import type { OperationCommand } from "../money-book/messages/operation-request";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { at, COMPANY, office, recordReceipt, reviewExpense } from "../../test-support/money";
+import { at, COMPANY, office, recordReceipt, reviewExpense } from "../../test-support/records/money";
 import { financialJson } from "../money-book/canonical-json";
 import type { FinancialRequest } from "../money-book/messages/financial-request";
 import type { MoneyRequest } from "../money-book/messages/money-request";

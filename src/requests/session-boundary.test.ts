@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { createClock } from "../../test-support/clock";
-import { COMPANY, driver, office } from "../../test-support/money";
-import { createSeat } from "../../test-support/money-requests";
+import { COMPANY, driver, office } from "../../test-support/records/money";
+import { createSeat } from "../../test-support/server/money-requests";
 import { createOfficeSessionBoundary } from "./session-boundary";
 
 const scope = { companyId: COMPANY, userId: office.userId };

@@ -1,9 +1,22 @@
 import { expect, test } from "vitest";
-import { createBookServer } from "../../test-support/book-server";
 import { createClock } from "../../test-support/clock";
 import { deferred } from "../../test-support/deferred";
-import { bookOf, driver, event, office, reviewExpense, submitExpense, trip } from "../../test-support/money";
-import { createLine, createSeat, openRequestJournals, settle } from "../../test-support/money-requests";
+import {
+  bookOf,
+  driver,
+  event,
+  office,
+  reviewExpense,
+  submitExpense,
+  trip,
+} from "../../test-support/records/money";
+import { createBookServer } from "../../test-support/server/book-server";
+import {
+  createLine,
+  createSeat,
+  openRequestJournals,
+  settle,
+} from "../../test-support/server/money-requests";
 import { FinancialError } from "../money-book/financial-error";
 import type { SourceSelection } from "../money-book/messages/source-actions";
 import type { CompanySessionLease } from "../session/company-session";

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { COMPANY, office, reviewExpense } from "../../test-support/money";
-import { createMemoryStorage } from "../../test-support/storage";
+import { createMemoryStorage } from "../../test-support/phone/storage";
+import { COMPANY, office, reviewExpense } from "../../test-support/records/money";
 import { createEncryptedDatabase } from "../storage/encrypted-database";
 import {
   emptyOperationJournal,

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { createClock } from "../../test-support/clock";
 import { deferred } from "../../test-support/deferred";
-import { token, USER } from "../../test-support/session";
+import { token, USER } from "../../test-support/sign-in/tokens";
 import { createObservable } from "../basics/observable";
 import type { CompanyRole } from "../team/team-records";
 import type { AccessSnapshot } from "./access";

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { createMemoryPhone } from "../../test-support/phone";
+import { createMemoryPhone } from "../../test-support/phone/phone";
 import { createConnectedSession, createPreviewSession, type AppSessionPorts } from "./create-app-session";
 import { createDeviceKeep } from "./device-keep";
 import { createSessionVault } from "./session-vault";

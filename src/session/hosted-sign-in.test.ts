@@ -1,6 +1,6 @@
 import { inspect } from "node:util";
 import { expect, test } from "vitest";
-import { token, USER } from "../../test-support/session";
+import { token, USER } from "../../test-support/sign-in/tokens";
 import { createSessionPort } from "./hosted-sign-in";
 import { SessionFailure, type SessionFailureReason } from "./session-failure";
 import { sessionFromToken } from "./session-token";

@@ -9,7 +9,7 @@ import {
   ROADS,
   signin,
   type Operation,
-} from "../../test-support/sign-in";
+} from "../../test-support/sign-in/sign-in";
 import { FinancialError } from "../money-book/financial-error";
 import type { SessionKind } from "./session-snapshot";
 

@@ -9,7 +9,7 @@ import {
   type Call,
   type Operation,
   type SignInWorld,
-} from "../../test-support/sign-in";
+} from "../../test-support/sign-in/sign-in";
 import type { SecureStore } from "../platform/ports";
 import type { SessionController } from "./session-controller";
 import { SessionFailure } from "./session-failure";

@@ -1,6 +1,5 @@
 import { inspect } from "node:util";
 import { expect, test, vi } from "vitest";
-import { USER } from "../../test-support/session";
 import {
   BACKUP_CODE,
   CODE,
@@ -11,7 +10,8 @@ import {
   type Call,
   type Operation,
   type SignInWorld,
-} from "../../test-support/sign-in";
+} from "../../test-support/sign-in/sign-in";
+import { USER } from "../../test-support/sign-in/tokens";
 import { until } from "../../test-support/until";
 import { AccessError } from "../app-api/access-error";
 import { SessionFailure } from "./session-failure";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { token, USER } from "../../test-support/session";
+import { token, USER } from "../../test-support/sign-in/tokens";
 import { SessionFailure } from "./session-failure";
 import { credentials, keptSignIn, storedSession } from "./session-records";
 import { sessionFromToken } from "./session-token";

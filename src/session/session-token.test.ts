@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { token, USER } from "../../test-support/session";
+import { token, USER } from "../../test-support/sign-in/tokens";
 import { AccessError } from "../app-api/access-error";
 import { SessionFailure } from "./session-failure";
 import { sessionFromToken, verifiedSessionClaims } from "./session-token";

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { createMemoryPhone } from "../../test-support/phone";
-import { token, USER } from "../../test-support/session";
+import { createMemoryPhone } from "../../test-support/phone/phone";
+import { token, USER } from "../../test-support/sign-in/tokens";
 import { createDeviceKeep } from "./device-keep";
 import { SessionFailure } from "./session-failure";
 import type { KeptSignIn } from "./session-records";

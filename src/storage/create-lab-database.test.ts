@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { createMemorySqlFiles } from "../../test-support/sql-engine";
-import { createMemoryStorage, MEMORY_KEY as KEY } from "../../test-support/storage";
+import { createMemorySqlFiles } from "../../test-support/phone/sql-engine";
+import { createMemoryStorage, MEMORY_KEY as KEY } from "../../test-support/phone/storage";
 import type { SqlConnection, SqlFiles } from "../platform/ports";
 import { createLabDatabase, migrate, SCHEMA_VERSION, type LabReportRow } from "./create-lab-database";
 

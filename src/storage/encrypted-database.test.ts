@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { startEndingAfter } from "../../test-support/ended-run";
-import { createMemoryStorage, MEMORY_KEY as KEY } from "../../test-support/storage";
+import { startEndingAfter } from "../../test-support/phone/ended-run";
+import { createMemoryStorage, MEMORY_KEY as KEY } from "../../test-support/phone/storage";
 import type { SqlConnection } from "../platform/ports";
 import { createEncryptedDatabase, type EncryptedDatabaseConfiguration } from "./encrypted-database";
 import type { StoragePorts } from "./keyed-connection";

@@ -1,5 +1,13 @@
 import { expect, test, vi } from "vitest";
-import { assignment, cancellation, COMPANY, creation, id, ID, TRIP } from "../../test-support/trip-requests";
+import {
+  assignment,
+  cancellation,
+  COMPANY,
+  creation,
+  id,
+  ID,
+  TRIP,
+} from "../../test-support/records/trip-requests";
 import { AccessError } from "../app-api/access-error";
 import type { Fetcher } from "../app-api/http-request";
 import { TeamError } from "../app-api/team-error";

@@ -1,6 +1,13 @@
 import { expect, test } from "vitest";
-import { actor, driver, office, owner } from "../../test-support/money";
-import { assignedTrip, draftInput, linked, reportedTrip, reportInput, site } from "../../test-support/trips";
+import { actor, driver, office, owner } from "../../test-support/records/money";
+import {
+  assignedTrip,
+  draftInput,
+  linked,
+  reportedTrip,
+  reportInput,
+  site,
+} from "../../test-support/records/trips";
 import { quantity, text } from "./checks";
 import {
   approveMissingProof,

@@ -8,7 +8,7 @@ import {
   ID,
   listedTrip,
   TRIP,
-} from "../../test-support/trip-requests";
+} from "../../test-support/records/trip-requests";
 import { tripClientPage, tripList } from "./list";
 import { tripReceipt, tripSaved, tripReceiptCommand, tripInput, type TripRequest } from "./wire";
 

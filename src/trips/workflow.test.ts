@@ -1,9 +1,16 @@
 import { expect, test, vi } from "vitest";
 import { around } from "../../test-support/around";
+import { createMemoryStorage } from "../../test-support/phone/storage";
 import { forSeeds } from "../../test-support/random";
-import { createMemoryJournal } from "../../test-support/save-journal";
-import { createMemoryStorage } from "../../test-support/storage";
-import { assignment, cancellation, COMPANY, creation, id, TRIP } from "../../test-support/trip-requests";
+import {
+  assignment,
+  cancellation,
+  COMPANY,
+  creation,
+  id,
+  TRIP,
+} from "../../test-support/records/trip-requests";
+import { createMemoryJournal } from "../../test-support/sign-in/save-journal";
 import { TeamError } from "../app-api/team-error";
 import { createLabDatabase } from "../storage/create-lab-database";
 import { UncertainTripWrite } from "./client";

@@ -4,8 +4,8 @@ import { useState, type ReactNode } from "react";
 import { Button, PaperProvider } from "react-native-paper";
 import { SafeAreaProvider } from "react-native-safe-area-context";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { press, pressBack } from "../../test-support/hands";
-import { renderRoutes } from "../../test-support/router";
+import { press, pressBack } from "../../test-support/screens/hands";
+import { renderRoutes } from "../../test-support/screens/router";
 import { DialogHost } from "../platform/dialogs";
 import {
   BUSY_NOTICE,

@@ -1,6 +1,6 @@
 import { cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, expect, test } from "vitest";
-import { createMemoryStorage } from "../../test-support/storage";
+import { createMemoryStorage } from "../../test-support/phone/storage";
 import { createLabDatabase } from "../storage/create-lab-database";
 import { ReportsProvider, useReports } from "./lab-reports";
 

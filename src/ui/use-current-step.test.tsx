@@ -1,7 +1,7 @@
 import { cleanup, render } from "@testing-library/react";
 import { afterEach, expect, test } from "vitest";
-import { driverLease as lease } from "../../test-support/field";
-import { createMemoryPhone } from "../../test-support/phone";
+import { createMemoryPhone } from "../../test-support/phone/phone";
+import { driverLease as lease } from "../../test-support/records/field";
 import { createObservable } from "../basics/observable";
 import type { CompanySessionLease } from "../session/company-session";
 import { useCurrentStep, type CurrentStep } from "./use-current-step";

@@ -1,6 +1,6 @@
 import { act, cleanup, render } from "@testing-library/react";
 import { afterEach, expect, test } from "vitest";
-import { createMemoryPhone } from "../../test-support/phone";
+import { createMemoryPhone } from "../../test-support/phone/phone";
 import { useForegroundController } from "./use-foreground-controller";
 
 afterEach(cleanup);

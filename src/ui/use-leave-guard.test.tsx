@@ -2,8 +2,8 @@ import { cleanup, screen, within } from "@testing-library/react";
 import { Stack, useRouter } from "expo-router";
 import { Pressable, Text } from "react-native";
 import { afterEach, expect, test } from "vitest";
-import { press } from "../../test-support/hands";
-import { renderRoutes } from "../../test-support/router";
+import { press } from "../../test-support/screens/hands";
+import { renderRoutes } from "../../test-support/screens/router";
 import { DialogHost } from "../platform/dialogs";
 import { useLeaveGuard, type LeaveGuard } from "./use-leave-guard";
 

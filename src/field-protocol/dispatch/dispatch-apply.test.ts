@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
-import { createTrip, definition, dispatch, record, SETUP } from "../../../test-support/dispatch";
-import { fieldState, uuid } from "../../../test-support/field";
-import { actor, at, COMPANY, driver, office, owner } from "../../../test-support/money";
 import { forSeeds, type Random } from "../../../test-support/random";
-import { assignedTrip, linked, reportedTrip } from "../../../test-support/trips";
+import { createTrip, definition, dispatch, record, SETUP } from "../../../test-support/records/dispatch";
+import { fieldState, uuid } from "../../../test-support/records/field";
+import { actor, at, COMPANY, driver, office, owner } from "../../../test-support/records/money";
+import { assignedTrip, linked, reportedTrip } from "../../../test-support/records/trips";
 import { deepFreeze } from "../../basics/records";
 import type { ActorFacts } from "../../money-book/model/snapshots";
 import { confirm } from "../../trips/rules";

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import { broken } from "../../../test-support/broken";
-import { createTrip, definition, dispatch } from "../../../test-support/dispatch";
-import { uuid } from "../../../test-support/field";
-import { at, COMPANY } from "../../../test-support/money";
+import { createTrip, definition, dispatch } from "../../../test-support/records/dispatch";
+import { uuid } from "../../../test-support/records/field";
+import { at, COMPANY } from "../../../test-support/records/money";
 import type { DispatchCommand } from "./commands";
 import { parseDispatchRequest, parseDispatchResult } from "./dispatch-messages";
 

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import { broken } from "../../../test-support/broken";
-import { definition, record, SETUP } from "../../../test-support/dispatch";
-import { COMPANY } from "../../../test-support/money";
-import { assignedTrip, linked, material, site } from "../../../test-support/trips";
+import { definition, record, SETUP } from "../../../test-support/records/dispatch";
+import { COMPANY } from "../../../test-support/records/money";
+import { assignedTrip, linked, material, site } from "../../../test-support/records/trips";
 import {
   legacySetupRecords,
   parseSetupDefinition,

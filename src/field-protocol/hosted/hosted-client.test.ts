@@ -10,15 +10,15 @@ import {
   grant as localGrant,
   reviewOf,
   uuid,
-} from "../../../test-support/field";
+} from "../../../test-support/records/field";
+import { at, driver as localDriver, office } from "../../../test-support/records/money";
 import {
   hostedIds,
   ORIGIN,
   photoFile,
   PUBLISHABLE_KEY,
   startHostedField,
-} from "../../../test-support/hosted-field";
-import { at, driver as localDriver, office } from "../../../test-support/money";
+} from "../../../test-support/server/hosted-field";
 import type { Fetcher } from "../../app-api/http-request";
 import { FinancialError } from "../../money-book/financial-error";
 import type { CompanySessionLease } from "../../session/company-session";

@@ -11,9 +11,9 @@ import {
   uuid,
   type MemoryEvidence,
   type MemoryFieldServer,
-} from "../../../test-support/field";
-import { hostedIds } from "../../../test-support/hosted-field";
-import { actor, at, driver, office } from "../../../test-support/money";
+} from "../../../test-support/records/field";
+import { actor, at, driver, office } from "../../../test-support/records/money";
+import { hostedIds } from "../../../test-support/server/hosted-field";
 import type { ExpenseAttachment } from "../../money-book/costs/photos";
 import { ensure } from "../field-error";
 import type { FieldIntake } from "../intake";

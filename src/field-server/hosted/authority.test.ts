@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { uuid } from "../../../test-support/field";
+import { uuid } from "../../../test-support/records/field";
 import { base64Url } from "../../basics/bytes";
 import type { FieldSql } from "../ports";
 import { createSupabaseAuthority } from "./authority";

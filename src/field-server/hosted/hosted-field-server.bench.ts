@@ -7,9 +7,16 @@ import { startPostgres } from "../../../backend/postgres-server";
 import { addSampleCompany } from "../../../backend/sample-company";
 import session from "../../../backend/session.json";
 import type { Benchmark } from "../../../test-support/benchmark";
-import { deliveryClaim, digest, expenseClaim, reviewOf, sealed, uuid } from "../../../test-support/field";
-import { CUSTOMER, firstPlans, TRIP } from "../../../test-support/first-plans";
-import { at, recordReceipt } from "../../../test-support/money";
+import {
+  deliveryClaim,
+  digest,
+  expenseClaim,
+  reviewOf,
+  sealed,
+  uuid,
+} from "../../../test-support/records/field";
+import { CUSTOMER, firstPlans, TRIP } from "../../../test-support/records/first-plans";
+import { at, recordReceipt } from "../../../test-support/records/money";
 import { json } from "../../field-protocol/checks";
 import type { FieldDownload } from "../../field-protocol/download";
 import { PILOT_FIELD_LIMITS as limits } from "../../field-protocol/limits";

@@ -1,6 +1,6 @@
 import { createHash } from "node:crypto";
 import { expect, test } from "vitest";
-import { uuid } from "../../../test-support/field";
+import { uuid } from "../../../test-support/records/field";
 import { MAX_EXPENSE_PHOTO_BYTES, type ExpenseAttachment } from "../../money-book/costs/photos";
 import { createStorageEvidence } from "./storage-evidence";
 

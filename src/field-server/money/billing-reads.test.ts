@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
-import { createBillingDesk, ENTRIES } from "../../../test-support/billing-desk";
-import { cashDriver, COMPANY, driver, office } from "../../../test-support/money";
+import { cashDriver, COMPANY, driver, office } from "../../../test-support/records/money";
+import { createBilledCompany, ENTRIES } from "../../../test-support/server/billed-company";
 import type { BillingContext, BillingIntent } from "../../field-protocol/billing-context";
 import { SAMPLE_FIELD_LIMITS } from "../../field-protocol/limits";
 import { createFieldBillingReads } from "./billing-reads";
@@ -10,7 +10,7 @@ const customer = { id: "customer-1", companyId: COMPANY, label: "customer-1 labe
 const NOTHING = { source: null, driver: null, charge: null, receipt: null, reversal: null };
 
 test("the form of each kind is told what it is about", async () => {
-  const { reads, enter } = await createBillingDesk();
+  const { reads, enter } = await createBilledCompany();
   expect(await reads.context(ENTRIES.custody.intent)).toEqual({
     ...NOTHING,
     intent: ENTRIES.custody.intent,
@@ -62,7 +62,7 @@ test("the form of each kind is told what it is about", async () => {
 });
 
 test("an id of something else is nobody's to bill", async () => {
-  const { reads, enter, changeCustomer } = await createBillingDesk();
+  const { reads, enter, changeCustomer } = await createBilledCompany();
   await enter("opening", "charge", "receipt", "writeoff", "reversal");
   const refused: [BillingIntent, string][] = [
     [{ kind: "record-charges", sourceId: "trip-2" }, "conflict"],
@@ -84,7 +84,7 @@ test("an id of something else is nobody's to bill", async () => {
 test.each(["receipts", "charges", "writeOffs"] as const)(
   "an account with more %s than are loaded is not shown",
   async (list) => {
-    const { deps, enter } = await createBillingDesk();
+    const { deps, enter } = await createBilledCompany();
     await enter("charge", "receipt", "writeoff");
     const contextWith = (most: number) => {
       const settlement = { ...SAMPLE_FIELD_LIMITS.settlement, [list]: most };
@@ -97,7 +97,7 @@ test.each(["receipts", "charges", "writeOffs"] as const)(
 );
 
 test("a preview tells what it was judged against, and changes with it", async () => {
-  const { reads, request, changeCustomer, seat } = await createBillingDesk();
+  const { reads, request, changeCustomer, seat } = await createBilledCompany();
   const receipt = await request("receipt");
   const preview = await reads.preview(receipt);
   expect(preview).toMatchObject({
@@ -126,7 +126,7 @@ test("a preview tells what it was judged against, and changes with it", async ()
 test("what the book would refuse is not previewed, nor what it has passed by", async () => {
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
   onTestFinished(() => warn.mockRestore());
-  const { reads, request, enter, send } = await createBillingDesk();
+  const { reads, request, enter, send } = await createBilledCompany();
   await enter("charge", "receipt");
   const tooMuch = { ...ENTRIES.application.entered, total: "5000" };
   const application = await request("application", { entered: tooMuch });
@@ -143,7 +143,7 @@ test("what the book would refuse is not previewed, nor what it has passed by", a
 });
 
 test("the directory offers whom and what can be billed", async () => {
-  const { reads, deps, desk, enter, changeCustomer } = await createBillingDesk();
+  const { reads, deps, desk, enter, changeCustomer } = await createBilledCompany();
   const trip = { id: "trip-1", label: "trip-1 · customer-1 label" };
   expect(await reads.directory()).toEqual({
     customers: [{ id: "customer-1", label: customer.label, active: true }],

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { createBillingDesk, ENTRIES, type EntryName } from "../../../test-support/billing-desk";
-import { leaseOf } from "../../../test-support/field-server";
-import { actor, driver, office, owner } from "../../../test-support/money";
+import { actor, driver, office, owner } from "../../../test-support/records/money";
+import { createBilledCompany, ENTRIES, type EntryName } from "../../../test-support/server/billed-company";
+import { leaseOf } from "../../../test-support/server/field-server";
 import { json } from "../../field-protocol/checks";
 import { createFieldBillingService } from "./billing-service";
 
@@ -19,7 +19,7 @@ const balancesAfter: Readonly<Record<EntryName, object>> = {
 };
 
 test("requests of every kind are shown as they turn out, and posted once", async () => {
-  const { request, reads, send, database, revision: bookRevision } = await createBillingDesk();
+  const { request, reads, send, database, revision: bookRevision } = await createBilledCompany();
   let revision = 0;
   for (const name of Object.keys(ENTRIES) as EntryName[]) {
     const wanted = await request(name);
@@ -39,7 +39,7 @@ test("requests of every kind are shown as they turn out, and posted once", async
 });
 
 test("a post or an answer that is lost is made good by asking for the result, also after others wrote", async () => {
-  const { service, request, send, enter, database } = await createBillingDesk();
+  const { service, request, send, enter, database } = await createBilledCompany();
   const receipt = await request("receipt");
   const rows = await database.rows();
   service.arm("before-post");
@@ -58,7 +58,7 @@ test("a post or an answer that is lost is made good by asking for the result, al
 });
 
 test("whoever is no owner any more still learns what became of what they sent as one", async () => {
-  const { service, request, send, members, seat } = await createBillingDesk();
+  const { service, request, send, members, seat } = await createBilledCompany();
   const opening = await request("opening");
   service.arm("lost-reply");
   await expect(send(opening)).rejects.toThrow("Synthetic reply loss");
@@ -70,7 +70,7 @@ test("whoever is no owner any more still learns what became of what they sent as
 });
 
 test("what was built on an older reading is refused, and so is an id that is taken", async () => {
-  const { request, send, seat, enter, database } = await createBillingDesk();
+  const { request, send, seat, enter, database } = await createBilledCompany();
   const stale = await request("receipt");
   await enter("charge");
   const taken = await request("receipt", { requestId: "charge" });
@@ -85,7 +85,7 @@ test("what was built on an older reading is refused, and so is an id that is tak
 });
 
 test("a sign-in that ends at any moment stops the change, or leaves it to be asked for", async () => {
-  const { deps, desk, seat, request, send } = await createBillingDesk();
+  const { deps, desk, seat, request, send } = await createBilledCompany();
   const charge = await request("charge");
   let moment = 0;
   for (let isStored = false; !isStored; moment += 1) {
@@ -106,7 +106,7 @@ test("a sign-in that ends at any moment stops the change, or leaves it to be ask
 });
 
 test("nobody is billed who leaves meanwhile, or whom the company has archived", async () => {
-  const { deps, database, request, send, changeCustomer } = await createBillingDesk();
+  const { deps, database, request, send, changeCustomer } = await createBilledCompany();
   const custody = await request("custody");
   const receipt = await request("receipt");
   const charge = await request("charge");
@@ -131,7 +131,7 @@ test.each([
   ["a driver", "may not", leaseOf(driver)],
   ["nobody", "may not", null],
 ])("%s %s set an opening balance", async (_who, allowed, lease) => {
-  const { desk, service, reads, request } = await createBillingDesk();
+  const { desk, service, reads, request } = await createBilledCompany();
   const opening = await request("opening");
   const { userId, token } = lease ?? leaseOf(owner);
   desk.lease = lease;

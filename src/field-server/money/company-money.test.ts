@@ -1,5 +1,4 @@
 import { expect, test } from "vitest";
-import { leaseOf } from "../../../test-support/field-server";
 import {
   cashDriver,
   chargeSource,
@@ -15,13 +14,14 @@ import {
   submitCollection,
   submitExpense,
   trip,
-} from "../../../test-support/money";
-import { createMoneyDesk } from "../../../test-support/money-desk";
+} from "../../../test-support/records/money";
+import { leaseOf } from "../../../test-support/server/field-server";
+import { createMoneyServices } from "../../../test-support/server/money-services";
 import type { TripReport, TripState } from "../../trips/trip";
 import { createFieldFinancialHistory } from "./financial-history";
 
-async function companyDesk(...options: Parameters<typeof createMoneyDesk>) {
-  const made = await createMoneyDesk(...options);
+async function companyDesk(...options: Parameters<typeof createMoneyServices>) {
+  const made = await createMoneyServices(...options);
   return { ...made, history: createFieldFinancialHistory(made.deps) };
 }
 

@@ -8,8 +8,8 @@ import {
   photo,
   reviewOf,
   sealed,
-} from "../../../test-support/field";
-import { COMPANY, driver, office } from "../../../test-support/money";
+} from "../../../test-support/records/field";
+import { COMPANY, driver, office } from "../../../test-support/records/money";
 import type { DeliveryPayload } from "../../field-protocol/claim";
 import type { FieldState } from "../../field-protocol/state";
 import { confirmedDelivery } from "./confirmed-delivery";

@@ -15,7 +15,7 @@ import {
   submitCollection,
   submitExpense,
   trip,
-} from "../../../test-support/money";
+} from "../../../test-support/records/money";
 import { documentMoney } from "../store/document-money";
 import { eventBook } from "./event-book";
 

@@ -13,8 +13,8 @@ import {
   reviewExpense,
   submitExpense,
   trip,
-} from "../../../test-support/money";
-import { createMoneyDesk } from "../../../test-support/money-desk";
+} from "../../../test-support/records/money";
+import { createMoneyServices } from "../../../test-support/server/money-services";
 import type { FinancialReadRequest } from "../../money-book/messages/financial-read";
 import type { ActorFacts } from "../../money-book/model/snapshots";
 import { createFieldFinancialHistory } from "./financial-history";
@@ -38,8 +38,8 @@ const asked = (overrides: Partial<FinancialReadRequest> = {}): FinancialReadRequ
 });
 
 /** The company's history, for whoever takes the seat and reads. */
-async function historyDesk(...options: Parameters<typeof createMoneyDesk>) {
-  const made = await createMoneyDesk(...options);
+async function historyDesk(...options: Parameters<typeof createMoneyServices>) {
+  const made = await createMoneyServices(...options);
   const history = createFieldFinancialHistory(made.deps);
   return {
     ...made,

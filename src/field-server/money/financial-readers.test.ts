@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { photo } from "../../../test-support/field";
+import { photo } from "../../../test-support/records/field";
 import {
   allocateFuel,
   cashDriver,
@@ -18,8 +18,8 @@ import {
   submitCollection,
   submitExpense,
   trip,
-} from "../../../test-support/money";
-import { createMoneyDesk } from "../../../test-support/money-desk";
+} from "../../../test-support/records/money";
+import { createMoneyServices } from "../../../test-support/server/money-services";
 import { FieldError } from "../../field-protocol/field-error";
 import { PILOT_FIELD_LIMITS } from "../../field-protocol/limits";
 import type { ActionContext } from "../../money-book/messages/action-context";
@@ -60,8 +60,8 @@ const events = inOrder([
 ]);
 
 /** The readers, as a member of the office uses them: by the ids of the events above. */
-async function readersDesk(options: Parameters<typeof createMoneyDesk>[0] = { events }) {
-  const made = await createMoneyDesk(options);
+async function readersDesk(options: Parameters<typeof createMoneyServices>[0] = { events }) {
+  const made = await createMoneyServices(options);
   const readers = createFieldFinancialReaders(made.deps);
   const bookId = (id: string) => made.bookIds.get(id) ?? id;
   const request = { protocol: 1, companyId: COMPANY } as const;

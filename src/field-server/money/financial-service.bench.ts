@@ -1,8 +1,8 @@
 import { again, type Benchmark } from "../../../test-support/benchmark";
-import { companyEvents, type Company } from "../../../test-support/big-books";
-import type { MoneyMode } from "../../../test-support/field-server";
-import { cashDriver, COMPANY, office, recordDriverCash } from "../../../test-support/money";
-import { createMoneyDesk } from "../../../test-support/money-desk";
+import { companyEvents, type Company } from "../../../test-support/records/big-books";
+import { cashDriver, COMPANY, office, recordDriverCash } from "../../../test-support/records/money";
+import type { MoneyMode } from "../../../test-support/server/field-server";
+import { createMoneyServices } from "../../../test-support/server/money-services";
 import { PILOT_FIELD_LIMITS as limits } from "../../field-protocol/limits";
 import { createFieldFinancialHistory } from "./financial-history";
 
@@ -10,7 +10,7 @@ const SMALL_COMPANY: Company = { customers: 10, drivers: 10 };
 
 /** A company after so many events, whose drivers all still drive. */
 async function deskAfter(size: number, company = SMALL_COMPANY, money: MoneyMode = "document") {
-  const made = await createMoneyDesk({ events: companyEvents(size, company), limits, money });
+  const made = await createMoneyServices({ events: companyEvents(size, company), limits, money });
   made.desk.drivers = Array.from({ length: company.drivers }, (_, n) => cashDriver({ id: `driver-${n}` }));
   return { ...made, history: createFieldFinancialHistory(made.deps) };
 }

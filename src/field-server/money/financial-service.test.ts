@@ -1,6 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest";
-import { collectionClaim, expenseClaim, photo } from "../../../test-support/field";
-import { leaseOf } from "../../../test-support/field-server";
+import { collectionClaim, expenseClaim, photo } from "../../../test-support/records/field";
 import {
   actor,
   allocateFuel,
@@ -22,8 +21,9 @@ import {
   submitCollection,
   submitExpense,
   trip,
-} from "../../../test-support/money";
-import { createMoneyDesk } from "../../../test-support/money-desk";
+} from "../../../test-support/records/money";
+import { leaseOf } from "../../../test-support/server/field-server";
+import { createMoneyServices } from "../../../test-support/server/money-services";
 import type { SendMode } from "../../field-protocol/checks";
 import { verifiedEvidence } from "../../field-protocol/hosted/hosted-proof-reads";
 import type { MoneyCommand } from "../../money-book/model/commands";
@@ -32,8 +32,8 @@ import { createFieldFinancialService } from "./financial-service";
 const viewedAttachmentIds = [photo(1).id];
 
 /** ₱1 of fuel from company money, with its photo, and ₱2 from the customer, both reported. */
-async function reportedDesk(...options: Parameters<typeof createMoneyDesk>) {
-  const made = await createMoneyDesk(...options);
+async function reportedDesk(...options: Parameters<typeof createMoneyServices>) {
+  const made = await createMoneyServices(...options);
   await made.report(
     (download) => expenseClaim(download, 1),
     (download) => collectionClaim(download, 2),
@@ -113,7 +113,7 @@ test("a report whose photo is gone is neither taken in nor decided", async () =>
 });
 
 test("hosted photos are tested by what was written down of them, and by nothing else", async () => {
-  const { deps } = await createMoneyDesk();
+  const { deps } = await createMoneyServices();
   const hosted = { sessionId: "session-1", check: async () => {}, sign: async () => "" };
   expect(() => createFieldFinancialService({ ...deps, hosted })).toThrow("unavailable");
   createFieldFinancialService({ ...deps, hosted, verify: verifiedEvidence });
@@ -210,7 +210,7 @@ test.each<[string, (bookId: (id: string) => string) => MoneyCommand]>([
   ],
 ])("a report is not %s once its trip was assigned anew", async (_done, commandOf) => {
   for (const isChanged of [true, false]) {
-    const { bookIds, database, reassign, seat, post } = await createMoneyDesk({ events: waiting });
+    const { bookIds, database, reassign, seat, post } = await createMoneyServices({ events: waiting });
     seat(owner);
     const command = commandOf((id) => bookIds.get(id)!);
     if (!isChanged) {
@@ -268,7 +268,7 @@ test("a sign-in that ends at any moment stops the change, or leaves it to be ask
 });
 
 test("cash is given to nobody who stops being a driver meanwhile", async () => {
-  const { deps, database, request, post } = await createMoneyDesk();
+  const { deps, database, request, post } = await createMoneyServices();
   const bytes = await request(recordDriverCash());
   const rows = await database.rows();
   for (let left = 0; left < 4; left += 1) {
@@ -306,7 +306,7 @@ test.each([
 });
 
 test("what is no office request is refused before anything is read", async () => {
-  const { deps, request } = await createMoneyDesk();
+  const { deps, request } = await createMoneyServices();
   const store = { ...deps.store, transaction: () => Promise.reject(new Error("read")) };
   const service = createFieldFinancialService({ ...deps, store });
   const send = async (command: MoneyCommand, mode: unknown = "post") =>

@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest";
+import { forSeeds } from "../../../test-support/random";
 import {
   COMPANY,
   customerOpening,
@@ -7,17 +8,16 @@ import {
   recordCharges,
   recordDriverCash,
   recordReceipt,
-} from "../../../test-support/money";
-import { plainLedger, type PlainLedger } from "../../../test-support/plain-ledger";
-import { forSeeds } from "../../../test-support/random";
-import { outcomeOf, randomMove } from "../../../test-support/random-asks";
+} from "../../../test-support/records/money";
+import { plainLedger, type PlainLedger } from "../../../test-support/records/plain-ledger";
 import {
   CUSTOMERS,
   deliverTrips,
   DRIVERS,
-  openWholeOffice,
-  type WholeOffice,
-} from "../../../test-support/whole-office";
+  openCompanyServices,
+  type CompanyServices,
+} from "../../../test-support/server/company-services";
+import { outcomeOf, randomMove } from "../../../test-support/server/random-asks";
 import { memoryOf } from "../../money-book/book/memory-book";
 import type { FinancialReadRow } from "../../money-book/messages/financial-read";
 
@@ -27,7 +27,7 @@ test("people read the balances, cash, payables and lines that a plain ledger mak
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
   onTestFinished(() => warn.mockRestore());
   await forSeeds(1, async (random) => {
-    const company = await openWholeOffice("rows");
+    const company = await openCompanyServices("rows");
     await deliverTrips(company);
     await beginBooks(company);
     for (let n = 10; n < STEPS; n += 1) {
@@ -41,7 +41,7 @@ test("people read the balances, cash, payables and lines that a plain ledger mak
 });
 
 /** Opening balances, a charge for each delivery, and money that came and went: without them, little can follow. */
-async function beginBooks(company: WholeOffice) {
+async function beginBooks(company: CompanyServices) {
   const { state } = await recordsOf(company);
   const charged = state.trips.filter((trip) => trip.state === "confirmed");
   company.seat(owner);
@@ -68,7 +68,7 @@ const SUBJECTS = [
   ...DRIVERS.flatMap(({ userId }) => [["driver", userId] as const, ["reimbursements", userId] as const]),
 ];
 
-async function requireSameFigures(company: WholeOffice, ledger: PlainLedger) {
+async function requireSameFigures(company: CompanyServices, ledger: PlainLedger) {
   company.seat(owner);
   for (const [view, id] of SUBJECTS) {
     const expected = ledger[view](id);
@@ -111,7 +111,7 @@ async function requireSameFigures(company: WholeOffice, ledger: PlainLedger) {
 }
 
 /** All pages of it, as the ledger writes them. */
-async function statementOf({ readers }: WholeOffice, view: keyof typeof LINES, subjectId: string) {
+async function statementOf({ readers }: CompanyServices, view: keyof typeof LINES, subjectId: string) {
   const asked = { protocol: 1, companyId: COMPANY, view, subjectId, from: null, to: null } as const;
   const read = (page: number, snapshot: string | null) =>
     readers.financial.read({ ...asked, page, snapshot }, owner.userId, owner.role, owner.userId);
@@ -133,7 +133,7 @@ const LINES = {
   ],
 };
 
-function recordsOf({ store }: WholeOffice) {
+function recordsOf({ store }: CompanyServices) {
   return store.financial.transaction(
     COMPANY,
     async ({ state, money }) => ({ result: { state, book: await money.whole() } }),

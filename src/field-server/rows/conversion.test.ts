@@ -1,9 +1,9 @@
 import { expect, onTestFinished, test, vi } from "vitest";
-import { companyEvents } from "../../../test-support/big-books";
-import { createBookedCompany } from "../../../test-support/booked-company";
-import { digest, uuid } from "../../../test-support/field";
-import { createFieldDatabase, createFieldStore } from "../../../test-support/field-server";
-import { COMPANY } from "../../../test-support/money";
+import { companyEvents } from "../../../test-support/records/big-books";
+import { digest, uuid } from "../../../test-support/records/field";
+import { COMPANY } from "../../../test-support/records/money";
+import { createBookedCompany } from "../../../test-support/server/booked-company";
+import { createFieldDatabase, createFieldStore } from "../../../test-support/server/field-server";
 import { SAMPLE_FIELD_LIMITS as limits } from "../../field-protocol/limits";
 import { emptyFieldState } from "../../field-protocol/state";
 import { createServerStore } from "../store/server-store";

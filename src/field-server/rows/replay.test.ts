@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { companyEvents } from "../../../test-support/big-books";
-import { COMPANY } from "../../../test-support/money";
 import { forSeeds, type Random } from "../../../test-support/random";
+import { companyEvents } from "../../../test-support/records/big-books";
+import { COMPANY } from "../../../test-support/records/money";
 import { SAMPLE_BOOK_LIMITS as limits } from "../../money-book/book/limits";
 import { MemoryBookState } from "../../money-book/book/memory-book";
 import { stepBook } from "../../money-book/book/money-step";

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
-import { createTrip, dispatch, dispatchReceipt } from "../../../test-support/dispatch";
-import { digest, sha256, uuid } from "../../../test-support/field";
-import { createFieldDatabase } from "../../../test-support/field-server";
-import { actor, office, owner } from "../../../test-support/money";
+import { createTrip, dispatch, dispatchReceipt } from "../../../test-support/records/dispatch";
+import { digest, sha256, uuid } from "../../../test-support/records/field";
+import { actor, office, owner } from "../../../test-support/records/money";
+import { createFieldDatabase } from "../../../test-support/server/field-server";
 import { json } from "../../field-protocol/checks";
 import type { DispatchRequest } from "../../field-protocol/dispatch/dispatch-messages";
 import type { ActorFacts } from "../../money-book/model/snapshots";

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { createFieldDatabase } from "../../../test-support/field-server";
-import { at, COMPANY, driver, office } from "../../../test-support/money";
+import { at, COMPANY, driver, office } from "../../../test-support/records/money";
+import { createFieldDatabase } from "../../../test-support/server/field-server";
 import type { EvidenceRows, ProofRead, VerifiedEvidence } from "../../field-protocol/server-ports";
 import { evidenceRows } from "./evidence-rows";
 

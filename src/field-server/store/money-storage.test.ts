@@ -1,5 +1,5 @@
 import { describe, expect, onTestFinished, test, vi } from "vitest";
-import { createTrip, dispatch, dispatchReceipt } from "../../../test-support/dispatch";
+import { createTrip, dispatch, dispatchReceipt } from "../../../test-support/records/dispatch";
 import {
   collectionClaim,
   digest,
@@ -8,8 +8,7 @@ import {
   photo,
   sealed,
   uuid,
-} from "../../../test-support/field";
-import { createFieldStore, STORAGES, type MoneyMode } from "../../../test-support/field-server";
+} from "../../../test-support/records/field";
 import {
   at,
   collectionFacts,
@@ -23,7 +22,8 @@ import {
   reviewExpense,
   submitExpense,
   trip,
-} from "../../../test-support/money";
+} from "../../../test-support/records/money";
+import { createFieldStore, STORAGES, type MoneyMode } from "../../../test-support/server/field-server";
 import { admissionEvent, financialSource } from "../../field-protocol/admission";
 import { SAMPLE_FIELD_LIMITS } from "../../field-protocol/limits";
 import { FinancialError } from "../../money-book/financial-error";

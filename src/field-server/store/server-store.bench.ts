@@ -1,8 +1,8 @@
 import type { Benchmark } from "../../../test-support/benchmark";
-import { busyCompany } from "../../../test-support/busy-company";
-import { memoryIntake } from "../../../test-support/field";
-import { createFieldStore } from "../../../test-support/field-server";
-import { actor, COMPANY } from "../../../test-support/money";
+import { memoryIntake } from "../../../test-support/records/field";
+import { actor, COMPANY } from "../../../test-support/records/money";
+import { busyCompany } from "../../../test-support/server/busy-company";
+import { createFieldStore } from "../../../test-support/server/field-server";
 import { PILOT_FIELD_LIMITS, SAMPLE_FIELD_LIMITS, type FieldLimits } from "../../field-protocol/limits";
 
 /** One report after another to a store whose document is as full as that. Each comes as the next one would. */

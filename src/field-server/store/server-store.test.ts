@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { createTrip, dispatch, dispatchReceipt } from "../../../test-support/dispatch";
+import { createTrip, dispatch, dispatchReceipt } from "../../../test-support/records/dispatch";
 import {
   deliveryClaim,
   digest,
@@ -10,9 +10,9 @@ import {
   sealed,
   sha256,
   uuid,
-} from "../../../test-support/field";
-import { createFieldDatabase, createFieldStore } from "../../../test-support/field-server";
-import { at, COMPANY, driver, office, owner } from "../../../test-support/money";
+} from "../../../test-support/records/field";
+import { at, COMPANY, driver, office, owner } from "../../../test-support/records/money";
+import { createFieldDatabase, createFieldStore } from "../../../test-support/server/field-server";
 import { ensure } from "../../field-protocol/field-error";
 import { emptyFieldState, type FieldReviewRow, type FieldState } from "../../field-protocol/state";
 import type { FieldStoreHooks } from "../ports";

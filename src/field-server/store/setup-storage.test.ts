@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
-import { record, SETUP } from "../../../test-support/dispatch";
-import { fieldState } from "../../../test-support/field";
-import { createFieldStore } from "../../../test-support/field-server";
-import { COMPANY } from "../../../test-support/money";
+import { record, SETUP } from "../../../test-support/records/dispatch";
+import { fieldState } from "../../../test-support/records/field";
+import { COMPANY } from "../../../test-support/records/money";
+import { createFieldStore } from "../../../test-support/server/field-server";
 import type { SetupRecord } from "../../field-protocol/dispatch/setup-records";
 import type { FieldState } from "../../field-protocol/state";
 import type { FieldServerStore, Recheck } from "../ports";

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { openFieldPhone } from "../../../test-support/field-phone";
-import { driver } from "../../../test-support/money";
-import { createMemoryStorage } from "../../../test-support/storage";
+import { openFieldPhone } from "../../../test-support/phone/field-phone";
+import { createMemoryStorage } from "../../../test-support/phone/storage";
+import { driver } from "../../../test-support/records/money";
 import { createEncryptedDatabase } from "../../storage/encrypted-database";
 import { CONNECTED_FIELD_DATABASE } from "./schema";
 

@@ -1,10 +1,15 @@
 import { expect, test } from "vitest";
 import { deferred } from "../../../test-support/deferred";
-import { claimIn, finishReport, nextDriverStep, unsentReports } from "../../../test-support/driver-steps";
-import { digest } from "../../../test-support/field";
-import { createDriverPhone, driver2, startCompany } from "../../../test-support/field-driver";
-import { driver } from "../../../test-support/money";
 import { forSeeds, type Random } from "../../../test-support/random";
+import { digest } from "../../../test-support/records/field";
+import { driver } from "../../../test-support/records/money";
+import { createDriverPhone, driver2, startCompany } from "../../../test-support/workspaces/driver-phone";
+import {
+  claimIn,
+  finishReport,
+  nextDriverStep,
+  unsentReports,
+} from "../../../test-support/workspaces/driver-steps";
 import { draftClaim, type FieldDraft } from "../draft";
 import type { FieldController } from "./field-controller";
 

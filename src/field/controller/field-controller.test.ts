@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { driver } from "../../../test-support/records/money";
 import {
   createDriverPhone,
   driver2,
@@ -6,8 +7,7 @@ import {
   failingAt,
   onceAt,
   startCompany,
-} from "../../../test-support/field-driver";
-import { driver } from "../../../test-support/money";
+} from "../../../test-support/workspaces/driver-phone";
 import { QueueFull } from "../../field-protocol/queue";
 import { UnreadableEvidence } from "../../field-protocol/synchronizer";
 import type { FieldDraft } from "../draft";

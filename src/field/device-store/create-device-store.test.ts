@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import { deferred } from "../../../test-support/deferred";
-import { deliveryClaim, grant, queued } from "../../../test-support/field";
-import { downloaded, openFieldPhone } from "../../../test-support/field-phone";
-import { COMPANY, driver, office } from "../../../test-support/money";
-import { createMemoryStorage } from "../../../test-support/storage";
+import { downloaded, openFieldPhone } from "../../../test-support/phone/field-phone";
+import { createMemoryStorage } from "../../../test-support/phone/storage";
+import { deliveryClaim, grant, queued } from "../../../test-support/records/field";
+import { COMPANY, driver, office } from "../../../test-support/records/money";
 
 const stored = { ...grant, enabled: true };
 const none = () => {};

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { grant, photo } from "../../../test-support/field";
-import { downloaded, openFieldPhone } from "../../../test-support/field-phone";
-import { driver } from "../../../test-support/money";
+import { downloaded, openFieldPhone } from "../../../test-support/phone/field-phone";
+import { grant, photo } from "../../../test-support/records/field";
+import { driver } from "../../../test-support/records/money";
 import type { DraftCheckpoint } from "../draft";
 import { newFieldDraft } from "../draft";
 import { checkpointDraft } from "../draft-checkpoint";

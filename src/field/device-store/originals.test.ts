@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
-import { createTrip, dispatch } from "../../../test-support/dispatch";
-import { reviewOf } from "../../../test-support/field";
-import { openFieldPhone } from "../../../test-support/field-phone";
-import { at, COMPANY, office } from "../../../test-support/money";
+import { openFieldPhone } from "../../../test-support/phone/field-phone";
+import { createTrip, dispatch } from "../../../test-support/records/dispatch";
+import { reviewOf } from "../../../test-support/records/field";
+import { at, COMPANY, office } from "../../../test-support/records/money";
 import { json } from "../../field-protocol/checks";
 import type { ReviewReceipt } from "../../field-protocol/review-messages";
 

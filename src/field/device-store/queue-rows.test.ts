@@ -1,7 +1,14 @@
 import { expect, test } from "vitest";
-import { deliveryClaim, digest, expenseClaim, grant, queued, receiptOf } from "../../../test-support/field";
-import { downloaded, openFieldPhone } from "../../../test-support/field-phone";
-import { driver } from "../../../test-support/money";
+import { downloaded, openFieldPhone } from "../../../test-support/phone/field-phone";
+import {
+  deliveryClaim,
+  digest,
+  expenseClaim,
+  grant,
+  queued,
+  receiptOf,
+} from "../../../test-support/records/field";
+import { driver } from "../../../test-support/records/money";
 import type { FieldClaim } from "../../field-protocol/claim";
 import type { FieldQueueRecord } from "../../field-protocol/queue";
 import { seal } from "../../field-protocol/sealed-row";

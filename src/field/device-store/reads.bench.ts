@@ -1,7 +1,7 @@
 import { again, type Benchmark } from "../../../test-support/benchmark";
-import { deliveryClaim, digest, grant, queued } from "../../../test-support/field";
-import { downloaded, openFieldPhone } from "../../../test-support/field-phone";
-import { driver } from "../../../test-support/money";
+import { downloaded, openFieldPhone } from "../../../test-support/phone/field-phone";
+import { deliveryClaim, digest, grant, queued } from "../../../test-support/records/field";
+import { driver } from "../../../test-support/records/money";
 import { createFieldQueue } from "../../field-protocol/queue";
 
 /** What the driver's workspace reads whenever it opens or something changed. */

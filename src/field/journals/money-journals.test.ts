@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
-import { createTrip, dispatch } from "../../../test-support/dispatch";
-import { digest, reviewOf, sha256, uuid } from "../../../test-support/field";
-import { openFieldPhone } from "../../../test-support/field-phone";
-import { at, COMPANY, office, recordReceipt, reviewExpense } from "../../../test-support/money";
+import { openFieldPhone } from "../../../test-support/phone/field-phone";
+import { createTrip, dispatch } from "../../../test-support/records/dispatch";
+import { digest, reviewOf, sha256, uuid } from "../../../test-support/records/field";
+import { at, COMPANY, office, recordReceipt, reviewExpense } from "../../../test-support/records/money";
 import { json } from "../../field-protocol/checks";
 import { emptyFinancialJournal, prepareFinancialRequest } from "../../requests/financial-journal";
 import { emptyOperationJournal, prepareOperationRequest } from "../../requests/operation-journal";

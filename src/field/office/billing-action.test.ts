@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
-import { ENTRIES, type EntryName } from "../../../test-support/billing-desk";
-import { openBillingOffice } from "../../../test-support/billing-office";
 import { withMoments } from "../../../test-support/moments";
-import { COMPANY, office, setCoverage } from "../../../test-support/money";
-import { createLine, settle, type Mishap } from "../../../test-support/money-requests";
+import { COMPANY, office, setCoverage } from "../../../test-support/records/money";
+import { ENTRIES, type EntryName } from "../../../test-support/server/billed-company";
+import { openBillingPhone } from "../../../test-support/server/billing-phone";
+import { createLine, settle, type Mishap } from "../../../test-support/server/money-requests";
 import type { BillingPatch } from "../../field-protocol/billing-draft";
 import { json } from "../../field-protocol/checks";
 import { FinancialError } from "../../money-book/financial-error";
@@ -11,7 +11,7 @@ import { createFieldBillingAction } from "./billing-action";
 
 /** An action at the phone of an owner, and what happens there between any two steps. */
 async function openAction(name: EntryName = "receipt", moment = () => {}) {
-  const opened = await openBillingOffice();
+  const opened = await openBillingPhone();
   const { reads, billing, journals, member, session } = opened;
   const line = createLine(billing);
   const phone = { keeps: async () => {} };

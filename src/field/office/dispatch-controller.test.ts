@@ -1,11 +1,11 @@
 import { expect, test } from "vitest";
-import { createTrip, SETUP } from "../../../test-support/dispatch";
-import { reviewOf, uuid } from "../../../test-support/field";
-import { openFieldPhone } from "../../../test-support/field-phone";
-import { createServiceDeps, leaseOf } from "../../../test-support/field-server";
 import { withMoments } from "../../../test-support/moments";
-import { actor, at, COMPANY, driver, office, owner } from "../../../test-support/money";
-import { openDispatchOffice } from "../../../test-support/office";
+import { openFieldPhone } from "../../../test-support/phone/field-phone";
+import { createTrip, SETUP } from "../../../test-support/records/dispatch";
+import { reviewOf, uuid } from "../../../test-support/records/field";
+import { actor, at, COMPANY, driver, office, owner } from "../../../test-support/records/money";
+import { openDispatchingCompany } from "../../../test-support/server/dispatching-company";
+import { createServiceDeps, leaseOf } from "../../../test-support/server/field-server";
 import { json } from "../../field-protocol/checks";
 import type { DispatchCommand } from "../../field-protocol/dispatch/commands";
 import { createFieldDispatchService as createServerDispatchService } from "../../field-server/dispatch-service";
@@ -41,7 +41,7 @@ const assign = (driverId: string | null, expectedVersion = 1): DispatchCommand =
 
 /** An office user whose every call has its moments, and a colleague. */
 async function openOffice() {
-  const { company, phone: firstRun, joined, deps, desk } = await openDispatchOffice();
+  const { company, phone: firstRun, joined, deps, desk } = await openDispatchingCompany();
   let phone = firstRun;
   let ids = 900;
   const newId = () => uuid((ids += 1));

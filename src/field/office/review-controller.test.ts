@@ -1,10 +1,17 @@
 import { expect, test } from "vitest";
 import { deferred } from "../../../test-support/deferred";
-import { deliveryClaim, memoryIntake, photo, reviewOf, sealed, uuid } from "../../../test-support/field";
-import { openFieldPhone } from "../../../test-support/field-phone";
-import { createFieldStore, leaseOf } from "../../../test-support/field-server";
 import { withMoments } from "../../../test-support/moments";
-import { at, COMPANY, driver, office, owner } from "../../../test-support/money";
+import { openFieldPhone } from "../../../test-support/phone/field-phone";
+import {
+  deliveryClaim,
+  memoryIntake,
+  photo,
+  reviewOf,
+  sealed,
+  uuid,
+} from "../../../test-support/records/field";
+import { at, COMPANY, driver, office, owner } from "../../../test-support/records/money";
+import { createFieldStore, leaseOf } from "../../../test-support/server/field-server";
 import { FieldError } from "../../field-protocol/field-error";
 import type { CompanySessionLease } from "../../session/company-session";
 import { createFieldReviewController, type FieldReviewController } from "./review-controller";

@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
-import { createConnectedWorkspace, USER_2 } from "../../../test-support/connected-workspace";
 import { deferred } from "../../../test-support/deferred";
-import { saveReport } from "../../../test-support/field-workspace";
-import { USER } from "../../../test-support/session";
-import { membership } from "../../../test-support/sign-in";
+import { membership } from "../../../test-support/sign-in/sign-in";
+import { USER } from "../../../test-support/sign-in/tokens";
 import { until } from "../../../test-support/until";
+import { createConnectedWorkspace, USER_2 } from "../../../test-support/workspaces/connected-workspace";
+import { saveReport } from "../../../test-support/workspaces/preview-workspace";
 import { manilaDate } from "../../basics/dates";
 import { parseClaim } from "../../field-protocol/claim";
 import type { FieldInboxRow } from "../../field-protocol/intake";

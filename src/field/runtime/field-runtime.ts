@@ -46,6 +46,8 @@ export interface FieldRuntime extends RuntimeMoney {
   initialize(): Promise<void>;
   /** Only in preview builds: the next report or review that is posted meets this fault. */
   arm?(fault: SyntheticFault): void;
+  /** Only in preview builds: what a sample company is called. */
+  sampleName?(companyId: string): string | undefined;
   /** Hides everything, the sign-in included. */
   lock(): void;
   /** Hides field work. The office stays signed in for its other screens. */
@@ -74,7 +76,10 @@ export interface RuntimeDispatchService extends OfficeDispatchService {
 /** What a workspace on this device alone and one over the company's server differ in. */
 export interface FieldRuntimeParts
   extends
-    Pick<FieldRuntime, "account" | "session" | "availability" | "evidence" | "initialize" | "arm">,
+    Pick<
+      FieldRuntime,
+      "account" | "session" | "availability" | "evidence" | "initialize" | "arm" | "sampleName"
+    >,
     Omit<RuntimeMoneyParts, "session"> {
   store: FieldControllerPorts["store"] & Parameters<typeof createFieldReviewController>[0];
   service: FieldIntake;
@@ -164,6 +169,7 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
     newFieldId,
     initialize: parts.initialize,
     ...(parts.arm && { arm: parts.arm }),
+    ...(parts.sampleName && { sampleName: parts.sampleName }),
 
     lock() {
       hide();

@@ -1,13 +1,13 @@
 import { expect, test } from "vitest";
 import { deferred } from "../../../test-support/deferred";
+import { createMemoryPhone } from "../../../test-support/phone/phone";
 import {
   createPreviewWorkspace,
   driver,
   office,
   WORKSPACE_SIGN_IN,
   type PreviewWorkspace,
-} from "../../../test-support/field-workspace";
-import { createMemoryPhone } from "../../../test-support/phone";
+} from "../../../test-support/workspaces/preview-workspace";
 import type { CompanySessionLease } from "../../session/company-session";
 import { workspaceCompanies, type WorkspaceAccount } from "../../workspaces/sample-company/accounts";
 

@@ -1,12 +1,12 @@
 import { expect, test } from "vitest";
-import { driver } from "../../../test-support/field-workspace";
-import { openMoneyOffice } from "../../../test-support/money-office";
+import { openOfficeAfterReports } from "../../../test-support/workspaces/office-after-reports";
+import { driver } from "../../../test-support/workspaces/preview-workspace";
 import { manilaDate } from "../../basics/dates";
 import { PendingFieldFinancialRequest } from "../services/billing-service";
 
 /** The owner, with an expense in the company's book that a driver reported. */
 async function ownerAtWork() {
-  const workspace = await openMoneyOffice([{ kind: "expense", amount: "250", description: "Skyway" }]);
+  const workspace = await openOfficeAfterReports([{ kind: "expense", amount: "250", description: "Skyway" }]);
   const { finance, review } = workspace.runtime;
   const { claim } = review.getSnapshot().rows[0]!;
   const intent = await finance.prepare(claim.sourceId);

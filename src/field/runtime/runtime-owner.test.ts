@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
-import { createPreviewWorkspace } from "../../../test-support/field-workspace";
-import { createMemoryPhone } from "../../../test-support/phone";
+import { createMemoryPhone } from "../../../test-support/phone/phone";
+import { createPreviewWorkspace } from "../../../test-support/workspaces/preview-workspace";
 import { companyLabel } from "./company-label";
 import { createRuntimeOwner } from "./runtime-owner";
 

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
-import { createTrip, dispatch, dispatchReceipt } from "../../../test-support/dispatch";
-import { reviewOf, uuid } from "../../../test-support/field";
-import { at, cashDriver, office, owner } from "../../../test-support/money";
-import { openDispatchOffice } from "../../../test-support/office";
+import { createTrip, dispatch, dispatchReceipt } from "../../../test-support/records/dispatch";
+import { reviewOf, uuid } from "../../../test-support/records/field";
+import { at, cashDriver, office, owner } from "../../../test-support/records/money";
+import { openDispatchingCompany } from "../../../test-support/server/dispatching-company";
 import { json } from "../../field-protocol/checks";
 import { createPreviewDispatchService } from "./preview-dispatch-service";
 
@@ -11,7 +11,7 @@ const plan = dispatch(createTrip(1, { workDate: "2027-03-02" }));
 const other = dispatch(createTrip(2, { workDate: "2027-03-02" }), { requestId: uuid(901) });
 
 async function openOffice() {
-  const { phone, joined, deps, desk } = await openDispatchOffice();
+  const { phone, joined, deps, desk } = await openDispatchingCompany();
   const phoneRead = { begins: () => {} };
   const pending: typeof phone.store.pending = (...asked) => {
     phoneRead.begins();

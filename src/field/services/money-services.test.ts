@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { ENTRIES } from "../../../test-support/billing-desk";
-import { openBillingOffice } from "../../../test-support/billing-office";
-import { COMPANY, owner, setCoverage } from "../../../test-support/money";
+import { COMPANY, owner, setCoverage } from "../../../test-support/records/money";
+import { ENTRIES } from "../../../test-support/server/billed-company";
+import { openBillingPhone } from "../../../test-support/server/billing-phone";
 import { json, type SendMode } from "../../field-protocol/checks";
 import { FieldError } from "../../field-protocol/field-error";
 import { FinancialError } from "../../money-book/financial-error";
@@ -18,7 +18,7 @@ const send = (service: RetainedSender, bytes: string, mode: SendMode = "post") =
   service.send(bytes, owner.userId, owner.userId, mode);
 
 test("a money request is posted while no other is open, or if it was committed before", async () => {
-  const { company, finance, billing, keep } = await openBillingOffice();
+  const { company, finance, billing, keep } = await openBillingPhone();
   await send(finance, coverage("coverage-1"));
   const receipt = json(await company.request("receipt"));
   await keep("billing", receipt);
@@ -32,7 +32,7 @@ test("a money request is posted while no other is open, or if it was committed b
 test.each(["operation", "billing"] as const)(
   "nothing new is prepared while a request of the %s journal is open",
   async (protocol) => {
-    const { company, deps, reads, readers, keep } = await openBillingOffice();
+    const { company, deps, reads, readers, keep } = await openBillingPhone();
     const receipt = await company.request("receipt");
     const admits: boolean[] = [];
     const intent = { view: "expense", sourceId: "expense-1", action: "review" };
@@ -63,7 +63,7 @@ test.each(["operation", "billing"] as const)(
 );
 
 test("a refusal has the same form on this phone as from the hosted server", async () => {
-  const { company, deps, reads } = await openBillingOffice();
+  const { company, deps, reads } = await openBillingPhone();
   const verify = () => Promise.reject(new FieldError("conflict"));
   const charge = json(await company.request("charge"));
   const refused = send(createPreviewBillingService({ ...deps, verify }), charge);

@@ -10,7 +10,7 @@ import {
   reviewExpense,
   submitExpense,
   trip,
-} from "../../../test-support/money";
+} from "../../../test-support/records/money";
 import type { ExpenseAttachment } from "../costs/photos";
 import type { MoneyEvent } from "../model/events";
 import {

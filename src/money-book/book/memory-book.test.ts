@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { companyEvents, stateOf } from "../../../test-support/big-books";
-import { bookOf, cashDriver, COMPANY, event, recordDriverCash } from "../../../test-support/money";
+import { companyEvents, stateOf } from "../../../test-support/records/big-books";
+import { bookOf, cashDriver, COMPANY, event, recordDriverCash } from "../../../test-support/records/money";
 import { FOLD_LETTERS } from "../folds/fold-kinds";
 import type { CommandKind } from "../model/commands";
 import type { MoneyEvent } from "../model/events";

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { companyEvents } from "../../../test-support/big-books";
-import { COMPANY } from "../../../test-support/money";
+import { companyEvents } from "../../../test-support/records/big-books";
+import { COMPANY } from "../../../test-support/records/money";
 import type { UnknownRecord } from "../../basics/records";
 import { COMMAND_KINDS } from "../commands/registry";
 import { CostError } from "../cost-error";

@@ -1,6 +1,6 @@
 import { again, type Benchmark } from "../../../test-support/benchmark";
-import { companyEvents, FULL_BOOK, stateOf } from "../../../test-support/big-books";
-import { COMPANY } from "../../../test-support/money";
+import { companyEvents, FULL_BOOK, stateOf } from "../../../test-support/records/big-books";
+import { COMPANY } from "../../../test-support/records/money";
 import { applyExpenseCommand, parseExpenseBook } from "./book";
 import { PILOT_BOOK_LIMITS } from "./limits";
 import { handOver } from "./memory-book";

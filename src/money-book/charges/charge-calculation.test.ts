@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { chargeSource, recordCharges } from "../../../test-support/money";
+import { chargeSource, recordCharges } from "../../../test-support/records/money";
 import type { RecordCharges } from "../model/commands";
 import type { MaterialUnit } from "../model/materials";
 import type { ChargeSource, ChargeSourceLine } from "../model/snapshots";

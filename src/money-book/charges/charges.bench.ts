@@ -7,7 +7,7 @@ import {
   office,
   owner,
   recordCharges,
-} from "../../../test-support/money";
+} from "../../../test-support/records/money";
 import { deepFreeze } from "../../basics/records";
 import { PILOT_BOOK_LIMITS } from "../book/limits";
 import { memoryOf } from "../book/memory-book";

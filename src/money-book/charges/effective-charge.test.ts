@@ -7,7 +7,7 @@ import {
   event,
   owner,
   recordCharges,
-} from "../../../test-support/money";
+} from "../../../test-support/records/money";
 import type { ChargeCorrection } from "../model/records";
 import { correctionAsReview } from "./charge-calculation";
 import { effectiveChargeReview } from "./effective-charge";

@@ -10,7 +10,7 @@ import {
   recordCharges,
   submitExpense,
   trip,
-} from "../../../test-support/money";
+} from "../../../test-support/records/money";
 import { applyExpenseCommand, parseExpenseBook } from "../book/book";
 import type { CorrectCharges } from "../model/commands";
 import type { MoneyEvent } from "../model/events";

@@ -9,7 +9,7 @@ import {
   recordCharges,
   submitExpense,
   trip,
-} from "../../../test-support/money";
+} from "../../../test-support/records/money";
 import { applyExpenseCommand, parseExpenseBook } from "../book/book";
 import type { RecordCharges } from "../model/commands";
 import type { ChargeSource } from "../model/snapshots";

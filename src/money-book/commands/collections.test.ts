@@ -14,7 +14,7 @@ import {
   recordReceipt,
   reviewCollection,
   submitCollection,
-} from "../../../test-support/money";
+} from "../../../test-support/records/money";
 import { applyExpenseCommand, emptyExpenseBook, parseExpenseBook } from "../book/book";
 import type { ReviewCollection, SubmitCollection } from "../model/commands";
 import type { MoneyEvent } from "../model/events";

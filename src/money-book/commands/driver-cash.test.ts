@@ -18,7 +18,7 @@ import {
   submitCollection,
   submitExpense,
   trip,
-} from "../../../test-support/money";
+} from "../../../test-support/records/money";
 import { applyExpenseCommand, parseExpenseBook } from "../book/book";
 import { memoryOf } from "../book/memory-book";
 import type { RecordDriverCash, SubmitCollection } from "../model/commands";

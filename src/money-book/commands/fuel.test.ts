@@ -8,7 +8,7 @@ import {
   reviewExpense,
   submitExpense,
   trip,
-} from "../../../test-support/money";
+} from "../../../test-support/records/money";
 import { applyExpenseCommand, parseExpenseBook } from "../book/book";
 import { MAX_REVERSAL_EVENTS } from "../book/limits";
 import type { MoneyBook } from "../book/money-book";

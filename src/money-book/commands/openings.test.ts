@@ -21,7 +21,7 @@ import {
   submitCollection,
   submitExpense,
   trip,
-} from "../../../test-support/money";
+} from "../../../test-support/records/money";
 import { applyExpenseCommand, parseExpenseBook } from "../book/book";
 import { memoryOf } from "../book/memory-book";
 import type { CustomerOpening, DriverOpening, MoneyCommand } from "../model/commands";

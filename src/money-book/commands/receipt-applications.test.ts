@@ -14,7 +14,7 @@ import {
   owner,
   recordCharges,
   recordReceipt,
-} from "../../../test-support/money";
+} from "../../../test-support/records/money";
 import { applyExpenseCommand } from "../book/book";
 import type { AllocateReceipt, MoneyCommand } from "../model/commands";
 import type { MoneyEvent } from "../model/events";

@@ -8,7 +8,7 @@ import {
   event,
   inOrder,
   recordReceipt,
-} from "../../../test-support/money";
+} from "../../../test-support/records/money";
 import { applyExpenseCommand, emptyExpenseBook, parseExpenseBook } from "../book/book";
 import type { RecordCustomerReceipt } from "../model/commands";
 import type { MoneyEvent } from "../model/events";

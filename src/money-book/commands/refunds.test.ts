@@ -17,7 +17,7 @@ import {
   recordRefund,
   reviewCollection,
   submitCollection,
-} from "../../../test-support/money";
+} from "../../../test-support/records/money";
 import { applyExpenseCommand } from "../book/book";
 import type { MoneyCommand, RecordRefund } from "../model/commands";
 import type { MoneyEvent } from "../model/events";

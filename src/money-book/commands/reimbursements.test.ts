@@ -15,7 +15,7 @@ import {
   reviewExpense,
   submitExpense,
   trip,
-} from "../../../test-support/money";
+} from "../../../test-support/records/money";
 import { applyExpenseCommand, parseExpenseBook } from "../book/book";
 import { memoryOf } from "../book/memory-book";
 import type { RecordReimbursement, SubmitExpense } from "../model/commands";

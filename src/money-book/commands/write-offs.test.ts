@@ -15,7 +15,7 @@ import {
   recordReceipt,
   recordWriteOff,
   reverseWriteOff,
-} from "../../../test-support/money";
+} from "../../../test-support/records/money";
 import { applyExpenseCommand } from "../book/book";
 import type { MoneyCommand, RecordWriteOff, ReverseWriteOff } from "../model/commands";
 import type { MoneyEvent } from "../model/events";

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { forSeeds, type Random } from "../../../test-support/random";
 import {
   allocateReceipt,
   chargeSource,
@@ -17,8 +18,7 @@ import {
   reverseWriteOff,
   reviewCollection,
   submitCollection,
-} from "../../../test-support/money";
-import { forSeeds, type Random } from "../../../test-support/random";
+} from "../../../test-support/records/money";
 import { applyExpenseCommand, emptyExpenseBook, parseExpenseBook } from "../book/book";
 import { ENTITY_KINDS } from "../book/book-keys";
 import { MemoryBookState, memoryOf } from "../book/memory-book";

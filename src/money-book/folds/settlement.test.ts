@@ -11,7 +11,7 @@ import {
   recordCharges,
   recordReceipt,
   recordWriteOff,
-} from "../../../test-support/money";
+} from "../../../test-support/records/money";
 import { memoryOf } from "../book/memory-book";
 import type { AllocateReceipt, CorrectCharges, MoneyCommand } from "../model/commands";
 import type { MoneyEvent } from "../model/events";

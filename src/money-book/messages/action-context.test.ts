@@ -1,5 +1,13 @@
 import { expect, test } from "vitest";
-import { bookOf, COMPANY, event, office, owner, submitExpense, trip } from "../../../test-support/money";
+import {
+  bookOf,
+  COMPANY,
+  event,
+  office,
+  owner,
+  submitExpense,
+  trip,
+} from "../../../test-support/records/money";
 import type { ExpenseAttachment } from "../costs/photos";
 import type { ActorFacts } from "../model/snapshots";
 import { projectCostSource } from "../projections/cost-source";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { at, COMPANY } from "../../../test-support/money";
+import { at, COMPANY } from "../../../test-support/records/money";
 import type { CompanyRole } from "../model/snapshots";
 import {
   financialSummaryKeys,

@@ -11,7 +11,7 @@ import {
   recordRefund,
   recordWriteOff,
   reverseWriteOff,
-} from "../../../test-support/money";
+} from "../../../test-support/records/money";
 import { financialJson } from "../canonical-json";
 import { financialKinds, parseFinancialReceipt, parseFinancialRequest } from "./financial-request";
 

@@ -11,7 +11,7 @@ import {
   setCoverage,
   submitCollection,
   submitExpense,
-} from "../../../test-support/money";
+} from "../../../test-support/records/money";
 import { operationKinds, parseOperationReceipt, parseOperationRequest } from "./operation-request";
 
 const request = (command: object) => ({ protocol: 1, companyId: COMPANY, command });

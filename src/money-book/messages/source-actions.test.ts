@@ -17,7 +17,7 @@ import {
   submitCollection,
   submitExpense,
   trip,
-} from "../../../test-support/money";
+} from "../../../test-support/records/money";
 import type { MoneyEvent } from "../model/events";
 import type { ActorFacts } from "../model/snapshots";
 import { projectCostSource } from "../projections/cost-source";

@@ -12,7 +12,7 @@ import {
   setCoverage,
   submitExpense,
   trip,
-} from "../../../test-support/money";
+} from "../../../test-support/records/money";
 import { applyExpenseCommand } from "../book/book";
 import type { MoneyBook } from "../book/money-book";
 import { parseCostSourceDetail, parseCostSourceRequest, type CostSourceView } from "../messages/cost-source";

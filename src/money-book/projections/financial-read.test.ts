@@ -26,7 +26,7 @@ import {
   submitCollection,
   submitExpense,
   trip,
-} from "../../../test-support/money";
+} from "../../../test-support/records/money";
 import type { MoneyBook } from "../book/money-book";
 import {
   financialViews,

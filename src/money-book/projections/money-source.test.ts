@@ -17,7 +17,7 @@ import {
   submitCollection,
   submitExpense,
   trip,
-} from "../../../test-support/money";
+} from "../../../test-support/records/money";
 import { applyExpenseCommand } from "../book/book";
 import type { MoneyBook } from "../book/money-book";
 import {

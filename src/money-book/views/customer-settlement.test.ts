@@ -12,7 +12,7 @@ import {
   owner,
   recordCharges,
   recordReceipt,
-} from "../../../test-support/money";
+} from "../../../test-support/records/money";
 import { applyExpenseCommand } from "../book/book";
 import type { MoneyEvent } from "../model/events";
 import { customerSettlement, historicalCustomerSettlement } from "./customer-settlement";

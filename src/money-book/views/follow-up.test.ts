@@ -21,7 +21,7 @@ import {
   submitCollection,
   submitExpense,
   trip,
-} from "../../../test-support/money";
+} from "../../../test-support/records/money";
 import { emptyExpenseBook } from "../book/book";
 import {
   financialFollowUp,

@@ -15,7 +15,7 @@ import {
   recordRefund,
   reviewCollection,
   submitCollection,
-} from "../../../test-support/money";
+} from "../../../test-support/records/money";
 import type { MoneyBook } from "../book/money-book";
 import { customerReceiptBalance } from "./receipts";
 

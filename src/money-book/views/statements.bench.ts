@@ -1,6 +1,6 @@
 import type { Benchmark } from "../../../test-support/benchmark";
-import { companyEvents } from "../../../test-support/big-books";
-import { COMPANY, customer, office } from "../../../test-support/money";
+import { companyEvents } from "../../../test-support/records/big-books";
+import { COMPANY, customer, office } from "../../../test-support/records/money";
 import { applyExpenseCommand, parseExpenseBook } from "../book/book";
 import { PILOT_BOOK_LIMITS } from "../book/limits";
 import { customerStatement } from "./statements";

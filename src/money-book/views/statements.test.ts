@@ -22,7 +22,7 @@ import {
   reverseWriteOff,
   reviewCollection,
   submitCollection,
-} from "../../../test-support/money";
+} from "../../../test-support/records/money";
 import type { StatementRow } from "./statement-rows";
 import {
   customerStatement,

@@ -14,7 +14,7 @@ import {
   setCoverage,
   submitExpense,
   trip,
-} from "../../../test-support/money";
+} from "../../../test-support/records/money";
 import type { MoneyBook } from "../book/money-book";
 import { COST_CATEGORIES } from "../money";
 import { summarizeTripExpenses, visibleExpenses } from "./trip-expenses";

@@ -1,6 +1,5 @@
 import { expect, test } from "vitest";
 import { around } from "../../../test-support/around";
-import { createBookServer } from "../../../test-support/book-server";
 import { createClock } from "../../../test-support/clock";
 import {
   allocateFuel,
@@ -17,8 +16,14 @@ import {
   submitCollection,
   submitExpense,
   trip,
-} from "../../../test-support/money";
-import { createLine, createSeat, openRequestJournals, settle } from "../../../test-support/money-requests";
+} from "../../../test-support/records/money";
+import { createBookServer } from "../../../test-support/server/book-server";
+import {
+  createLine,
+  createSeat,
+  openRequestJournals,
+  settle,
+} from "../../../test-support/server/money-requests";
 import type { ExpenseAttachment } from "../../money-book/costs/photos";
 import type { ActionIntent } from "../../money-book/messages/source-actions";
 import type { MoneyEvent } from "../../money-book/model/events";

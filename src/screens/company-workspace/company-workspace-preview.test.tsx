@@ -1,10 +1,10 @@
 import { act, cleanup, fireEvent, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test, vi } from "vitest";
-import { createCompanyDesk } from "../../../test-support/company-workspace";
 import { deferred } from "../../../test-support/deferred";
-import { heading, isEnabled, press } from "../../../test-support/hands";
-import { showInHome } from "../../../test-support/home-screen";
+import { heading, isEnabled, press } from "../../../test-support/screens/hands";
+import { showInHome } from "../../../test-support/screens/home-screen";
+import { createCompanyDesk } from "../../../test-support/workspaces/company-desk";
 import { openCompanyWorkspace } from "../../workspaces/company-workspace/open-company-workspace";
 import { CompanyWorkspacePreview } from "./company-workspace-preview";
 

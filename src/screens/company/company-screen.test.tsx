@@ -2,7 +2,7 @@ import { cleanup, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { Stack } from "expo-router";
 import { afterEach, expect, test } from "vitest";
-import { renderRoutes } from "../../../test-support/router";
+import { renderRoutes } from "../../../test-support/screens/router";
 import { CompanyCatalogueScreen } from "./catalogue/company-catalogue-screen";
 import { CompanyTripScreen } from "./trips/company-trip-screen";
 

@@ -1,7 +1,7 @@
 import { act, cleanup, render } from "@testing-library/react";
 import { afterEach, expect, test } from "vitest";
 import { deferred, type Deferred } from "../../../test-support/deferred";
-import { CODE, COMPANY, createSignInWorld, membership, ROADS } from "../../../test-support/sign-in";
+import { CODE, COMPANY, createSignInWorld, membership, ROADS } from "../../../test-support/sign-in/sign-in";
 import type { Disposable } from "../../ui/use-owned";
 import type { CompanyApi } from "./company-api";
 import { useCompanyConnection } from "./use-company-connection";

@@ -5,7 +5,7 @@ import { officeColors, officeStyles } from "../../ui/frames/office-styles";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { pageStyles } from "../../ui/frames/scrolling-page";
 import { Heading, Words } from "../../ui/frames/words";
-import { SlidingPage } from "../../ui/kit/sliding-page";
+import { SlidingPage } from "../../ui/kit/choices/sliding-page";
 import { useScheme } from "../../ui/theme/scheme";
 import { space, type } from "../../ui/theme/tokens";
 import { useSnapshot } from "../../ui/use-snapshot";

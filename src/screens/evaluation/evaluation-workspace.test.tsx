@@ -1,9 +1,9 @@
 import { cleanup, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test } from "vitest";
-import { createEvaluationDesk } from "../../../test-support/evaluation";
-import { heading, isEnabled, press } from "../../../test-support/hands";
-import { showInHome } from "../../../test-support/home-screen";
+import { heading, isEnabled, press } from "../../../test-support/screens/hands";
+import { showInHome } from "../../../test-support/screens/home-screen";
+import { createEvaluationDesk } from "../../../test-support/workspaces/evaluation-desk";
 import { openEvaluationRuntime } from "../../workspaces/evaluation/open-evaluation";
 import { EvaluationWorkspace } from "./evaluation-workspace";
 

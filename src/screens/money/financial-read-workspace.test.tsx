@@ -2,8 +2,6 @@ import { cleanup, screen } from "@testing-library/react";
 import { useState } from "react";
 import { Text } from "react-native";
 import { afterEach, expect, test } from "vitest";
-import { enter, entered, isEnabled, press } from "../../../test-support/hands";
-import { showInHome } from "../../../test-support/home-screen";
 import {
   allocateReceipt,
   bookOf,
@@ -21,8 +19,10 @@ import {
   reviewExpense,
   submitExpense,
   trip,
-} from "../../../test-support/money";
-import { claims, openReading } from "../../../test-support/money-reading";
+} from "../../../test-support/records/money";
+import { enter, entered, isEnabled, press } from "../../../test-support/screens/hands";
+import { showInHome } from "../../../test-support/screens/home-screen";
+import { claims, openReading } from "../../../test-support/server/money-reading";
 import type { MoneyEvent } from "../../money-book/model/events";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { FinancialReadWorkspace, type FinancialReadWorkspaceProps } from "./financial-read-workspace";

@@ -14,7 +14,7 @@ import { Card } from "../../ui/frames/card";
 import { LiveText } from "../../ui/frames/live-text";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { Line, Words } from "../../ui/frames/words";
-import { FilterChips } from "../../ui/kit/filter-chips";
+import { FilterChips } from "../../ui/kit/choices/filter-chips";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { useRoles } from "../../ui/theme/scheme";
 

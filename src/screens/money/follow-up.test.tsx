@@ -2,8 +2,6 @@ import { act, cleanup, screen, within } from "@testing-library/react";
 import { Stack } from "expo-router";
 import { Text } from "react-native";
 import { afterEach, expect, test, vi } from "vitest";
-import { isEnabled, press } from "../../../test-support/hands";
-import { showInHome } from "../../../test-support/home-screen";
 import {
   bookOf,
   cashDriver,
@@ -19,8 +17,10 @@ import {
   reviewExpense,
   submitExpense,
   trip,
-} from "../../../test-support/money";
-import { renderRoutes } from "../../../test-support/router";
+} from "../../../test-support/records/money";
+import { isEnabled, press } from "../../../test-support/screens/hands";
+import { showInHome } from "../../../test-support/screens/home-screen";
+import { renderRoutes } from "../../../test-support/screens/router";
 import { createObservable } from "../../basics/observable";
 import { emptyExpenseBook } from "../../money-book/book/book";
 import type { MoneyBook } from "../../money-book/book/money-book";

@@ -1,10 +1,14 @@
 import { cleanup, screen } from "@testing-library/react";
 import { Text } from "react-native";
 import { afterEach, expect, test, vi } from "vitest";
-import { createPreviewWorkspace, office, type PreviewWorkspace } from "../../../test-support/field-workspace";
-import { isEnabled, press } from "../../../test-support/hands";
-import { showInHome } from "../../../test-support/home-screen";
-import { openMoneyOffice } from "../../../test-support/money-office";
+import { isEnabled, press } from "../../../test-support/screens/hands";
+import { showInHome } from "../../../test-support/screens/home-screen";
+import { openOfficeAfterReports } from "../../../test-support/workspaces/office-after-reports";
+import {
+  createPreviewWorkspace,
+  office,
+  type PreviewWorkspace,
+} from "../../../test-support/workspaces/preview-workspace";
 import type { SyntheticFault } from "../../field-server/ports";
 import { OperationRecoveryWorkspace } from "./operation-recovery-workspace";
 
@@ -26,7 +30,7 @@ async function coverToll({ runtime }: Pick<PreviewWorkspace, "runtime">, reason:
 
 /** The owner does that, and the network fails. */
 async function loseCoverage(fault: SyntheticFault) {
-  const opened = await openMoneyOffice();
+  const opened = await openOfficeAfterReports();
   opened.runtime.finance.arm!(fault);
   expect(await coverToll(opened, "No toll road")).toBe("pending");
   return { ...opened, controller: opened.runtime.financialRecovery(opened.lease) };

@@ -9,7 +9,7 @@ import {
   reviewExpense,
   setCoverage,
   submitExpense,
-} from "../../../test-support/money";
+} from "../../../test-support/records/money";
 import type { OperationCommand } from "../../money-book/messages/operation-request";
 import { operationPresentation } from "./request-presentation";
 

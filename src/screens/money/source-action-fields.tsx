@@ -3,15 +3,15 @@ import type { SourceAction } from "../../money-book/messages/source-actions";
 import { emptyActionDraft, type ActionDraftOf } from "../../requests/source-actions/action-draft";
 import type { ActionBundle } from "../../requests/source-actions/action-form";
 import type { SourceActionWorkflow } from "../../requests/source-actions/source-action";
+import type { ChoiceRequest } from "../../ui/kit/choices/expense-choices";
+import { recordOptions } from "../../ui/kit/choices/options";
 import { entriesOf, type Entries } from "../../ui/kit/entries";
 import { EvidenceList } from "../../ui/kit/evidence-list";
-import type { ChoiceRequest } from "../../ui/kit/expense-choices";
 import { CashForm } from "../../ui/kit/money/cash-form";
 import { CostActionFields, type CostActionFieldsProps } from "../../ui/kit/money/cost-action-fields";
 import { FuelForm } from "../../ui/kit/money/fuel-form";
 import { ReimbursementForm } from "../../ui/kit/money/reimbursement-form";
 import { ReviewFields } from "../../ui/kit/money/review-fields";
-import { recordOptions } from "../../ui/kit/options";
 import type { VerifyPhoto } from "../../ui/kit/photo-opening";
 import { useSnapshotPart } from "../../ui/use-snapshot";
 

@@ -1,9 +1,9 @@
 import { cleanup, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { enter, isEnabled, press } from "../../../test-support/hands";
-import { showInHome } from "../../../test-support/home-screen";
-import { openMoneyOffice } from "../../../test-support/money-office";
-import { drawPictures } from "../../../test-support/office-screens";
+import { enter, isEnabled, press } from "../../../test-support/screens/hands";
+import { showInHome } from "../../../test-support/screens/home-screen";
+import { drawPictures } from "../../../test-support/screens/office-screens";
+import { openOfficeAfterReports } from "../../../test-support/workspaces/office-after-reports";
 import type { ActionIntent } from "../../money-book/messages/source-actions";
 import type { VerifyPhoto } from "../../ui/kit/photo-opening";
 import { SourceActionWorkspace } from "./source-action-workspace";
@@ -19,7 +19,7 @@ const COVERAGE: ActionIntent = { view: "trip", sourceId: "FIELD-001", action: "s
 
 /** The owner has opened an action; without an intent, the review of the fuel that a driver reported. */
 async function openAction(intent?: ActionIntent) {
-  const office = await openMoneyOffice([
+  const office = await openOfficeAfterReports([
     { kind: "expense", amount: "12500.50", description: "Diesel", category: "fuel" },
   ]);
   const { finance, financialAction, review } = office.runtime;

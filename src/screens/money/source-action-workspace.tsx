@@ -11,7 +11,7 @@ import { Card } from "../../ui/frames/card";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { Heading } from "../../ui/frames/words";
 import { useHomeFlag } from "../../ui/home-back";
-import { ExpenseChoices, type ChoiceRequest } from "../../ui/kit/expense-choices";
+import { ExpenseChoices, type ChoiceRequest } from "../../ui/kit/choices/expense-choices";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { MoneyScreen } from "../../ui/kit/money/money-screen";
 import { useForegroundController } from "../../ui/use-foreground-controller";

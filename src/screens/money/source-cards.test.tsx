@@ -1,6 +1,5 @@
 import { cleanup, render } from "@testing-library/react";
 import { afterEach, expect, test } from "vitest";
-import { createBookServer } from "../../../test-support/book-server";
 import {
   allocateFuel,
   cashDriver,
@@ -16,7 +15,8 @@ import {
   submitCollection,
   submitExpense,
   trip,
-} from "../../../test-support/money";
+} from "../../../test-support/records/money";
+import { createBookServer } from "../../../test-support/server/book-server";
 import type { CostSourceRequest } from "../../money-book/messages/cost-source";
 import type { MoneySourceRequest } from "../../money-book/messages/money-source";
 import { sourceRequest, type SourceDetail, type SourceView } from "../../money-book/messages/source-actions";

@@ -1,8 +1,8 @@
 import { cleanup, screen } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
-import { press } from "../../../test-support/hands";
-import { showInHome } from "../../../test-support/home-screen";
-import { openMoneyOffice } from "../../../test-support/money-office";
+import { press } from "../../../test-support/screens/hands";
+import { showInHome } from "../../../test-support/screens/home-screen";
+import { openOfficeAfterReports } from "../../../test-support/workspaces/office-after-reports";
 import type { ActionIntent } from "../../money-book/messages/source-actions";
 import { SourceRecordWorkspace } from "./source-record-workspace";
 
@@ -10,7 +10,7 @@ afterEach(cleanup);
 
 /** The owner has opened the record of an expense that a driver reported. */
 async function openExpense() {
-  const office = await openMoneyOffice([{ kind: "expense", amount: "1250", description: "Skyway" }]);
+  const office = await openOfficeAfterReports([{ kind: "expense", amount: "1250", description: "Skyway" }]);
   const { runtime, lease } = office;
   const [row] = runtime.review.getSnapshot().rows;
   const { view, sourceId } = await runtime.finance.prepare(row!.claim.sourceId);

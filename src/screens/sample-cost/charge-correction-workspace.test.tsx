@@ -1,12 +1,18 @@
 import { cleanup, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import ChargeCorrectionsPreview from "../../../routes/charge-corrections-preview";
-import { pick } from "../../../test-support/forms";
-import { cardOf, enter, isEnabled, press, tick } from "../../../test-support/hands";
-import { allocateReceipt, at, customerOpening, event, recordReceipt } from "../../../test-support/money";
-import { approvedFuel, charged, corrected } from "../../../test-support/sample-events";
-import { openSample } from "../../../test-support/sample-screens";
-import { createSampleBook, type SampleBook } from "../../../test-support/sample-store";
+import {
+  allocateReceipt,
+  at,
+  customerOpening,
+  event,
+  recordReceipt,
+} from "../../../test-support/records/money";
+import { approvedFuel, charged, corrected } from "../../../test-support/records/sample-events";
+import { pick } from "../../../test-support/screens/forms";
+import { cardOf, enter, isEnabled, press, tick } from "../../../test-support/screens/hands";
+import { openSample } from "../../../test-support/screens/sample-screens";
+import { createSampleBook, type SampleBook } from "../../../test-support/workspaces/sample-book";
 import { openingSourceId } from "../../money-book/receipts/opening-parts";
 import {
   receiptCustomers,

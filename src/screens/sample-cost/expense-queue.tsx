@@ -10,10 +10,10 @@ import { LiveText } from "../../ui/frames/live-text";
 import { officeStyles } from "../../ui/frames/office-styles";
 import { useScrollTo } from "../../ui/frames/scrolling-page";
 import { Heading, Words } from "../../ui/frames/words";
-import type { ChoiceRequest } from "../../ui/kit/expense-choices";
-import { FilterChips } from "../../ui/kit/filter-chips";
-import { optionsOf } from "../../ui/kit/options";
-import { SelectionField } from "../../ui/kit/selection-field";
+import type { ChoiceRequest } from "../../ui/kit/choices/expense-choices";
+import { FilterChips } from "../../ui/kit/choices/filter-chips";
+import { optionsOf } from "../../ui/kit/choices/options";
+import { SelectionField } from "../../ui/kit/choices/selection-field";
 import { useRoles, useScheme } from "../../ui/theme/scheme";
 import { ExpenseSummary } from "./expense-summary";
 

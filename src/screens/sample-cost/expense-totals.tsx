@@ -13,12 +13,12 @@ import {
 import { AlertText } from "../../ui/frames/alert-text";
 import { Card } from "../../ui/frames/card";
 import { Line, Note, Words } from "../../ui/frames/words";
-import type { ChoiceRequest } from "../../ui/kit/expense-choices";
+import type { ChoiceRequest } from "../../ui/kit/choices/expense-choices";
+import { SelectionField } from "../../ui/kit/choices/selection-field";
 import { costCategoryLabels } from "../../ui/kit/money-words";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { ChargeMarginPanel } from "../../ui/kit/money/charge-margin-panel";
 import { readAsOne } from "../../ui/kit/read-as-one";
-import { SelectionField } from "../../ui/kit/selection-field";
 import { useRoles } from "../../ui/theme/scheme";
 import { assignments } from "../../workspaces/lab/assignments";
 import { tripOptions } from "../sample-workspace/trip-options";

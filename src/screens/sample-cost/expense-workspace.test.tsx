@@ -3,11 +3,11 @@ import userEvent from "@testing-library/user-event";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import ExpensesPreview from "../../../routes/expenses-preview";
 import { deferred } from "../../../test-support/deferred";
-import { pick } from "../../../test-support/forms";
-import { enter, entered, isEnabled, press } from "../../../test-support/hands";
-import { allocateFuel, event, reviewExpense, submitExpense } from "../../../test-support/money";
-import { goBack, isLeft, openSample } from "../../../test-support/sample-screens";
-import { createSampleBook, type SampleBook } from "../../../test-support/sample-store";
+import { allocateFuel, event, reviewExpense, submitExpense } from "../../../test-support/records/money";
+import { pick } from "../../../test-support/screens/forms";
+import { enter, entered, isEnabled, press } from "../../../test-support/screens/hands";
+import { goBack, isLeft, openSample } from "../../../test-support/screens/sample-screens";
+import { createSampleBook, type SampleBook } from "../../../test-support/workspaces/sample-book";
 import type { ReviewDecision, SubmitExpense } from "../../money-book/model/commands";
 import {
   expenseTrip,

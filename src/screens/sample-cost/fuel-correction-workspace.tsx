@@ -5,9 +5,9 @@ import type { ExpenseRecord, FuelAllocationLine } from "../../money-book/model/r
 import { formatPesos, sumCentavos } from "../../money-book/money";
 import { AlertText } from "../../ui/frames/alert-text";
 import { Line, Note, Words } from "../../ui/frames/words";
+import { SelectionField } from "../../ui/kit/choices/selection-field";
 import { FormCard } from "../../ui/kit/form-card";
 import { AmountLine } from "../../ui/kit/money/amount-line";
-import { SelectionField } from "../../ui/kit/selection-field";
 import { useSnapshotPart } from "../../ui/use-snapshot";
 import { expenseTrip, sampleExpenseOwner } from "../../workspaces/sample-money/fixtures";
 import { ClearAction, Confirmation, SampleScreen } from "../sample-workspace/sample-screen";

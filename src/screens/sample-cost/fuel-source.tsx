@@ -5,8 +5,8 @@ import type { ExpenseRecord } from "../../money-book/model/records";
 import { formatPesos } from "../../money-book/money";
 import { AlertText } from "../../ui/frames/alert-text";
 import { Words } from "../../ui/frames/words";
-import type { ChoiceRequest } from "../../ui/kit/expense-choices";
-import { SelectionField } from "../../ui/kit/selection-field";
+import type { ChoiceRequest } from "../../ui/kit/choices/expense-choices";
+import { SelectionField } from "../../ui/kit/choices/selection-field";
 import { workedOut } from "../sample-workspace/use-sample-book";
 
 export interface FuelSources {

@@ -2,8 +2,6 @@ import { cleanup, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import FuelCorrectionsPreview from "../../../routes/fuel-corrections-preview";
 import FuelPreview from "../../../routes/fuel-preview";
-import { pick } from "../../../test-support/forms";
-import { enter, entered, isEnabled, press } from "../../../test-support/hands";
 import {
   allocateFuel,
   at,
@@ -11,9 +9,11 @@ import {
   reverseFuel,
   reviewExpense,
   submitExpense,
-} from "../../../test-support/money";
-import { goBack, isLeft, openSample } from "../../../test-support/sample-screens";
-import { createSampleBook, type SampleBook } from "../../../test-support/sample-store";
+} from "../../../test-support/records/money";
+import { pick } from "../../../test-support/screens/forms";
+import { enter, entered, isEnabled, press } from "../../../test-support/screens/hands";
+import { goBack, isLeft, openSample } from "../../../test-support/screens/sample-screens";
+import { createSampleBook, type SampleBook } from "../../../test-support/workspaces/sample-book";
 import {
   expenseTrip,
   sampleExpenseDriver,

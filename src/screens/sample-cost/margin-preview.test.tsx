@@ -1,7 +1,7 @@
 import { cleanup, screen } from "@testing-library/react";
 import { afterEach, expect, test } from "vitest";
-import { press } from "../../../test-support/hands";
-import { renderRoutes } from "../../../test-support/router";
+import { press } from "../../../test-support/screens/hands";
+import { renderRoutes } from "../../../test-support/screens/router";
 import { MarginPreview } from "./margin-preview";
 
 afterEach(cleanup);

@@ -13,12 +13,12 @@ import { Card } from "../../ui/frames/card";
 import { LiveText } from "../../ui/frames/live-text";
 import { LocalNotice } from "../../ui/frames/local-notice";
 import { Heading, Line, Note, Words } from "../../ui/frames/words";
+import { OptionButtons } from "../../ui/kit/choices/option-buttons";
+import type { Option } from "../../ui/kit/choices/options";
 import { MoneyFigure } from "../../ui/kit/money-figure";
 import { costCategoryLabels } from "../../ui/kit/money-words";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { sampleMargins, type SampleMarginScenario } from "../../ui/kit/money/sample-margins";
-import { OptionButtons } from "../../ui/kit/option-buttons";
-import type { Option } from "../../ui/kit/options";
 import { useRoles } from "../../ui/theme/scheme";
 import { space } from "../../ui/theme/tokens";
 

@@ -2,7 +2,7 @@ import { useState } from "react";
 import { Card } from "../../ui/frames/card";
 import { LiveText } from "../../ui/frames/live-text";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
-import { FilterChips } from "../../ui/kit/filter-chips";
+import { FilterChips } from "../../ui/kit/choices/filter-chips";
 import { assignmentOf } from "../../workspaces/lab/assignments";
 import {
   matchesMoneyFilter,

@@ -1,11 +1,11 @@
 import { cleanup, screen } from "@testing-library/react";
 import { afterEach, expect, test } from "vitest";
 import MoneyReviewPreview from "../../../routes/money-review-preview";
-import { cardOf, press } from "../../../test-support/hands";
-import { event, setCoverage } from "../../../test-support/money";
-import { approvedFuel, charged, claimed, corrected } from "../../../test-support/sample-events";
-import { openSample } from "../../../test-support/sample-screens";
-import { createSampleBook, type SampleBook } from "../../../test-support/sample-store";
+import { event, setCoverage } from "../../../test-support/records/money";
+import { approvedFuel, charged, claimed, corrected } from "../../../test-support/records/sample-events";
+import { cardOf, press } from "../../../test-support/screens/hands";
+import { openSample } from "../../../test-support/screens/sample-screens";
+import { createSampleBook, type SampleBook } from "../../../test-support/workspaces/sample-book";
 import { COST_CATEGORIES } from "../../money-book/money";
 import { expenseTrip, sampleExpenseOffice } from "../../workspaces/sample-money/fixtures";
 import { buildMoneyReview } from "./money-review";

@@ -1,12 +1,12 @@
 import { cleanup, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import PaymentAllocationPreview from "../../../routes/payment-allocation-preview";
-import { pick } from "../../../test-support/forms";
-import { enter, entered, isEnabled, press, tick } from "../../../test-support/hands";
-import { at } from "../../../test-support/money";
-import { applied, charged, corrected, opened, paid } from "../../../test-support/sample-events";
-import { openSample } from "../../../test-support/sample-screens";
-import { createSampleBook, type SampleBook } from "../../../test-support/sample-store";
+import { at } from "../../../test-support/records/money";
+import { applied, charged, corrected, opened, paid } from "../../../test-support/records/sample-events";
+import { pick } from "../../../test-support/screens/forms";
+import { enter, entered, isEnabled, press, tick } from "../../../test-support/screens/hands";
+import { openSample } from "../../../test-support/screens/sample-screens";
+import { createSampleBook, type SampleBook } from "../../../test-support/workspaces/sample-book";
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ["Date"], now: new Date(at(1000)) }));
 afterEach(cleanup);

@@ -2,11 +2,17 @@ import { cleanup, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import CashReview from "../../../routes/cash-review-preview";
 import DriverCash from "../../../routes/driver-cash-preview";
-import { pick } from "../../../test-support/forms";
-import { enter, entered, isEnabled, press, tick } from "../../../test-support/hands";
-import { at, event, recordDriverCash, reviewExpense, submitExpense } from "../../../test-support/money";
-import { goBack, isLeft, openSample } from "../../../test-support/sample-screens";
-import { createSampleBook, type SampleBook } from "../../../test-support/sample-store";
+import {
+  at,
+  event,
+  recordDriverCash,
+  reviewExpense,
+  submitExpense,
+} from "../../../test-support/records/money";
+import { pick } from "../../../test-support/screens/forms";
+import { enter, entered, isEnabled, press, tick } from "../../../test-support/screens/hands";
+import { goBack, isLeft, openSample } from "../../../test-support/screens/sample-screens";
+import { createSampleBook, type SampleBook } from "../../../test-support/workspaces/sample-book";
 import type { RecordDriverCash } from "../../money-book/model/commands";
 import {
   cashDrivers,

@@ -1,12 +1,12 @@
 import type { PaymentMethod } from "../../money-book/model/commands";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { Words } from "../../ui/frames/words";
+import type { ChoiceRequest } from "../../ui/kit/choices/expense-choices";
+import { optionsOf } from "../../ui/kit/choices/options";
 import type { Entries } from "../../ui/kit/entries";
 import { EntrySelection, EntryText } from "../../ui/kit/entry-fields";
-import type { ChoiceRequest } from "../../ui/kit/expense-choices";
 import { FormCard } from "../../ui/kit/form-card";
 import { AMOUNT, DATE, NOTE, REFERENCE } from "../../ui/kit/money/entry-kinds";
-import { optionsOf } from "../../ui/kit/options";
 import { useSnapshotPart } from "../../ui/use-snapshot";
 import { tripOptions } from "../sample-workspace/trip-options";
 import { collectionMethods } from "./collection-summaries";

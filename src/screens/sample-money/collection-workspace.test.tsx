@@ -2,11 +2,19 @@ import { cleanup, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import CollectionReview from "../../../routes/collection-review-preview";
 import Collections from "../../../routes/collections-preview";
-import { pick } from "../../../test-support/forms";
-import { cardOf, enter, entered, isEnabled, isTicked, press, tick } from "../../../test-support/hands";
-import { at, event, reviewCollection, submitCollection } from "../../../test-support/money";
-import { goBack, isLeft, openSample } from "../../../test-support/sample-screens";
-import { createSampleBook, type SampleBook } from "../../../test-support/sample-store";
+import { at, event, reviewCollection, submitCollection } from "../../../test-support/records/money";
+import { pick } from "../../../test-support/screens/forms";
+import {
+  cardOf,
+  enter,
+  entered,
+  isEnabled,
+  isTicked,
+  press,
+  tick,
+} from "../../../test-support/screens/hands";
+import { goBack, isLeft, openSample } from "../../../test-support/screens/sample-screens";
+import { createSampleBook, type SampleBook } from "../../../test-support/workspaces/sample-book";
 import type { ReviewCollection, SubmitCollection } from "../../money-book/model/commands";
 import {
   collectionContext,

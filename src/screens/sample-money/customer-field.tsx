@@ -1,5 +1,5 @@
 import type { CustomerFacts } from "../../money-book/model/snapshots";
-import { recordOptions } from "../../ui/kit/options";
+import { recordOptions } from "../../ui/kit/choices/options";
 import { receiptCustomers } from "../../workspaces/sample-money/fixtures";
 import { SubjectField } from "../sample-workspace/subject-field";
 import type { SampleWorkspace } from "../sample-workspace/use-sample-workspace";

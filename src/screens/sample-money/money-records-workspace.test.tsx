@@ -3,11 +3,11 @@ import { useLocalSearchParams } from "expo-router";
 import { Text } from "react-native";
 import { afterEach, expect, test, vi } from "vitest";
 import MoneyRecordsPreview from "../../../routes/money-records-preview";
-import { isEnabled, press } from "../../../test-support/hands";
-import { event, recordDriverCash, submitCollection } from "../../../test-support/money";
-import { paid } from "../../../test-support/sample-events";
-import { goBack, openSample } from "../../../test-support/sample-screens";
-import { createSampleBook, type SampleBook } from "../../../test-support/sample-store";
+import { event, recordDriverCash, submitCollection } from "../../../test-support/records/money";
+import { paid } from "../../../test-support/records/sample-events";
+import { isEnabled, press } from "../../../test-support/screens/hands";
+import { goBack, openSample } from "../../../test-support/screens/sample-screens";
+import { createSampleBook, type SampleBook } from "../../../test-support/workspaces/sample-book";
 import {
   cashDrivers,
   collectionContext,

@@ -1,12 +1,12 @@
 import { cleanup, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import CustomerReceiptsPreview from "../../../routes/customer-receipts-preview";
-import { pick } from "../../../test-support/forms";
-import { enter, entered, isEnabled, press, tick } from "../../../test-support/hands";
-import { at, event, reviewCollection, submitCollection } from "../../../test-support/money";
-import { charged, paid } from "../../../test-support/sample-events";
-import { goBack, isLeft, openSample } from "../../../test-support/sample-screens";
-import { createSampleBook, type SampleBook } from "../../../test-support/sample-store";
+import { at, event, reviewCollection, submitCollection } from "../../../test-support/records/money";
+import { charged, paid } from "../../../test-support/records/sample-events";
+import { pick } from "../../../test-support/screens/forms";
+import { enter, entered, isEnabled, press, tick } from "../../../test-support/screens/hands";
+import { goBack, isLeft, openSample } from "../../../test-support/screens/sample-screens";
+import { createSampleBook, type SampleBook } from "../../../test-support/workspaces/sample-book";
 import {
   collectionContext,
   sampleExpenseDriver,

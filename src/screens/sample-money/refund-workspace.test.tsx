@@ -2,11 +2,11 @@ import { cleanup, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import RefundHistory from "../../../routes/refund-history-preview";
 import Refunds from "../../../routes/refunds-preview";
-import { pick } from "../../../test-support/forms";
-import { enter, entered, isEnabled, press, tick } from "../../../test-support/hands";
-import { at, customerOpening, event, recordReceipt, recordRefund } from "../../../test-support/money";
-import { goBack, isLeft, openSample } from "../../../test-support/sample-screens";
-import { createSampleBook, type SampleBook } from "../../../test-support/sample-store";
+import { at, customerOpening, event, recordReceipt, recordRefund } from "../../../test-support/records/money";
+import { pick } from "../../../test-support/screens/forms";
+import { enter, entered, isEnabled, press, tick } from "../../../test-support/screens/hands";
+import { goBack, isLeft, openSample } from "../../../test-support/screens/sample-screens";
+import { createSampleBook, type SampleBook } from "../../../test-support/workspaces/sample-book";
 import type { MoneyCommand } from "../../money-book/model/commands";
 import {
   receiptCustomers,

@@ -2,12 +2,12 @@ import { cleanup, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import Reimbursements from "../../../routes/reimbursements-preview";
 import OwnReimbursements from "../../../routes/your-reimbursements-preview";
-import { pick } from "../../../test-support/forms";
-import { enter, entered, isEnabled, isTicked, press, tick } from "../../../test-support/hands";
-import { at, event, recordReimbursement, reviewExpense } from "../../../test-support/money";
-import { claimed } from "../../../test-support/sample-events";
-import { goBack, isLeft, openSample } from "../../../test-support/sample-screens";
-import { createSampleBook, type SampleBook } from "../../../test-support/sample-store";
+import { at, event, recordReimbursement, reviewExpense } from "../../../test-support/records/money";
+import { claimed } from "../../../test-support/records/sample-events";
+import { pick } from "../../../test-support/screens/forms";
+import { enter, entered, isEnabled, isTicked, press, tick } from "../../../test-support/screens/hands";
+import { goBack, isLeft, openSample } from "../../../test-support/screens/sample-screens";
+import { createSampleBook, type SampleBook } from "../../../test-support/workspaces/sample-book";
 import type { ActorFacts } from "../../money-book/model/snapshots";
 import { cashDrivers, sampleExpenseOffice, sampleExpenseOwner } from "../../workspaces/sample-money/fixtures";
 

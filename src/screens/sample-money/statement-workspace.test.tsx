@@ -3,12 +3,12 @@ import { afterEach, expect, test } from "vitest";
 import CustomerStatementsPreview from "../../../routes/customer-statements-preview";
 import DriverStatementsPreview from "../../../routes/driver-statements-preview";
 import OwnStatementPreview from "../../../routes/own-statement-preview";
-import { pick } from "../../../test-support/forms";
-import { enter, isEnabled, press } from "../../../test-support/hands";
-import { event, recordDriverCash } from "../../../test-support/money";
-import { opened as openingBalances, paid } from "../../../test-support/sample-events";
-import { openSample } from "../../../test-support/sample-screens";
-import { createSampleBook, type SampleBook } from "../../../test-support/sample-store";
+import { event, recordDriverCash } from "../../../test-support/records/money";
+import { opened as openingBalances, paid } from "../../../test-support/records/sample-events";
+import { pick } from "../../../test-support/screens/forms";
+import { enter, isEnabled, press } from "../../../test-support/screens/hands";
+import { openSample } from "../../../test-support/screens/sample-screens";
+import { createSampleBook, type SampleBook } from "../../../test-support/workspaces/sample-book";
 import { cashDrivers, sampleExpenseOffice } from "../../workspaces/sample-money/fixtures";
 
 afterEach(cleanup);

@@ -14,10 +14,10 @@ import { LiveText } from "../../ui/frames/live-text";
 import { LocalNotice } from "../../ui/frames/local-notice";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { Heading, Line, Note, Words } from "../../ui/frames/words";
-import { ExpenseChoices, type ChoiceRequest } from "../../ui/kit/expense-choices";
+import { ExpenseChoices, type ChoiceRequest } from "../../ui/kit/choices/expense-choices";
+import { recordOptions } from "../../ui/kit/choices/options";
+import { SelectionField } from "../../ui/kit/choices/selection-field";
 import { AmountLine, AmountsLine } from "../../ui/kit/money/amount-line";
-import { recordOptions } from "../../ui/kit/options";
-import { SelectionField } from "../../ui/kit/selection-field";
 import {
   cashDrivers,
   receiptCustomers,

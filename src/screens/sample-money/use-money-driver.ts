@@ -1,7 +1,7 @@
 import { useMemo } from "react";
 import type { MoneyBook } from "../../money-book/book/money-book";
 import type { DriverFacts } from "../../money-book/model/snapshots";
-import { recordOptions } from "../../ui/kit/options";
+import { recordOptions } from "../../ui/kit/choices/options";
 import { cashDrivers } from "../../workspaces/sample-money/fixtures";
 import { localMoneySource } from "../../workspaces/sample-money/local-money-source";
 import { workedOut } from "../sample-workspace/use-sample-book";

@@ -2,12 +2,12 @@ import { cleanup, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import WriteOffHistory from "../../../routes/writeoff-history-preview";
 import WriteOffs from "../../../routes/writeoffs-preview";
-import { pick } from "../../../test-support/forms";
-import { enter, isEnabled, press, tick } from "../../../test-support/hands";
-import { at, event, recordWriteOff } from "../../../test-support/money";
-import { applied, charged, opened, paid } from "../../../test-support/sample-events";
-import { openSample } from "../../../test-support/sample-screens";
-import { createSampleBook, type SampleBook } from "../../../test-support/sample-store";
+import { at, event, recordWriteOff } from "../../../test-support/records/money";
+import { applied, charged, opened, paid } from "../../../test-support/records/sample-events";
+import { pick } from "../../../test-support/screens/forms";
+import { enter, isEnabled, press, tick } from "../../../test-support/screens/hands";
+import { openSample } from "../../../test-support/screens/sample-screens";
+import { createSampleBook, type SampleBook } from "../../../test-support/workspaces/sample-book";
 import {
   receiptCustomers,
   sampleChargeTrip,

@@ -2,7 +2,7 @@ import { cleanup, screen } from "@testing-library/react";
 import { Stack } from "expo-router";
 import { Text } from "react-native";
 import { afterEach, expect, test } from "vitest";
-import { renderRoutes } from "../../../test-support/router";
+import { renderRoutes } from "../../../test-support/screens/router";
 import { SampleRoute, type SampleRouteProps } from "./sample-route";
 
 afterEach(cleanup);

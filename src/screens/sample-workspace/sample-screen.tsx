@@ -16,7 +16,7 @@ import { LocalNotice } from "../../ui/frames/local-notice";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { pageStyles, useScrollTo } from "../../ui/frames/scrolling-page";
 import { Words } from "../../ui/frames/words";
-import { ExpenseChoices } from "../../ui/kit/expense-choices";
+import { ExpenseChoices } from "../../ui/kit/choices/expense-choices";
 import { FormCard } from "../../ui/kit/form-card";
 import { useRoles } from "../../ui/theme/scheme";
 import { space } from "../../ui/theme/tokens";

@@ -1,5 +1,5 @@
-import type { Option } from "../../ui/kit/options";
-import { SelectionField, type SelectionFieldProps } from "../../ui/kit/selection-field";
+import type { Option } from "../../ui/kit/choices/options";
+import { SelectionField, type SelectionFieldProps } from "../../ui/kit/choices/selection-field";
 import type { SampleWorkspace } from "./use-sample-workspace";
 
 export interface SubjectFieldProps extends Omit<SelectionFieldProps, "disabled" | "onPress"> {

@@ -1,6 +1,6 @@
 import { cleanup, render, screen } from "@testing-library/react";
 import { afterEach, expect, test } from "vitest";
-import { heading, press } from "../../../test-support/hands";
+import { heading, press } from "../../../test-support/screens/hands";
 import { AccessPreview } from "./access-preview";
 
 afterEach(cleanup);

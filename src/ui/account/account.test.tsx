@@ -1,7 +1,7 @@
 import { act, cleanup, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test, vi } from "vitest";
-import { BACKUP_CODE, createSignInWorld, ROADS } from "../../../test-support/sign-in";
+import { BACKUP_CODE, createSignInWorld, ROADS } from "../../../test-support/sign-in/sign-in";
 import { Account } from "./account";
 
 afterEach(() => {

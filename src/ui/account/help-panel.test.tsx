@@ -1,6 +1,6 @@
 import { cleanup, render, renderHook, screen, waitFor } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
-import { press } from "../../../test-support/hands";
+import { press } from "../../../test-support/screens/hands";
 import { links } from "../../platform/links";
 import { useGuide } from "../guide/guide";
 import { HelpPanel } from "./help-panel";

@@ -2,7 +2,7 @@ import { act, cleanup, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test, vi } from "vitest";
 import { deferred } from "../../../test-support/deferred";
-import { button, buttons, enter, press } from "../../../test-support/hands";
+import { button, buttons, enter, press } from "../../../test-support/screens/hands";
 import {
   BACKUP_CODE,
   CODE,
@@ -10,7 +10,7 @@ import {
   createSignInWorld,
   membership,
   ROADS,
-} from "../../../test-support/sign-in";
+} from "../../../test-support/sign-in/sign-in";
 import type { SessionKind } from "../../session/session-snapshot";
 import type { CompanyRole } from "../../team/team-records";
 import { GOOGLE_UNAVAILABLE, SessionContent, type SessionContentProps } from "./session-content";

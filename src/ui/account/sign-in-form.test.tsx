@@ -1,7 +1,7 @@
 import { cleanup, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test, vi } from "vitest";
-import { press } from "../../../test-support/hands";
+import { press } from "../../../test-support/screens/hands";
 import type { AccountSetup } from "../../session/account-setup";
 import type { PasswordReset } from "../../session/password-reset";
 import { SETUP_REFUSED } from "./driver-setup-form";

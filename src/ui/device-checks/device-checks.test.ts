@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
-import { createMemoryPhone } from "../../../test-support/phone";
-import { createMemoryStorage } from "../../../test-support/storage";
+import { createMemoryPhone } from "../../../test-support/phone/phone";
+import { createMemoryStorage } from "../../../test-support/phone/storage";
 import { createLabDatabase, migrate } from "../../storage/create-lab-database";
 import { createDeviceChecks, type DeviceCheckPorts } from "./device-checks";
 

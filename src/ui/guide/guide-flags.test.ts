@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { createMemoryPhone } from "../../../test-support/phone";
+import { createMemoryPhone } from "../../../test-support/phone/phone";
 import { createGuideFlags, guideItem, type GuideFlags } from "./guide-flags";
 
 const ITEM = guideItem("user", "company");

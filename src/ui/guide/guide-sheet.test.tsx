@@ -2,7 +2,7 @@ import { cleanup, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { SafeAreaProvider } from "react-native-safe-area-context";
 import { afterEach, expect, test, vi } from "vitest";
-import { buttons, press } from "../../../test-support/hands";
+import { buttons, press } from "../../../test-support/screens/hands";
 import { AppTour } from "./app-tour";
 import { GuideSheet } from "./guide-sheet";
 

@@ -1,8 +1,8 @@
 import { act, cleanup } from "@testing-library/react";
 import { PaperProvider } from "react-native-paper";
 import { afterEach, expect, test } from "vitest";
-import { showForm } from "../../../test-support/forms";
-import { enter, entered } from "../../../test-support/hands";
+import { showForm } from "../../../test-support/screens/forms";
+import { enter, entered } from "../../../test-support/screens/hands";
 import { createObservable } from "../../basics/observable";
 import { createEntries, entriesOf } from "./entries";
 import { emptyReceiptDraft, ReceiptForm } from "./money/receipt-form";

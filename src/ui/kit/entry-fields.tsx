@@ -1,10 +1,10 @@
 import { CheckRow } from "../frames/check-row";
 import { TextField, type TextFieldProps } from "../frames/text-field";
 import { useSnapshotPart } from "../use-snapshot";
+import type { ChoiceRequest } from "./choices/expense-choices";
+import type { Option } from "./choices/options";
+import { SelectionField } from "./choices/selection-field";
 import type { Entries } from "./entries";
-import type { ChoiceRequest } from "./expense-choices";
-import type { Option } from "./options";
-import { SelectionField } from "./selection-field";
 
 /** The entries that hold such a value. */
 type EntryOf<Draft, Value> = {

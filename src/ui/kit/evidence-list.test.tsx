@@ -3,7 +3,7 @@ import { useState } from "react";
 import { SafeAreaProvider } from "react-native-safe-area-context";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { deferred, type Deferred } from "../../../test-support/deferred";
-import { isEnabled, press } from "../../../test-support/hands";
+import { isEnabled, press } from "../../../test-support/screens/hands";
 import type { ExpenseAttachment } from "../../money-book/costs/photos";
 import { EvidenceList } from "./evidence-list";
 

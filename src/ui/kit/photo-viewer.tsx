@@ -6,8 +6,8 @@ import { LiveText } from "../frames/live-text";
 import { officeStyles } from "../frames/office-styles";
 import { Note } from "../frames/words";
 import { useRoles, useScheme } from "../theme/scheme";
+import { PAGE_PADDING, SlidingPage } from "./choices/sliding-page";
 import { usePhotoOpening, type PhotoSource } from "./photo-opening";
-import { PAGE_PADDING, SlidingPage } from "./sliding-page";
 
 export interface PhotoViewerProps extends PhotoSource {
   close(): void;

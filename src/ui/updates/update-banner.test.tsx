@@ -1,7 +1,7 @@
 import { act, cleanup, render, screen } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
-import { press } from "../../../test-support/hands";
-import { createMemoryPhone } from "../../../test-support/phone";
+import { createMemoryPhone } from "../../../test-support/phone/phone";
+import { press } from "../../../test-support/screens/hands";
 import { UpdateBanner } from "./update-banner";
 import { createUpdateOffer } from "./update-offer";
 

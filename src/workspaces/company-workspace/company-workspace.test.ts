@@ -1,9 +1,9 @@
 import { expect, test, vi } from "vitest";
-import { createCompanyDesk, type CompanyDesk } from "../../../test-support/company-workspace";
-import { driver, office, secondOwner } from "../../../test-support/field-workspace";
 import { withMoments } from "../../../test-support/moments";
-import { settle } from "../../../test-support/money-requests";
-import { createMemoryStorage } from "../../../test-support/storage";
+import { createMemoryStorage } from "../../../test-support/phone/storage";
+import { settle } from "../../../test-support/server/money-requests";
+import { createCompanyDesk, type CompanyDesk } from "../../../test-support/workspaces/company-desk";
+import { driver, office, secondOwner } from "../../../test-support/workspaces/preview-workspace";
 import type { OperationCommand } from "../../money-book/messages/operation-request";
 import type { ActionIntent } from "../../money-book/messages/source-actions";
 import { prepareOperationRequest } from "../../requests/operation-journal";

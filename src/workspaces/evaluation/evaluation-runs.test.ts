@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
-import { createEvaluationDesk } from "../../../test-support/evaluation";
-import { settle } from "../../../test-support/money-requests";
-import { createMemoryPhone } from "../../../test-support/phone";
+import { createMemoryPhone } from "../../../test-support/phone/phone";
 import { forSeeds, type Random } from "../../../test-support/random";
+import { settle } from "../../../test-support/server/money-requests";
+import { createEvaluationDesk } from "../../../test-support/workspaces/evaluation-desk";
 import type { MoneyBook } from "../../money-book/book/money-book";
 import { parseOperationRequest } from "../../money-book/messages/operation-request";
 import { sqlOperationJournal } from "../../requests/sql-journals";

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { startEndingAfter } from "../../../test-support/ended-run";
-import { createEvaluationDesk } from "../../../test-support/evaluation";
-import { createMemoryStorage } from "../../../test-support/storage";
+import { startEndingAfter } from "../../../test-support/phone/ended-run";
+import { createMemoryStorage } from "../../../test-support/phone/storage";
+import { createEvaluationDesk } from "../../../test-support/workspaces/evaluation-desk";
 import type { ActionIntent } from "../../money-book/messages/source-actions";
 import { createEncryptedDatabase } from "../../storage/encrypted-database";
 import { EVALUATION_DATABASE } from "./evaluation-database";

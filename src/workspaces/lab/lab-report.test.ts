@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { createMemoryPhone } from "../../../test-support/phone";
-import { createMemoryStorage } from "../../../test-support/storage";
+import { createMemoryPhone } from "../../../test-support/phone/phone";
+import { createMemoryStorage } from "../../../test-support/phone/storage";
 import { createLabDatabase, type LabReportRow } from "../../storage/create-lab-database";
 import { captureReport, savedReportDetails, validateReport, type LabReportEntry } from "./lab-report";
 import { persistPhoto } from "./persist-photo";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { createLab } from "../../../test-support/lab-trips";
+import { createLab } from "../../../test-support/workspaces/lab-trips";
 import type { CatalogueDefinition, CatalogueSaveRequest } from "../../catalogue/catalogue-records";
 import { createCatalogueRuntime, createSampleCatalogue, MOST_SAMPLE_RECORDS } from "./sample-catalogue";
 

@@ -1,5 +1,11 @@
 import { expect, test } from "vitest";
-import { createLab, firstDriver, plan, blocks, southSiteId } from "../../../test-support/lab-trips";
+import {
+  createLab,
+  firstDriver,
+  plan,
+  blocks,
+  southSiteId,
+} from "../../../test-support/workspaces/lab-trips";
 import type { TripRequest } from "../../trips/wire";
 import { MOST_SAMPLE_TRIPS } from "./sample-dispatch";
 

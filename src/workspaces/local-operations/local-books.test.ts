@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { startEndingAfter } from "../../../test-support/ended-run";
-import { createMemoryStorage } from "../../../test-support/storage";
+import { startEndingAfter } from "../../../test-support/phone/ended-run";
+import { createMemoryStorage } from "../../../test-support/phone/storage";
 import { applyExpenseCommand, parseExpenseBook } from "../../money-book/book/book";
 import type { MoneyBook } from "../../money-book/book/money-book";
 import { canonicalCopy } from "../../money-book/canonical-json";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { COMPANY, owner } from "../../../test-support/money";
+import { COMPANY, owner } from "../../../test-support/records/money";
 import type { ActorFacts } from "../../money-book/model/snapshots";
 import type { CompanySessionLease } from "../../session/company-session";
 import { SessionFailure } from "../../session/session-failure";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { createMemoryPhone } from "../../../test-support/phone";
+import { createMemoryPhone } from "../../../test-support/phone/phone";
 import { createExpensePhotos } from "./create-expense-photos";
 
 const TAKEN = "file:///camera/taken.jpg";

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { event, recordReceipt, reviewExpense, submitExpense } from "../../../test-support/money";
-import { createSampleBook } from "../../../test-support/sample-store";
+import { event, recordReceipt, reviewExpense, submitExpense } from "../../../test-support/records/money";
+import { createSampleBook } from "../../../test-support/workspaces/sample-book";
 import type { SubmitExpense } from "../../money-book/model/commands";
 import { expenseTrip, receiptCustomers, sampleExpenseDriver, sampleExpenseOffice } from "./fixtures";
 

@@ -1,7 +1,12 @@
 import { expect, test } from "vitest";
-import { event, recordDriverCash, reviewExpense, submitCollection } from "../../../test-support/money";
-import { claimed } from "../../../test-support/sample-events";
-import { createSampleBook } from "../../../test-support/sample-store";
+import {
+  event,
+  recordDriverCash,
+  reviewExpense,
+  submitCollection,
+} from "../../../test-support/records/money";
+import { claimed } from "../../../test-support/records/sample-events";
+import { createSampleBook } from "../../../test-support/workspaces/sample-book";
 import { cashDrivers, collectionContext, sampleExpenseDriver, sampleExpenseOffice } from "./fixtures";
 import { localMoneySource } from "./local-money-source";
 

@@ -9,8 +9,8 @@ import { AlertText } from "../../../ui/frames/alert-text";
 import { CheckRow } from "../../../ui/frames/check-row";
 import { TextField } from "../../../ui/frames/text-field";
 import { Heading, Words } from "../../../ui/frames/words";
-import { OptionButtons } from "../../../ui/kit/option-buttons";
-import { optionsOf } from "../../../ui/kit/options";
+import { OptionButtons } from "../../../ui/kit/choices/option-buttons";
+import { optionsOf } from "../../../ui/kit/choices/options";
 
 export interface CatalogueFormProps {
   draft: CatalogueDefinition;

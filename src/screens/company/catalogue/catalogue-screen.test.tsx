@@ -1,9 +1,9 @@
 import { act, cleanup, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test } from "vitest";
-import { createLab } from "../../../../test-support/lab-trips";
-import { createMemoryPhone } from "../../../../test-support/phone";
-import { renderRoutes } from "../../../../test-support/router";
+import { createMemoryPhone } from "../../../../test-support/phone/phone";
+import { renderRoutes } from "../../../../test-support/screens/router";
+import { createLab } from "../../../../test-support/workspaces/lab-trips";
 import { createCatalogueRuntime } from "../../../workspaces/lab/sample-catalogue";
 import { CatalogueScreen } from "./catalogue-screen";
 

@@ -1,9 +1,9 @@
 import { act, cleanup, screen, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { createConnectedWorld, type ConnectedWorld } from "../../../../test-support/backend";
-import { openCompanyScreen } from "../../../../test-support/company-screens";
-import { createLab } from "../../../../test-support/lab-trips";
+import { openCompanyScreen } from "../../../../test-support/screens/company-screens";
+import { createConnectedWorld, type ConnectedWorld } from "../../../../test-support/server/connected-world";
+import { createLab } from "../../../../test-support/workspaces/lab-trips";
 import type { CatalogueRecord } from "../../../catalogue/catalogue-records";
 import { CompanyCatalogueScreen } from "./company-catalogue-screen";
 

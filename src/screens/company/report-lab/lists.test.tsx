@@ -1,9 +1,9 @@
 import { cleanup, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test, vi } from "vitest";
-import { press } from "../../../../test-support/hands";
-import { openLabReports } from "../../../../test-support/lab-reports";
-import { createMemoryStorage } from "../../../../test-support/storage";
+import { createMemoryStorage } from "../../../../test-support/phone/storage";
+import { press } from "../../../../test-support/screens/hands";
+import { openLabReports } from "../../../../test-support/screens/lab-reports";
 import { createLabDatabase, type LabReportRow } from "../../../storage/create-lab-database";
 import { SavedReportCard } from "./saved-report-card";
 

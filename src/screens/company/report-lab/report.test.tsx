@@ -2,8 +2,8 @@ import { act, cleanup, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { router } from "expo-router";
 import { afterEach, expect, test, vi } from "vitest";
-import { isEnabled, press } from "../../../../test-support/hands";
-import { openLabReports } from "../../../../test-support/lab-reports";
+import { isEnabled, press } from "../../../../test-support/screens/hands";
+import { openLabReports } from "../../../../test-support/screens/lab-reports";
 
 afterEach(() => {
   cleanup();

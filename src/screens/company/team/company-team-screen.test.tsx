@@ -2,9 +2,9 @@ import { act, cleanup, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Account } from "../../../../backend/accounts";
-import { createConnectedWorld, type ConnectedWorld } from "../../../../test-support/backend";
-import { openCompanyScreen } from "../../../../test-support/company-screens";
-import { enter } from "../../../../test-support/hands";
+import { openCompanyScreen } from "../../../../test-support/screens/company-screens";
+import { enter } from "../../../../test-support/screens/hands";
+import { createConnectedWorld, type ConnectedWorld } from "../../../../test-support/server/connected-world";
 import { CompanyTeamScreen } from "./company-team-screen";
 
 let world: ConnectedWorld;

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { openSetup } from "../../../../backend/companies";
 import session from "../../../../backend/session.json";
-import { createConnectedWorld, type ConnectedWorld } from "../../../../test-support/backend";
+import { createConnectedWorld, type ConnectedWorld } from "../../../../test-support/server/connected-world";
 import { TeamError, type TeamReason } from "../../../app-api/team-error";
 import { connectedTeamPort } from "./connected-team-port";
 import { previewTeamPort } from "./preview-team-port";

@@ -1,9 +1,9 @@
 import { cleanup, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test } from "vitest";
-import { enter, isEnabled, press, tick } from "../../../../test-support/hands";
-import { createLab, plan } from "../../../../test-support/lab-trips";
-import { createMemoryPhone } from "../../../../test-support/phone";
+import { createMemoryPhone } from "../../../../test-support/phone/phone";
+import { enter, isEnabled, press, tick } from "../../../../test-support/screens/hands";
+import { createLab, plan } from "../../../../test-support/workspaces/lab-trips";
 import { createDispatchRuntime, type LabTrips } from "../../../workspaces/lab/lab-trips";
 import { MOST_SAMPLE_TRIPS } from "../../../workspaces/lab/sample-dispatch";
 import { TripDispatchScreen } from "./trip-dispatch-screen";

@@ -3,9 +3,9 @@ import userEvent from "@testing-library/user-event";
 import { Stack, useLocalSearchParams } from "expo-router";
 import { SafeAreaProvider } from "react-native-safe-area-context";
 import { afterEach, expect, test } from "vitest";
-import { press } from "../../../../test-support/hands";
-import { createLab, plan } from "../../../../test-support/lab-trips";
-import { renderRoutes } from "../../../../test-support/router";
+import { press } from "../../../../test-support/screens/hands";
+import { renderRoutes } from "../../../../test-support/screens/router";
+import { createLab, plan } from "../../../../test-support/workspaces/lab-trips";
 import { createSampleTripWorkspace } from "../trips/sample-trip-workspace";
 import { TripEditor } from "./trip-editor";
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { listedTrip } from "../../../../test-support/trip-requests";
+import { listedTrip } from "../../../../test-support/records/trip-requests";
 import type { TripListRecord } from "../../../trips/list";
 import { dispatchSamples } from "../../../workspaces/lab/dispatch-samples";
 import { filterTrips, overviewTrips } from "./trip-overview";

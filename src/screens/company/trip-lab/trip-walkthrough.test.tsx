@@ -1,7 +1,7 @@
 import { cleanup, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test } from "vitest";
-import { press } from "../../../../test-support/hands";
+import { press } from "../../../../test-support/screens/hands";
 import { TripWalkthrough } from "./trip-walkthrough";
 
 afterEach(cleanup);

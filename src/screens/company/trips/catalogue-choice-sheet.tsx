@@ -7,7 +7,7 @@ import { Action } from "../../../ui/frames/action";
 import { LiveText } from "../../../ui/frames/live-text";
 import { officeColors } from "../../../ui/frames/office-styles";
 import { Line, Words } from "../../../ui/frames/words";
-import { ChoiceCard, ChoicesPage } from "../../../ui/kit/choices-page";
+import { ChoiceCard, ChoicesPage } from "../../../ui/kit/choices/choices-page";
 import { SearchField } from "../../../ui/kit/search-field";
 import { useScheme } from "../../../ui/theme/scheme";
 import { space } from "../../../ui/theme/tokens";

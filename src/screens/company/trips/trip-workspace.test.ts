@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { createLab } from "../../../../test-support/lab-trips";
+import { createLab } from "../../../../test-support/workspaces/lab-trips";
 import { createTripWorkflow } from "../../../trips/workflow";
 import { dispatchSamples, sampleTripScope } from "../../../workspaces/lab/dispatch-samples";
 import type { DriverEntry } from "./driver-directory";

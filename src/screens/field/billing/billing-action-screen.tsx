@@ -12,7 +12,7 @@ import { LocalNotice } from "../../../ui/frames/local-notice";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Words } from "../../../ui/frames/words";
 import { DISCARD_TEXT, DISCARD_TITLE, useHomeFlag } from "../../../ui/home-back";
-import { ExpenseChoices, type ChoiceRequest } from "../../../ui/kit/expense-choices";
+import { ExpenseChoices, type ChoiceRequest } from "../../../ui/kit/choices/expense-choices";
 import { MoneyScreen } from "../../../ui/kit/money/money-screen";
 import { useForegroundController } from "../../../ui/use-foreground-controller";
 import { useLeaveGuard } from "../../../ui/use-leave-guard";

@@ -1,13 +1,13 @@
 import { cleanup, render, screen } from "@testing-library/react";
 import { afterEach, expect, test } from "vitest";
-import { createBillingDesk, type EntryName } from "../../../../test-support/billing-desk";
+import { createBilledCompany, type EntryName } from "../../../../test-support/server/billed-company";
 import type { BillingPreview as Preview } from "../../../field-protocol/billing-reads";
 import { BillingPreview } from "./billing-preview";
 
 afterEach(cleanup);
 
 async function previewOf(name: EntryName) {
-  const { reads, request } = await createBillingDesk();
+  const { reads, request } = await createBilledCompany();
   return reads.preview(await request(name));
 }
 

@@ -1,11 +1,19 @@
 import { act, cleanup, screen, within } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
-import { ENTRIES } from "../../../../test-support/billing-desk";
-import { driver, office } from "../../../../test-support/field-workspace";
-import { pick } from "../../../../test-support/forms";
-import { buttons, enter, entered, heading, press, pressBack, tick } from "../../../../test-support/hands";
-import { showInHome } from "../../../../test-support/home-screen";
-import { bill, openBilling } from "../../../../test-support/money-office";
+import { pick } from "../../../../test-support/screens/forms";
+import {
+  buttons,
+  enter,
+  entered,
+  heading,
+  press,
+  pressBack,
+  tick,
+} from "../../../../test-support/screens/hands";
+import { showInHome } from "../../../../test-support/screens/home-screen";
+import { ENTRIES } from "../../../../test-support/server/billed-company";
+import { bill, openBilling } from "../../../../test-support/workspaces/office-after-reports";
+import { driver, office } from "../../../../test-support/workspaces/preview-workspace";
 import { manilaDate } from "../../../basics/dates";
 import type { BillingIntent } from "../../../field-protocol/billing-context";
 import type { BillingPatch } from "../../../field-protocol/billing-draft";

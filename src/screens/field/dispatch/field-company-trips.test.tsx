@@ -2,14 +2,18 @@ import { act, cleanup, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { Text } from "react-native";
 import { afterEach, expect, test } from "vitest";
-import { openTab } from "../../../../test-support/driver-screens";
-import { createPreviewWorkspace, office, secondOwner } from "../../../../test-support/field-workspace";
-import { press } from "../../../../test-support/hands";
-import { openOfficeWorkspace } from "../../../../test-support/office-screens";
-import { renderRoutes } from "../../../../test-support/router";
+import { openTab } from "../../../../test-support/screens/driver-screens";
+import { press } from "../../../../test-support/screens/hands";
+import { openOfficeWorkspace } from "../../../../test-support/screens/office-screens";
+import { renderRoutes } from "../../../../test-support/screens/router";
+import {
+  createPreviewWorkspace,
+  office,
+  secondOwner,
+} from "../../../../test-support/workspaces/preview-workspace";
 import type { DispatchCommand } from "../../../field-protocol/dispatch/commands";
 import { emptyFieldState } from "../../../field-protocol/state";
-import { resetFieldRuntimeOwner } from "../../../field/runtime/app-field-runtime";
+import { resetFieldRuntimeOwner } from "../../../workspaces/app-field-runtime";
 import { FieldCompanyTrips } from "./field-company-trips";
 
 afterEach(cleanup);

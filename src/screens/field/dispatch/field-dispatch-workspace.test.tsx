@@ -2,18 +2,18 @@ import { cleanup, fireEvent, screen, waitFor, within } from "@testing-library/re
 import userEvent from "@testing-library/user-event";
 import { Text } from "react-native";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { definition } from "../../../../test-support/dispatch";
-import { openTab } from "../../../../test-support/driver-screens";
-import { uuid } from "../../../../test-support/field";
+import { definition } from "../../../../test-support/records/dispatch";
+import { uuid } from "../../../../test-support/records/field";
+import { openTab } from "../../../../test-support/screens/driver-screens";
+import { isEnabled, press, pressBack } from "../../../../test-support/screens/hands";
+import { openOfficeWorkspace, type OfficeDay } from "../../../../test-support/screens/office-screens";
 import {
   office,
   owner,
   secondDriver,
   secondOwner,
   type PreviewWorkspace,
-} from "../../../../test-support/field-workspace";
-import { isEnabled, press, pressBack } from "../../../../test-support/hands";
-import { openOfficeWorkspace, type OfficeDay } from "../../../../test-support/office-screens";
+} from "../../../../test-support/workspaces/preview-workspace";
 import type { SetupDefinition, SetupKind } from "../../../field-protocol/dispatch/setup-records";
 import { emptyFieldState } from "../../../field-protocol/state";
 import { officeScreens } from "../office/office-screens";

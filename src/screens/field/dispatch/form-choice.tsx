@@ -1,5 +1,5 @@
 import { Heading, Words } from "../../../ui/frames/words";
-import { OptionButtons, type OptionButtonsProps } from "../../../ui/kit/option-buttons";
+import { OptionButtons, type OptionButtonsProps } from "../../../ui/kit/choices/option-buttons";
 
 export interface FormChoiceProps<Value extends string> extends OptionButtonsProps<Value> {
   title: string;

@@ -4,7 +4,7 @@ import type { MaterialUnit } from "../../../money-book/model/materials";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TextField } from "../../../ui/frames/text-field";
 import { Heading, Words } from "../../../ui/frames/words";
-import { optionsOf, recordOptions } from "../../../ui/kit/options";
+import { optionsOf, recordOptions } from "../../../ui/kit/choices/options";
 import { usableRecords, type DispatchFormProps } from "./dispatch-form";
 import { FormChoice } from "./form-choice";
 

@@ -6,7 +6,7 @@ import { Card } from "../../../ui/frames/card";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TextField } from "../../../ui/frames/text-field";
 import { Heading, Words } from "../../../ui/frames/words";
-import { recordOptions } from "../../../ui/kit/options";
+import { recordOptions } from "../../../ui/kit/choices/options";
 import { uiManilaToday } from "../../../ui/kit/work-dates";
 import { usableRecords, type DispatchFormProps } from "./dispatch-form";
 import { FormChoice } from "./form-choice";

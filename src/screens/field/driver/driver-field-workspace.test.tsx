@@ -1,8 +1,8 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import { Text } from "react-native";
 import { afterEach, expect, test } from "vitest";
-import { openDriverWorkspace, openTab } from "../../../../test-support/driver-screens";
-import { isEnabled, press } from "../../../../test-support/hands";
+import { openDriverWorkspace, openTab } from "../../../../test-support/screens/driver-screens";
+import { isEnabled, press } from "../../../../test-support/screens/hands";
 import { createFieldFinancialStatus } from "../../../field/financial-status";
 import { replayTour } from "../../../ui/guide/guide";
 import { currentScheme } from "../../../ui/theme/scheme";

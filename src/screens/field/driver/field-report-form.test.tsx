@@ -1,9 +1,9 @@
 import { act, cleanup, fireEvent, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test } from "vitest";
-import { openDriverWorkspace, openTab } from "../../../../test-support/driver-screens";
-import { driver, office } from "../../../../test-support/field-workspace";
-import { isEnabled, press } from "../../../../test-support/hands";
+import { openDriverWorkspace, openTab } from "../../../../test-support/screens/driver-screens";
+import { isEnabled, press } from "../../../../test-support/screens/hands";
+import { driver, office } from "../../../../test-support/workspaces/preview-workspace";
 import { steppedQuantity } from "./actual-quantity";
 
 afterEach(cleanup);

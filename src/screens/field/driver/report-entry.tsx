@@ -2,8 +2,8 @@ import type { DraftEntries } from "../../../field/controller/capture-steps";
 import type { FieldController } from "../../../field/controller/field-controller";
 import type { FieldDraft } from "../../../field/draft";
 import { TextField, type TextFieldProps } from "../../../ui/frames/text-field";
-import { OptionButtons } from "../../../ui/kit/option-buttons";
-import type { Option } from "../../../ui/kit/options";
+import { OptionButtons } from "../../../ui/kit/choices/option-buttons";
+import type { Option } from "../../../ui/kit/choices/options";
 import { useSnapshotPart } from "../../../ui/use-snapshot";
 
 /** What every part of a report's form is given. */

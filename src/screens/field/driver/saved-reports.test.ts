@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { deliveryClaim, expenseClaim, queued } from "../../../../test-support/field";
-import { downloaded } from "../../../../test-support/field-phone";
+import { downloaded } from "../../../../test-support/phone/field-phone";
+import { deliveryClaim, expenseClaim, queued } from "../../../../test-support/records/field";
 import type { FinancialOutcome } from "../../../field-protocol/outcomes";
 import type { FieldQueueRecord } from "../../../field-protocol/queue";
 import type { ReviewState } from "../../../field-protocol/receipt";

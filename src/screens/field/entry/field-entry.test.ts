@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { createConnectedWorkspace } from "../../../../test-support/connected-workspace";
-import { CODE, membership, signin } from "../../../../test-support/sign-in";
+import { CODE, membership, signin } from "../../../../test-support/sign-in/sign-in";
 import { until } from "../../../../test-support/until";
+import { createConnectedWorkspace } from "../../../../test-support/workspaces/connected-workspace";
 import { GRANT_LIFETIME_MS } from "../../../field/runtime/field-runtime";
 import type { CompanyMembershipRow } from "../../../session/access";
 import { createFieldEntry } from "./field-entry";

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { deferred } from "../../../../test-support/deferred";
-import { createPreviewWorkspace } from "../../../../test-support/field-workspace";
 import { until } from "../../../../test-support/until";
+import { createPreviewWorkspace } from "../../../../test-support/workspaces/preview-workspace";
 import { createFieldOpening, NOT_OPENED } from "./field-opening";
 
 /** A screen that is being looked at, over a phone's storage that answers when the test says so. */

@@ -1,11 +1,11 @@
 import { act, cleanup, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test } from "vitest";
-import { createConnectedWorkspace } from "../../../../test-support/connected-workspace";
-import { createPreviewWorkspace } from "../../../../test-support/field-workspace";
-import { button, press } from "../../../../test-support/hands";
-import { renderRoutes } from "../../../../test-support/router";
-import { membership, PASSWORD } from "../../../../test-support/sign-in";
+import { button, press } from "../../../../test-support/screens/hands";
+import { renderRoutes } from "../../../../test-support/screens/router";
+import { membership, PASSWORD } from "../../../../test-support/sign-in/sign-in";
+import { createConnectedWorkspace } from "../../../../test-support/workspaces/connected-workspace";
+import { createPreviewWorkspace } from "../../../../test-support/workspaces/preview-workspace";
 import type { FieldRuntimeOwner } from "../../../field/runtime/runtime-owner";
 import { OwnedFieldWorkspace } from "./field-workspace";
 

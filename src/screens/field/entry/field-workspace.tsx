@@ -1,7 +1,6 @@
 import { useFocusEffect } from "expo-router";
 import { useCallback, useState } from "react";
 import { ActivityIndicator, StyleSheet, View } from "react-native";
-import { fieldRuntimeOwner } from "../../../field/runtime/app-field-runtime";
 import type { FieldRuntimeOwner } from "../../../field/runtime/runtime-owner";
 import { appEvents } from "../../../platform/app-events";
 import { isSessionPreview } from "../../../session/settings";
@@ -16,6 +15,7 @@ import type { Opening } from "../../../ui/opening";
 import { useScheme } from "../../../ui/theme/scheme";
 import { space, type } from "../../../ui/theme/tokens";
 import { useSnapshot } from "../../../ui/use-snapshot";
+import { fieldRuntimeOwner } from "../../../workspaces/app-field-runtime";
 import { FieldAccount } from "./field-account";
 import { createFieldOpening } from "./field-opening";
 

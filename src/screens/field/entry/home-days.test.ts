@@ -1,13 +1,17 @@
 import { expect, test } from "vitest";
-import { createConnectedWorkspace, USER_2 } from "../../../../test-support/connected-workspace";
 import { deferred } from "../../../../test-support/deferred";
-import { finishReport, nextDriverStep, unsentReports } from "../../../../test-support/driver-steps";
-import { digest } from "../../../../test-support/field";
-import { takeSampleInto } from "../../../../test-support/field-workspace";
 import { forSeeds, type Random } from "../../../../test-support/random";
-import { USER } from "../../../../test-support/session";
-import { membership, signin } from "../../../../test-support/sign-in";
+import { digest } from "../../../../test-support/records/field";
+import { membership, signin } from "../../../../test-support/sign-in/sign-in";
+import { USER } from "../../../../test-support/sign-in/tokens";
 import { until } from "../../../../test-support/until";
+import { createConnectedWorkspace, USER_2 } from "../../../../test-support/workspaces/connected-workspace";
+import {
+  finishReport,
+  nextDriverStep,
+  unsentReports,
+} from "../../../../test-support/workspaces/driver-steps";
+import { takeSampleInto } from "../../../../test-support/workspaces/preview-workspace";
 import type { FieldWire } from "../../../field-protocol/claim";
 import { draftClaim, type FieldDraft } from "../../../field/draft";
 import { createFieldEntry } from "./field-entry";

@@ -3,12 +3,16 @@ import userEvent from "@testing-library/user-event";
 import type { ReactElement, ReactNode } from "react";
 import { Text } from "react-native";
 import { afterEach, expect, test } from "vitest";
-import { createConnectedWorkspace } from "../../../../test-support/connected-workspace";
-import { createPreviewWorkspace, driver, office } from "../../../../test-support/field-workspace";
-import { press } from "../../../../test-support/hands";
-import { renderRoutes } from "../../../../test-support/router";
-import { CODE, membership, PASSWORD } from "../../../../test-support/sign-in";
+import { press } from "../../../../test-support/screens/hands";
+import { renderRoutes } from "../../../../test-support/screens/router";
+import { CODE, membership, PASSWORD } from "../../../../test-support/sign-in/sign-in";
 import { until } from "../../../../test-support/until";
+import { createConnectedWorkspace } from "../../../../test-support/workspaces/connected-workspace";
+import {
+  createPreviewWorkspace,
+  driver,
+  office,
+} from "../../../../test-support/workspaces/preview-workspace";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { RuntimeMoney } from "./field-company-money";
 

@@ -1,6 +1,5 @@
 import { useState, type ComponentType, type ReactElement, type ReactNode } from "react";
 import { StyleSheet, View } from "react-native";
-import { fieldRuntimeOwner } from "../../../field/runtime/app-field-runtime";
 import { companyLabel } from "../../../field/runtime/company-label";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { fieldCopy } from "../../../session/wording";
@@ -9,6 +8,7 @@ import { Card } from "../../../ui/frames/card";
 import { Heading, Note, Words } from "../../../ui/frames/words";
 import { space } from "../../../ui/theme/tokens";
 import { useSnapshot } from "../../../ui/use-snapshot";
+import { fieldRuntimeOwner } from "../../../workspaces/app-field-runtime";
 import { useFollowUpQueue } from "../../money/follow-up-queue";
 import { useFieldMoney, type CompanyMoney, type FieldMoneyState } from "../office/company-money";
 import { FieldWorkButton, openFieldWork, SIGN_IN_TO_FIELD_WORK } from "../office/field-work-button";

@@ -1,9 +1,13 @@
 import { act, cleanup, screen } from "@testing-library/react";
 import { Text } from "react-native";
 import { afterEach, expect, test } from "vitest";
-import { createPreviewWorkspace, driver, office } from "../../../../test-support/field-workspace";
-import { press } from "../../../../test-support/hands";
-import { renderRoutes } from "../../../../test-support/router";
+import { press } from "../../../../test-support/screens/hands";
+import { renderRoutes } from "../../../../test-support/screens/router";
+import {
+  createPreviewWorkspace,
+  driver,
+  office,
+} from "../../../../test-support/workspaces/preview-workspace";
 import { initialFieldState } from "../../../workspaces/sample-company/field-work";
 import { TodayQueue } from "./field-today-queue";
 import { SignedInCompany } from "./shell-company";

@@ -1,6 +1,5 @@
 import { useState } from "react";
 import { StyleSheet, Text, View } from "react-native";
-import { fieldRuntimeOwner } from "../../../field/runtime/app-field-runtime";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
@@ -10,6 +9,7 @@ import { Heading, Note, Words } from "../../../ui/frames/words";
 import { officeGroupLabel } from "../../../ui/kit/work-dates";
 import { useScheme } from "../../../ui/theme/scheme";
 import { radius, space, type } from "../../../ui/theme/tokens";
+import { fieldRuntimeOwner } from "../../../workspaces/app-field-runtime";
 import { workspaceCompanies } from "../../../workspaces/sample-company/accounts";
 import {
   useFieldTodayWithReports,

@@ -1,9 +1,9 @@
 import { cleanup, screen } from "@testing-library/react";
 import { Text } from "react-native";
 import { afterEach, expect, test } from "vitest";
-import { press } from "../../../../test-support/hands";
-import { renderRoutes } from "../../../../test-support/router";
-import { resetFieldRuntimeOwner } from "../../../field/runtime/app-field-runtime";
+import { press } from "../../../../test-support/screens/hands";
+import { renderRoutes } from "../../../../test-support/screens/router";
+import { resetFieldRuntimeOwner } from "../../../workspaces/app-field-runtime";
 import { Money } from "./money";
 import { More } from "./more";
 

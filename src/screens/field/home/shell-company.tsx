@@ -1,7 +1,7 @@
-import { peekFieldRuntimeOwner, subscribeFieldRuntimeOwner } from "../../../field/runtime/app-field-runtime";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { Note } from "../../../ui/frames/words";
 import { useSnapshot } from "../../../ui/use-snapshot";
+import { peekFieldRuntimeOwner, subscribeFieldRuntimeOwner } from "../../../workspaces/app-field-runtime";
 import { workspaceCompanies } from "../../../workspaces/sample-company/accounts";
 
 const OWNER = { getSnapshot: peekFieldRuntimeOwner, subscribe: subscribeFieldRuntimeOwner };

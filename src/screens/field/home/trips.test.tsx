@@ -3,11 +3,11 @@ import userEvent from "@testing-library/user-event";
 import { Stack, useGlobalSearchParams, useLocalSearchParams, usePathname } from "expo-router";
 import { Text } from "react-native";
 import { afterEach, expect, test } from "vitest";
-import { press } from "../../../../test-support/hands";
-import { createLab, plan } from "../../../../test-support/lab-trips";
-import { renderRoutes } from "../../../../test-support/router";
-import { resetFieldRuntimeOwner } from "../../../field/runtime/app-field-runtime";
+import { press } from "../../../../test-support/screens/hands";
+import { renderRoutes } from "../../../../test-support/screens/router";
+import { createLab, plan } from "../../../../test-support/workspaces/lab-trips";
 import { ReportsProvider } from "../../../ui/lab-reports";
+import { resetFieldRuntimeOwner } from "../../../workspaces/app-field-runtime";
 import { TripDetail } from "./trip-detail";
 import { Trips } from "./trips";
 

@@ -2,7 +2,7 @@ import { useState } from "react";
 import { Action } from "../../../ui/frames/action";
 import { Card } from "../../../ui/frames/card";
 import { Heading, Words } from "../../../ui/frames/words";
-import { FilterChips } from "../../../ui/kit/filter-chips";
+import { FilterChips } from "../../../ui/kit/choices/filter-chips";
 import { SearchField } from "../../../ui/kit/search-field";
 import type { LabTrips } from "../../../workspaces/lab/lab-trips";
 import {

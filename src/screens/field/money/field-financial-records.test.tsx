@@ -1,11 +1,14 @@
 import { cleanup, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { driver } from "../../../../test-support/field-workspace";
-import { buttons, heading, press, pressBack } from "../../../../test-support/hands";
-import { showInHome } from "../../../../test-support/home-screen";
-import { actOnReport, openMoneyOffice } from "../../../../test-support/money-office";
-import { drawPictures } from "../../../../test-support/office-screens";
+import { buttons, heading, press, pressBack } from "../../../../test-support/screens/hands";
+import { showInHome } from "../../../../test-support/screens/home-screen";
+import { drawPictures } from "../../../../test-support/screens/office-screens";
+import {
+  actOnReport,
+  openOfficeAfterReports,
+} from "../../../../test-support/workspaces/office-after-reports";
+import { driver } from "../../../../test-support/workspaces/preview-workspace";
 import { manilaDate } from "../../../basics/dates";
 import { FieldFinancialRecords } from "./field-financial-records";
 
@@ -25,8 +28,8 @@ const COLLECTION = {
   note: "Gate",
 } as const;
 
-async function openRecords(...given: Parameters<typeof openMoneyOffice>) {
-  const office = await openMoneyOffice(...given);
+async function openRecords(...given: Parameters<typeof openOfficeAfterReports>) {
+  const office = await openOfficeAfterReports(...given);
   const onBack = vi.fn();
   const show = () => showInHome(() => <FieldFinancialRecords runtime={office.runtime} onBack={onBack} />);
   return { ...office, onBack, show };

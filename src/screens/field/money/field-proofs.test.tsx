@@ -1,10 +1,10 @@
 import { cleanup, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { deferred } from "../../../../test-support/deferred";
-import { isEnabled, press } from "../../../../test-support/hands";
-import { showInHome } from "../../../../test-support/home-screen";
-import { openMoneyOffice } from "../../../../test-support/money-office";
-import { drawPictures } from "../../../../test-support/office-screens";
+import { isEnabled, press } from "../../../../test-support/screens/hands";
+import { showInHome } from "../../../../test-support/screens/home-screen";
+import { drawPictures } from "../../../../test-support/screens/office-screens";
+import { openOfficeAfterReports } from "../../../../test-support/workspaces/office-after-reports";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import { FieldProofs } from "./field-proofs";
 
@@ -20,7 +20,7 @@ const VERIFIED = "Opened and verified for this reviewer";
 
 /** An expense with two photos, over a line that carries an answer only when `answer` does. */
 async function openExpenseProofs() {
-  const { runtime } = await openMoneyOffice([{ kind: "expense", amount: "250", photos: 2 }]);
+  const { runtime } = await openOfficeAfterReports([{ kind: "expense", amount: "250", photos: 2 }]);
   const { finance, review } = runtime;
   const line = { answer: async () => {} };
   const openProof: typeof finance.openProof = async (...photo) => {

@@ -1,10 +1,14 @@
 import { cleanup, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { isEnabled, press } from "../../../../test-support/hands";
-import { showInHome } from "../../../../test-support/home-screen";
-import { actOnReport, loseReceipt, openMoneyOffice } from "../../../../test-support/money-office";
-import { drawPictures } from "../../../../test-support/office-screens";
+import { isEnabled, press } from "../../../../test-support/screens/hands";
+import { showInHome } from "../../../../test-support/screens/home-screen";
+import { drawPictures } from "../../../../test-support/screens/office-screens";
+import {
+  actOnReport,
+  loseReceipt,
+  openOfficeAfterReports,
+} from "../../../../test-support/workspaces/office-after-reports";
 import type { ReviewDecision } from "../../../money-book/model/commands";
 import { FieldFinancialAction } from "./field-financial-action";
 import { FieldRecoveryEntry } from "./field-recovery-entry";
@@ -20,7 +24,7 @@ const RETRY = "Review original retry";
 
 /** A decision on an expense with two photos was lost as it was sent, and the server said that it has none. */
 async function loseDecision(decision: ReviewDecision) {
-  const office = await openMoneyOffice([{ kind: "expense", amount: "250", photos: 2 }]);
+  const office = await openOfficeAfterReports([{ kind: "expense", amount: "250", photos: 2 }]);
   const { runtime } = office;
   runtime.finance.arm!("before-post");
   await actOnReport(office, 0, { decision, note: "Seen" });
@@ -50,7 +54,7 @@ test("an approval that was lost is sent again by who has seen each photo again",
 });
 
 test("a customer's payment whose answer was lost stands in the way of a decision, and is settled first", async () => {
-  const office = await openMoneyOffice([{ kind: "expense", amount: "250", photos: 0 }]);
+  const office = await openOfficeAfterReports([{ kind: "expense", amount: "250", photos: 0 }]);
   const { runtime } = office;
   const intent = await runtime.finance.prepare(runtime.review.getSnapshot().rows[0]!.claim.sourceId);
   await loseReceipt(office);

@@ -1,9 +1,13 @@
 import { cleanup, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test, vi } from "vitest";
-import { buttons, press } from "../../../../test-support/hands";
-import { showInHome } from "../../../../test-support/home-screen";
-import { bill, openBilling, openMoneyOffice } from "../../../../test-support/money-office";
+import { buttons, press } from "../../../../test-support/screens/hands";
+import { showInHome } from "../../../../test-support/screens/home-screen";
+import {
+  bill,
+  openBilling,
+  openOfficeAfterReports,
+} from "../../../../test-support/workspaces/office-after-reports";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { FinancialError } from "../../../money-book/financial-error";
 import type { HistoricalFollowUpRow } from "../../../money-book/views/follow-up";
@@ -83,7 +87,7 @@ test("nothing is shown while a money save is open, and its check comes first", a
 });
 
 test("without the authenticator no money is read, and the server can ask for it again", async () => {
-  const { runtime } = await openMoneyOffice();
+  const { runtime } = await openOfficeAfterReports();
   const money = vi.fn(() => Promise.reject(new FinancialError("mfa_required")));
   const guarded = { ...runtime, today: { ...runtime.today, money } };
   const verify = vi.fn();

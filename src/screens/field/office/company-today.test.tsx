@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { record } from "../../../../test-support/dispatch";
-import { COMPANY, driver } from "../../../../test-support/money";
-import { assignedTrip } from "../../../../test-support/trips";
+import { record } from "../../../../test-support/records/dispatch";
+import { COMPANY, driver } from "../../../../test-support/records/money";
+import { assignedTrip } from "../../../../test-support/records/trips";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import type { OfficeDirectory } from "../../../field/services/dispatch-service";
 import type { TripState } from "../../../trips/trip";

@@ -1,18 +1,18 @@
 import { cleanup, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { openTab } from "../../../../test-support/driver-screens";
+import { openTab } from "../../../../test-support/screens/driver-screens";
+import { isEnabled, press } from "../../../../test-support/screens/hands";
+import { drawPictures, openOfficeWorkspace } from "../../../../test-support/screens/office-screens";
+import { renderRoutes } from "../../../../test-support/screens/router";
+import { loseReceipt } from "../../../../test-support/workspaces/office-after-reports";
 import {
   office,
   owner,
   secondOwner,
   type PreviewWorkspace,
   type SampleReport,
-} from "../../../../test-support/field-workspace";
-import { isEnabled, press } from "../../../../test-support/hands";
-import { loseReceipt } from "../../../../test-support/money-office";
-import { drawPictures, openOfficeWorkspace } from "../../../../test-support/office-screens";
-import { renderRoutes } from "../../../../test-support/router";
+} from "../../../../test-support/workspaces/preview-workspace";
 import { FieldError } from "../../../field-protocol/field-error";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import { DeliveryReview } from "./delivery-review";

@@ -1,11 +1,11 @@
 import { cleanup, screen, waitFor } from "@testing-library/react";
 import { Text } from "react-native";
 import { afterEach, expect, test, vi } from "vitest";
-import { openTab } from "../../../../test-support/driver-screens";
-import { office, owner, type PreviewWorkspace } from "../../../../test-support/field-workspace";
-import { heading, isEnabled, press, pressBack } from "../../../../test-support/hands";
-import { loseReceipt } from "../../../../test-support/money-office";
-import { openOfficeWorkspace } from "../../../../test-support/office-screens";
+import { openTab } from "../../../../test-support/screens/driver-screens";
+import { heading, isEnabled, press, pressBack } from "../../../../test-support/screens/hands";
+import { openOfficeWorkspace } from "../../../../test-support/screens/office-screens";
+import { loseReceipt } from "../../../../test-support/workspaces/office-after-reports";
+import { office, owner, type PreviewWorkspace } from "../../../../test-support/workspaces/preview-workspace";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import type { OfficeScreens, OfficeTarget } from "./office-screens";

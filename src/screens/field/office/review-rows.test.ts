@@ -1,12 +1,12 @@
 import { expect, test } from "vitest";
+import { downloaded } from "../../../../test-support/phone/field-phone";
 import {
   collectionClaim,
   deliveryClaim,
   expenseClaim,
   receiptOf,
   sealed,
-} from "../../../../test-support/field";
-import { downloaded } from "../../../../test-support/field-phone";
+} from "../../../../test-support/records/field";
 import type { FieldClaim } from "../../../field-protocol/claim";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import type { ReviewState } from "../../../field-protocol/receipt";

@@ -1,8 +1,8 @@
 import { cleanup, screen } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
-import { owner, type PreviewWorkspace } from "../../../../test-support/field-workspace";
-import { press } from "../../../../test-support/hands";
-import { openOfficeWorkspace } from "../../../../test-support/office-screens";
+import { press } from "../../../../test-support/screens/hands";
+import { openOfficeWorkspace } from "../../../../test-support/screens/office-screens";
+import { owner, type PreviewWorkspace } from "../../../../test-support/workspaces/preview-workspace";
 import { NOT_CONFIRMED } from "../../../field/office/review-controller";
 import { FinancialError } from "../../../money-book/financial-error";
 import { uiManilaToday } from "../../../ui/kit/work-dates";

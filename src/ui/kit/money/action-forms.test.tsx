@@ -1,7 +1,7 @@
 import { cleanup, screen } from "@testing-library/react";
 import { afterEach, expect, test } from "vitest";
-import { pick, showForm } from "../../../../test-support/forms";
-import { enter, entered, isEnabled, isTicked, press, tick } from "../../../../test-support/hands";
+import { pick, showForm } from "../../../../test-support/screens/forms";
+import { enter, entered, isEnabled, isTicked, press, tick } from "../../../../test-support/screens/hands";
 import type { CostSourceDetail } from "../../../money-book/messages/cost-source";
 import { emptyActionDraft } from "../../../requests/source-actions/action-draft";
 import { createEntries } from "../entries";

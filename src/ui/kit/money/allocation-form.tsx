@@ -6,11 +6,11 @@ import { AlertText } from "../../frames/alert-text";
 import { ReceiptAction } from "../../frames/receipt-action";
 import { Words } from "../../frames/words";
 import { useSnapshotPart } from "../../use-snapshot";
+import type { ChoiceRequest } from "../choices/expense-choices";
+import { SelectionField } from "../choices/selection-field";
 import { resetting, type Entries } from "../entries";
 import { EntryCheck, EntryText } from "../entry-fields";
-import type { ChoiceRequest } from "../expense-choices";
 import { FormCard } from "../form-card";
-import { SelectionField } from "../selection-field";
 import { AmountLine } from "./amount-line";
 import { AMOUNT, NOTE } from "./entry-kinds";
 

@@ -1,8 +1,8 @@
 import { cleanup, screen } from "@testing-library/react";
 import { afterEach, expect, test } from "vitest";
-import { uuid } from "../../../../test-support/field";
-import { pick, showForm } from "../../../../test-support/forms";
-import { enter, entered, isEnabled, isTicked, tick } from "../../../../test-support/hands";
+import { uuid } from "../../../../test-support/records/field";
+import { pick, showForm } from "../../../../test-support/screens/forms";
+import { enter, entered, isEnabled, isTicked, tick } from "../../../../test-support/screens/hands";
 import type { CustomerSettlement } from "../../../money-book/views/customer-settlement";
 import { createEntries } from "../entries";
 import { AllocationForm, emptyAllocationDraft, type AllocationFormProps } from "./allocation-form";

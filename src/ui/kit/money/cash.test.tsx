@@ -1,7 +1,5 @@
 import { cleanup, render, screen } from "@testing-library/react";
 import { afterEach, expect, test } from "vitest";
-import { pick, showForm } from "../../../../test-support/forms";
-import { enter, entered, isEnabled, isTicked, press, tick } from "../../../../test-support/hands";
 import {
   bookOf,
   cashDriver,
@@ -13,7 +11,9 @@ import {
   reviewExpense,
   submitExpense,
   trip,
-} from "../../../../test-support/money";
+} from "../../../../test-support/records/money";
+import { pick, showForm } from "../../../../test-support/screens/forms";
+import { enter, entered, isEnabled, isTicked, press, tick } from "../../../../test-support/screens/hands";
 import type { MoneyBook } from "../../../money-book/book/money-book";
 import type { RecordDriverCash } from "../../../money-book/model/commands";
 import { driverCashBalance } from "../../../money-book/views/driver-cash";

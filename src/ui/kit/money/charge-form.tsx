@@ -10,11 +10,11 @@ import { TextField } from "../../frames/text-field";
 import { Line, Words } from "../../frames/words";
 import { space } from "../../theme/tokens";
 import { useSnapshotPart } from "../../use-snapshot";
+import type { ChoiceRequest } from "../choices/expense-choices";
+import { optionsOf } from "../choices/options";
 import { resetting, type Entries } from "../entries";
 import { EntryCheck, EntrySelection, EntryText } from "../entry-fields";
-import type { ChoiceRequest } from "../expense-choices";
 import { FormCard } from "../form-card";
-import { optionsOf } from "../options";
 import { AMOUNT, NOTE } from "./entry-kinds";
 import { haulingLabels } from "./hauling-labels";
 

@@ -1,7 +1,5 @@
 import { cleanup, render, screen } from "@testing-library/react";
 import { afterEach, expect, test } from "vitest";
-import { pick, showForm } from "../../../../test-support/forms";
-import { enter, entered, isEnabled, isTicked, tick } from "../../../../test-support/hands";
 import {
   bookOf,
   chargeSource,
@@ -15,7 +13,9 @@ import {
   reviewExpense,
   submitExpense,
   trip,
-} from "../../../../test-support/money";
+} from "../../../../test-support/records/money";
+import { pick, showForm } from "../../../../test-support/screens/forms";
+import { enter, entered, isEnabled, isTicked, tick } from "../../../../test-support/screens/hands";
 import type { MoneyEvent } from "../../../money-book/model/events";
 import { COST_CATEGORIES } from "../../../money-book/money";
 import { previewTripMargin } from "../../../money-book/views/margin-preview";

@@ -4,13 +4,13 @@ import { formatPesos } from "../../../money-book/money";
 import type { ActionDraftOf } from "../../../requests/source-actions/action-draft";
 import { ReceiptAction } from "../../frames/receipt-action";
 import { useSnapshotPart } from "../../use-snapshot";
+import type { ChoiceRequest } from "../choices/expense-choices";
+import { optionsOf } from "../choices/options";
+import { SelectionField } from "../choices/selection-field";
 import type { Entries } from "../entries";
 import { EntrySelection, EntryText } from "../entry-fields";
-import type { ChoiceRequest } from "../expense-choices";
 import { FormCard } from "../form-card";
 import { costCategoryLabels, coverageLabels } from "../money-words";
-import { optionsOf } from "../options";
-import { SelectionField } from "../selection-field";
 import { NOTE } from "./entry-kinds";
 
 type Reversal = Entries<ActionDraftOf<"reverse-fuel">>;

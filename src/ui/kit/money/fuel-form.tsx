@@ -7,12 +7,12 @@ import { TextField } from "../../frames/text-field";
 import { Words } from "../../frames/words";
 import { useScheme } from "../../theme/scheme";
 import { useSnapshotPart } from "../../use-snapshot";
+import type { ChoiceRequest } from "../choices/expense-choices";
+import type { Option } from "../choices/options";
+import { SelectionField } from "../choices/selection-field";
 import type { Entries } from "../entries";
 import { EntryText } from "../entry-fields";
-import type { ChoiceRequest } from "../expense-choices";
 import { FormCard } from "../form-card";
-import type { Option } from "../options";
-import { SelectionField } from "../selection-field";
 import { AMOUNT, NOTE } from "./entry-kinds";
 
 export interface FuelFormProps {

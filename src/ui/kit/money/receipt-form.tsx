@@ -4,11 +4,11 @@ import { AlertText } from "../../frames/alert-text";
 import { ReceiptAction } from "../../frames/receipt-action";
 import { Words } from "../../frames/words";
 import { useSnapshotPart } from "../../use-snapshot";
+import type { ChoiceRequest } from "../choices/expense-choices";
+import { optionsOf } from "../choices/options";
 import { resetting, type Entries } from "../entries";
 import { EntryCheck, EntrySelection, EntryText } from "../entry-fields";
-import type { ChoiceRequest } from "../expense-choices";
 import { FormCard } from "../form-card";
-import { optionsOf } from "../options";
 import { AMOUNT, DATE, NOTE, REFERENCE } from "./entry-kinds";
 
 export type ReceiptDraft = Readonly<ReceiptFields>;

@@ -2,12 +2,12 @@ import { reimbursementAction, type ReimbursementFields } from "../../../requests
 import { ReceiptAction } from "../../frames/receipt-action";
 import { Words } from "../../frames/words";
 import { useSnapshotPart } from "../../use-snapshot";
+import type { ChoiceRequest } from "../choices/expense-choices";
+import { optionsOf } from "../choices/options";
 import type { Entries } from "../entries";
 import { EntryCheck, EntrySelection, EntryText } from "../entry-fields";
-import type { ChoiceRequest } from "../expense-choices";
 import { FormCard } from "../form-card";
 import { paymentMethodLabels } from "../money-words";
-import { optionsOf } from "../options";
 import { AMOUNT, DATE, NOTE, REFERENCE } from "./entry-kinds";
 
 export type ReimbursementDraft = Readonly<ReimbursementFields>;

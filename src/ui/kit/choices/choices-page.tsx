@@ -1,0 +1,60 @@
+import type { ReactNode } from "react";
+import { StyleSheet, View } from "react-native";
+import { TouchableRipple } from "react-native-paper";
+import { Action } from "../../frames/action";
+import { officeStyles } from "../../frames/office-styles";
+import { pageStyles } from "../../frames/scrolling-page";
+import { Heading } from "../../frames/words";
+import { useScheme } from "../../theme/scheme";
+import { space, touch } from "../../theme/tokens";
+import { SlidingPage } from "./sliding-page";
+
+export interface ChoicesPageProps {
+  title: string;
+  close(): void;
+  children: ReactNode;
+}
+
+/** The whole screen as one list to choose from. */
+export function ChoicesPage({ title, close, children }: ChoicesPageProps) {
+  return (
+    <SlidingPage title={title} onClose={close}>
+      <View style={pageStyles.column}>
+        <View style={officeStyles.between}>
+          <Heading style={styles.title}>{title}</Heading>
+          <Action onPress={close}>Close choices</Action>
+        </View>
+        {children}
+      </View>
+    </SlidingPage>
+  );
+}
+
+export interface ChoiceCardProps {
+  /** What a screen reader says of it. */
+  label: string;
+  disabled?: boolean;
+  onPress(): void;
+  children: ReactNode;
+}
+
+export function ChoiceCard({ label, disabled = false, onPress, children }: ChoiceCardProps) {
+  useScheme();
+  return (
+    <TouchableRipple
+      borderless
+      role="button"
+      accessibilityLabel={label}
+      disabled={disabled}
+      onPress={onPress}
+      style={[officeStyles.card, styles.choice]}
+    >
+      {children}
+    </TouchableRipple>
+  );
+}
+
+const styles = StyleSheet.create({
+  title: { flexShrink: 1 },
+  choice: { minHeight: touch, justifyContent: "center", paddingVertical: space.md },
+});

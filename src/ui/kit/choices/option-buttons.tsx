@@ -1,0 +1,31 @@
+import { View } from "react-native";
+import { officeStyles } from "../../frames/office-styles";
+import { ReceiptAction } from "../../frames/receipt-action";
+import type { Option } from "./options";
+
+export interface OptionButtonsProps<Value extends string> {
+  options: readonly Option<Value>[];
+  /** None is selected where no option has it. */
+  value: Value | null;
+  onChange(value: Value): void;
+  disabled?: boolean;
+}
+
+/** A few choices as large buttons, the one that holds marked. */
+export function OptionButtons<Value extends string>(props: OptionButtonsProps<Value>) {
+  const { options, value, onChange, disabled = false } = props;
+  return (
+    <View style={officeStyles.row}>
+      {options.map((option) => (
+        <ReceiptAction
+          key={option.value}
+          selected={option.value === value}
+          disabled={disabled}
+          onPress={() => onChange(option.value)}
+        >
+          {option.label}
+        </ReceiptAction>
+      ))}
+    </View>
+  );
+}

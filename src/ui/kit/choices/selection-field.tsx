@@ -1,0 +1,61 @@
+import { StyleSheet, Text, View } from "react-native";
+import { Icon, TouchableRipple } from "react-native-paper";
+import { Note } from "../../frames/words";
+import { useRoles } from "../../theme/scheme";
+import { radius, space, type } from "../../theme/tokens";
+
+export interface SelectionFieldProps {
+  label: string;
+  /** The words of the current choice. */
+  value?: string | undefined;
+  /** Stands in its place while nothing is chosen. */
+  placeholder: string;
+  icon: string;
+  disabled?: boolean;
+  /** The value ends in an amount: in large letters it would be broken, and read like a smaller one. */
+  hasAmount?: boolean;
+  /** Mostly hands a `ChoiceRequest` to the screen. */
+  onPress(): void;
+}
+
+/** A field that is filled from a list instead of typed into. */
+export function SelectionField(props: SelectionFieldProps) {
+  const { label, value, placeholder, icon, disabled = false, hasAmount = false, onPress } = props;
+  const { background, surface, line, ink, muted } = useRoles();
+  return (
+    <TouchableRipple
+      borderless
+      role="button"
+      accessibilityLabel={`${label}: ${value ?? placeholder}`}
+      disabled={disabled}
+      onPress={onPress}
+      style={[styles.field, { backgroundColor: disabled ? background : surface, borderColor: line }]}
+    >
+      <View style={styles.row}>
+        <Icon source={icon} size={22} color={muted} />
+        <View style={styles.words}>
+          <Note>{label}</Note>
+          <Text
+            maxFontSizeMultiplier={hasAmount ? 1.3 : 0}
+            style={value === undefined ? [type.body, { color: muted }] : [type.bodyStrong, { color: ink }]}
+          >
+            {value ?? placeholder}
+          </Text>
+        </View>
+        <Icon source="chevron-down" size={24} color={muted} />
+      </View>
+    </TouchableRipple>
+  );
+}
+
+const styles = StyleSheet.create({
+  field: { minHeight: 64, justifyContent: "center", borderWidth: 1, borderRadius: radius.control },
+  row: {
+    flexDirection: "row",
+    alignItems: "center",
+    gap: space.md,
+    paddingVertical: space.sm,
+    paddingHorizontal: space.lg,
+  },
+  words: { flex: 1 },
+});

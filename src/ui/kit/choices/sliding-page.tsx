@@ -1,0 +1,44 @@
+import { useEffect, useEffectEvent, type ReactNode } from "react";
+import { Modal, ScrollView, StyleSheet, View } from "react-native";
+import { useSafeAreaInsets } from "react-native-safe-area-context";
+import { holdBrowserBack } from "../../../platform/browser-back";
+import { pageStyles } from "../../frames/scrolling-page";
+import { useKeyboardHeight } from "../../frames/use-keyboard-height";
+import { useRoles } from "../../theme/scheme";
+
+export interface SlidingPageProps {
+  /** What a screen reader calls the page. */
+  title: string;
+  /** Called by the phone's back button, and the browser's. */
+  onClose(): void;
+  children: ReactNode;
+}
+
+export const PAGE_PADDING = 20;
+
+/** A page that slides in over the whole screen, for one short task. */
+export function SlidingPage({ title, onClose, children }: SlidingPageProps) {
+  const { background } = useRoles();
+  const { top, bottom } = useSafeAreaInsets();
+  const paddingBottom = bottom + useKeyboardHeight();
+  const pressBack = useEffectEvent(onClose);
+  useEffect(() => holdBrowserBack(() => pressBack()), []);
+  return (
+    <Modal
+      animationType="slide"
+      statusBarTranslucent
+      navigationBarTranslucent
+      aria-label={title}
+      onRequestClose={onClose}
+    >
+      <View style={[pageStyles.page, { backgroundColor: background, paddingTop: top, paddingBottom }]}>
+        {/* What was searched for is chosen at the first press, with the keyboard still open. */}
+        <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.content}>
+          {children}
+        </ScrollView>
+      </View>
+    </Modal>
+  );
+}
+
+const styles = StyleSheet.create({ content: { padding: PAGE_PADDING } });

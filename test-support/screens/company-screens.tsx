@@ -1,0 +1,71 @@
+import { act, screen, waitFor } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { Stack } from "expo-router";
+import type { ReactNode } from "react";
+import { PaperProvider } from "react-native-paper";
+import type { Account } from "../../backend/accounts";
+import type { CompanyApi } from "../../src/screens/company/company-api";
+import type { SessionController } from "../../src/session/session-controller";
+import { companyApiOf } from "../server/company-api";
+import type { ConnectedWorld } from "../server/connected-world";
+import { renderRoutes } from "./router";
+
+export interface CompanyScreenOptions {
+  world: ConnectedWorld;
+  /** Has chosen the sample company in the account; the owner unless somebody else is given. */
+  user?: Account;
+  show(props: { account: SessionController; api: CompanyApi }): ReactNode;
+  /** What somebody else does just before a write of the screen arrives. */
+  onWrite?(): void;
+}
+
+/** One of the company's own screens over the backend, beside the account that leads to it. */
+export async function openCompanyScreen(options: CompanyScreenOptions) {
+  const { world, user = world.sample.owner, show, onWrite } = options;
+  const { sessionController: account } = world.start();
+  await account.restore();
+  await world.enter(account, user);
+
+  /** How many requests of the screen wait for their answer. */
+  let underWay = 0;
+  const { fetcher, ...rest } = companyApiOf(world.backend);
+  const api: CompanyApi = {
+    ...rest,
+    fetcher(url, init) {
+      if (init.method === "POST") onWrite?.();
+      underWay += 1;
+      return fetcher(url, init).finally(() => void (underWay -= 1));
+    },
+  };
+  renderRoutes(
+    {
+      _layout: () => (
+        <PaperProvider>
+          <Stack />
+        </PaperProvider>
+      ),
+      company: () => show({ account, api }),
+      account: () => "Signed in",
+    },
+    "/company",
+  );
+
+  /** Until everything was read that follows on an action. */
+  async function settled(): Promise<void> {
+    await act(() => new Promise((done) => void setTimeout(done)));
+    if (underWay > 0) await settled();
+  }
+  /** Presses the button as soon as it can be pressed, and stays so. */
+  async function press(name: string | RegExp): Promise<void> {
+    const find = () => screen.getByRole<HTMLButtonElement>("button", { name });
+    await settled();
+    await waitFor(() => {
+      if (find().disabled) throw new Error(`"${String(name)}" stays disabled.`);
+    });
+    await settled();
+    if (find().disabled) return press(name);
+    await userEvent.click(find());
+    return settled();
+  }
+  return { account, settled, press };
+}

@@ -1,0 +1,36 @@
+import type { FieldLimits } from "../../src/field-protocol/limits";
+import {
+  createMemoryFieldServer,
+  deliveryClaim,
+  expenseClaim,
+  fieldState,
+  memoryIntake,
+  sealed,
+} from "../records/field";
+import { actor, COMPANY } from "../records/money";
+import { assignedTrip } from "../records/trips";
+
+/** A company after months of reports: its server holds this share of what it can hold, and takes the next one. */
+export async function busyCompany(limits: FieldLimits, share: number) {
+  const drivers = Array.from({ length: limits.trips / limits.downloadsPerDriver }, (_, n) =>
+    actor("driver", { userId: `driver-${n}` }),
+  );
+  const trips = Array.from({ length: limits.trips * share }, (_, n) => ({
+    ...assignedTrip({ id: `trip-${n}` }),
+    driverId: drivers[n % drivers.length]!.userId,
+  }));
+  const server = createMemoryFieldServer(fieldState(trips), drivers);
+  const intake = memoryIntake(server, { limits });
+  while (server.state.downloads.length < limits.downloads * share) {
+    for (const { userId } of drivers) await intake.download(COMPANY, userId);
+  }
+  const { downloads } = server.state;
+  for (let n = 1; n < limits.claims * share; n += 1) {
+    const download = downloads[n % downloads.length]!;
+    const isFirst = n < trips.length;
+    const claim = isFirst ? deliveryClaim(download, n) : expenseClaim(download, n);
+    await intake.intake(COMPANY, download.userId, sealed(claim), "post");
+  }
+  const download = downloads.at(-1)!;
+  return { server, driver: download.userId, report: sealed(expenseClaim(download, 9999)) };
+}
