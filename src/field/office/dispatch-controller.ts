@@ -1,7 +1,6 @@
 import { createGeneration } from "../../basics/generation";
 import { createObservable } from "../../basics/observable";
 import { createSingleFlight } from "../../basics/single-flight";
-import type { SendMode } from "../../field-protocol/checks";
 import type { DispatchCommand } from "../../field-protocol/dispatch/commands";
 import {
   parseDispatchRequest,
@@ -17,23 +16,21 @@ import { fieldCopy } from "../../session/wording";
 import { TripError } from "../../trips/checks";
 import type { OfficeDirectory, OfficeDispatchService } from "../services/dispatch-service";
 import { requireFieldLease } from "./field-lease";
-import { createRefusedOriginals, DISCARDED, OriginalRefused, REFUSED } from "./refused-originals";
+import {
+  createKeptOriginal,
+  NO_ORIGINAL,
+  OriginalRefused,
+  type OriginalSnapshot,
+  type Settlement,
+  type Step,
+} from "./kept-original";
 
-export interface DispatchSnapshot {
+export interface DispatchSnapshot extends OriginalSnapshot<DispatchRequest> {
   readonly directory: OfficeDirectory | null;
   /** What waits to be confirmed. */
   readonly preview: DispatchPreview | null;
-  /** The request whose outcome is open. Until it is settled, nothing else can be previewed. */
-  readonly original: DispatchRequest | null;
   /** Of the last request that was saved, until the next preview. */
   readonly receipt: DispatchReceipt | null;
-  /** The server has no result of the original: it may be sent again with `retry`. */
-  readonly notFound: boolean;
-  /** The server will never take the original, and has no result of it: it may be given up with `discard`. */
-  readonly refused: boolean;
-  /** The sentence that the screen shows; empty for none. */
-  readonly message: string;
-  readonly busy: boolean;
 }
 
 /**
@@ -56,16 +53,7 @@ export interface FieldDispatchController {
   discard(original: DispatchRequest, lease: CompanySessionLease): Promise<boolean>;
 }
 
-const NOTHING: DispatchSnapshot = {
-  directory: null,
-  preview: null,
-  original: null,
-  receipt: null,
-  notFound: false,
-  refused: false,
-  message: "",
-  busy: false,
-};
+const NOTHING: DispatchSnapshot = { ...NO_ORIGINAL, directory: null, preview: null, receipt: null };
 const ACCESS_CHANGED = "Company access changed. Refresh setup and dispatch, then try again.";
 const NOT_CONFIRMED =
   "Save not confirmed. Refresh the current workspace and check any retained original before retrying.";
@@ -80,13 +68,6 @@ const SENTENCES: Partial<Record<string, string>> = {
     "Changing an existing customer needs your authenticator code. Use Verify authenticator in Account and company, then try again.",
 };
 
-/** One operation under way. */
-interface Step {
-  readonly lease: CompanySessionLease;
-  /** After every wait: refuses once the lease has ended, or the workspace was closed. */
-  check(): void;
-}
-
 export function createFieldDispatchController(
   service: OfficeDispatchService,
   session: Pick<CompanySessionBridge, "getSnapshot">,
@@ -97,15 +78,22 @@ export function createFieldDispatchController(
   const state = createObservable(NOTHING);
   const flight = createSingleFlight();
   const opened = createGeneration();
-  const refusals = createRefusedOriginals();
   let previewLease: CompanySessionLease | null = null;
   /** Whether the operation under way has reached the server with its request. */
   let hasSent = false;
 
-  function publish(changes: Partial<Omit<DispatchSnapshot, "refused">>) {
-    const next = { ...state.get(), ...changes };
-    state.set({ ...next, refused: refusals.mayDiscard(next.original) });
-  }
+  const { publish, post, settle } = createKeptOriginal(state, {
+    send(request: DispatchRequest, mode) {
+      hasSent = true;
+      return service.send(request, mode);
+    },
+    parseResult: parseDispatchResult,
+    complete: (request, receipt) => service.complete(request, receipt),
+    discard: (request) => service.discard(request),
+    confirmed: (receipt) => ({ preview: null, receipt, message: fieldCopy(isConnected).dispatchSaved }),
+    isOvertaken: (request) => lacksDriver(request, state.get().directory),
+    notFoundMessage: NOT_FOUND,
+  });
 
   function requireLease(lease: CompanySessionLease) {
     const current = session.getSnapshot();
@@ -164,30 +152,6 @@ export function createFieldDispatchController(
     else publish({ message: isOpen ? NOT_CONFIRMED : notSaved(failure) });
   }
 
-  /** Sends the request, or asks for its result. False when the server has none. */
-  async function exchange(
-    request: DispatchRequest,
-    mode: SendMode,
-    { lease, check }: Step,
-  ): Promise<boolean> {
-    hasSent = true;
-    const ask = () => service.send(request, mode);
-    const reply = await (mode === "post" ? refusals.post(request, ask) : ask());
-    const result = parseDispatchResult(reply, request, lease.userId);
-    check();
-    if (result.status === "not_found") {
-      ensure(mode === "result", "unavailable");
-      return false;
-    }
-    const { receipt } = result;
-    await service.complete(request, receipt);
-    check();
-    const message = fieldCopy(isConnected).dispatchSaved;
-    publish({ original: null, preview: null, receipt, notFound: false, message });
-    await showDirectory(check);
-    return true;
-  }
-
   /** After a request was settled. It stays settled when the list can't be read: then none is shown. */
   async function showDirectory(check: () => void): Promise<void> {
     const directory = await service.directory().catch(() => null);
@@ -195,13 +159,12 @@ export function createFieldDispatchController(
     publish({ directory });
   }
 
-  /** True when the server has no result. */
-  async function isAbsent(original: DispatchRequest, step: Step): Promise<boolean> {
-    if (await exchange(original, "result", step)) return false;
-    refusals.markAbsent(original);
-    if (lacksDriver(original, state.get().directory)) refusals.markRefused(original);
-    return true;
-  }
+  const settling =
+    (settlement: Settlement) => (original: DispatchRequest, screenLease: CompanySessionLease) =>
+      run(screenLease, async (step) => {
+        await settle(settlement, original, step);
+        if (!state.get().original) await showDirectory(step.check);
+      });
 
   return {
     getSnapshot: state.get,
@@ -252,36 +215,14 @@ export function createFieldDispatchController(
         await service.retain(request);
         step.check();
         publish({ original: request, preview: null, notFound: false });
-        await exchange(request, "post", step);
+        await post(request, step);
+        await showDirectory(step.check);
       });
     },
 
-    result: (original, screenLease) =>
-      run(screenLease, async (step) => {
-        ensure(original !== null && state.get().original === original, "conflict");
-        if (!(await isAbsent(original, step))) return;
-        publish({ notFound: true, message: refusals.mayDiscard(original) ? REFUSED : NOT_FOUND });
-      }),
-
-    retry: (original, screenLease) =>
-      run(screenLease, async (step) => {
-        const { original: kept, notFound } = state.get();
-        ensure(kept === original && notFound, "conflict");
-        publish({ notFound: false });
-        await exchange(original, "post", step);
-      }),
-
-    discard: (original, screenLease) =>
-      run(screenLease, async (step) => {
-        const { original: kept, refused } = state.get();
-        ensure(kept === original && refused, "conflict");
-        // Asked a last time: an earlier post may have been on its way for long.
-        if (!(await isAbsent(original, step))) return;
-        await service.discard(original);
-        step.check();
-        publish({ original: null, notFound: false, message: DISCARDED });
-        await showDirectory(step.check);
-      }),
+    result: settling("result"),
+    retry: settling("retry"),
+    discard: settling("discard"),
   };
 }
 

@@ -12,20 +12,18 @@ import {
 } from "../../field-protocol/review-messages";
 import type { CompanySessionLease } from "../../session/company-session";
 import type { DeviceStore } from "../device-store-port";
-import { createRefusedOriginals, DISCARDED, OriginalRefused, REFUSED } from "./refused-originals";
+import {
+  createKeptOriginal,
+  NO_ORIGINAL,
+  OriginalRefused,
+  type OriginalSnapshot,
+  type Settlement,
+  type Step,
+} from "./kept-original";
 
-export interface ReviewSnapshot {
+export interface ReviewSnapshot extends OriginalSnapshot<DeliveryReview> {
   /** The company's uploaded reports. */
   readonly rows: readonly FieldInboxRow[];
-  /** The approval whose outcome is open. Until it is settled, nothing else can be approved. */
-  readonly original: DeliveryReview | null;
-  /** The server has no result of the original: it may be sent again with `retry`. */
-  readonly notFound: boolean;
-  /** The server will never take the original, and has no result of it: it may be given up with `discard`. */
-  readonly refused: boolean;
-  readonly busy: boolean;
-  /** The sentence that the screen shows; empty for none. */
-  readonly message: string;
 }
 
 /** How the office approves drivers' delivery reports, one at a time. Other calls while one runs do nothing. */
@@ -56,14 +54,7 @@ export interface ReviewService {
   review(token: string, review: DeliveryReview, mode: SendMode): Promise<unknown>;
 }
 
-const NOTHING: ReviewSnapshot = {
-  rows: [],
-  original: null,
-  notFound: false,
-  refused: false,
-  busy: false,
-  message: "",
-};
+const NOTHING: ReviewSnapshot = { ...NO_ORIGINAL, rows: [] };
 /** Said after every failure, also where no approval was kept. */
 export const NOT_CONFIRMED =
   "Result not confirmed. Keep the original review and check its result before any retry.";
@@ -80,16 +71,31 @@ export function createFieldReviewController(
   const state = createObservable(NOTHING);
   const flight = createSingleFlight();
   const opened = createGeneration();
-  const refusals = createRefusedOriginals();
   /** Whether nothing was cleared since the operation under way began. */
   let isOpenSince = opened.next();
   /** The reports were asked for while an operation from before the clearing was still at work. */
   let isReadingDue = false;
 
-  function publish(changes: Partial<Omit<ReviewSnapshot, "refused">>) {
-    const next = { ...state.get(), ...changes };
-    state.set({ ...next, refused: refusals.mayDiscard(next.original) });
-  }
+  const { publish, post, isOffered, settle } = createKeptOriginal(state, {
+    send: (original: DeliveryReview, mode, { lease }) => service.review(lease.token, original, mode),
+    parseResult: parseReviewResult,
+    complete: (original, receipt, { lease, check }) =>
+      store.completeReview(lease, json(original), receipt, check),
+    discard: (original, { lease, check }) => store.discardReview(lease, json(original), check),
+    confirmed: (receipt) => ({
+      rows: state.get().rows.map((row) => approved(row, receipt)),
+      message: CONFIRMED,
+    }),
+    /** The reports are read anew: a colleague may have been faster. */
+    async isOvertaken(original, step) {
+      // What was asked for is known, also when the list doesn't come.
+      const rows = await readRows(step).catch(() => state.get().rows);
+      step.check();
+      publish({ rows });
+      return rows.some((row) => isReviewedSince(row, original));
+    },
+    notFoundMessage: NOT_FOUND,
+  });
 
   /** Office staff may review deliveries without their authenticator, an owner may not. */
   function reviewerLease(): CompanySessionLease {
@@ -99,24 +105,14 @@ export function createFieldReviewController(
     return lease;
   }
 
-  function requireLease(lease: CompanySessionLease) {
-    ensure(reviewerLease() === lease, "forbidden");
-  }
-
-  /** What was asked for, if the lease that it was asked under still holds. */
-  async function under<Value>(lease: CompanySessionLease, asked: Promise<Value>): Promise<Value> {
-    const value = await asked;
-    requireLease(lease);
-    return value;
-  }
-
-  async function run(step: (lease: CompanySessionLease) => Promise<void>): Promise<void> {
+  async function run(work: (step: Step) => Promise<void>): Promise<void> {
     if (flight.busy()) return;
     isOpenSince = opened.next();
     await flight.run(async () => {
       publish({ busy: true, message: "" });
       try {
-        await step(reviewerLease());
+        const lease = reviewerLease();
+        await work({ lease, check: () => ensure(reviewerLease() === lease, "forbidden") });
       } catch (failure) {
         const message = failure instanceof OriginalRefused ? failure.message : NOT_CONFIRMED;
         if (isOpenSince()) publish({ message });
@@ -129,68 +125,31 @@ export function createFieldReviewController(
   /** What the lease before has left at work ends first. Without the reading after it, the list would seem empty. */
   async function refresh(): Promise<void> {
     isReadingDue = flight.busy() && !isOpenSince();
-    await run(async (lease) => {
-      const bytes = await under(lease, store.reviewOriginal(lease));
+    await run(async (step) => {
+      const { lease, check } = step;
+      const bytes = await store.reviewOriginal(lease);
+      check();
       const original = bytes === null ? null : parseReview(JSON.parse(bytes));
       ensure(original === null || original.companyId === lease.companyId, "unavailable");
-      const rows = await readRows(lease);
+      const rows = await readRows(step);
       publish({ rows, original, notFound: false });
     });
   }
 
-  /** The same for all that is done with a kept original: it must be the one that the screen shows. */
-  async function settle(
-    original: DeliveryReview,
-    lease: CompanySessionLease,
-    step: () => Promise<void>,
-    isOffered = () => true,
-  ): Promise<void> {
-    const isHeld = () => original !== null && state.get().original === original && isOffered();
-    if (!isHeld() || currentLease() !== lease) return;
-    await run(async (held) => {
-      ensure(held === lease && isHeld(), "conflict");
-      await step();
-    });
-  }
-
-  async function readRows(lease: CompanySessionLease): Promise<readonly FieldInboxRow[]> {
-    const rows = await under(lease, service.inbox(lease.companyId, lease.token));
+  async function readRows({ lease, check }: Step): Promise<readonly FieldInboxRow[]> {
+    const rows = await service.inbox(lease.companyId, lease.token);
+    check();
     return rows as readonly FieldInboxRow[];
   }
 
-  /** Sends the original, or asks for its result. False when the server has none. */
-  async function exchange(
-    original: DeliveryReview,
-    lease: CompanySessionLease,
-    mode: SendMode,
-  ): Promise<boolean> {
-    const ask = () => service.review(lease.token, original, mode);
-    const reply = await (mode === "post" ? refusals.post(original, ask) : ask());
-    const result = parseReviewResult(reply, original, lease.userId);
-    requireLease(lease);
-    if (result.status === "not_found") {
-      ensure(mode === "result", "unavailable");
-      return false;
-    }
-    const { receipt } = result;
-    const check = () => requireLease(lease);
-    await under(lease, store.completeReview(lease, json(original), receipt, check));
-    const rows = state.get().rows.map((row) => approved(row, receipt));
-    publish({ rows, original: null, notFound: false, message: CONFIRMED });
-    return true;
-  }
-
-  /** True when the server has no result. The reports are then read anew: a colleague may have been faster. */
-  async function isAbsent(original: DeliveryReview, lease: CompanySessionLease): Promise<boolean> {
-    if (await exchange(original, lease, "result")) return false;
-    // What was asked for is known, also when the list doesn't come.
-    const rows = await readRows(lease).catch(() => state.get().rows);
-    requireLease(lease);
-    refusals.markAbsent(original);
-    if (rows.some((row) => isReviewedSince(row, original))) refusals.markRefused(original);
-    publish({ rows, notFound: true });
-    return true;
-  }
+  const settling =
+    (settlement: Settlement) => async (original: DeliveryReview, lease: CompanySessionLease) => {
+      if (!isOffered(settlement, original) || currentLease() !== lease) return;
+      await run(async (step) => {
+        ensure(step.lease === lease, "conflict");
+        await settle(settlement, original, step);
+      });
+    };
 
   return {
     getSnapshot: state.get,
@@ -208,8 +167,8 @@ export function createFieldReviewController(
       const { original: kept, rows } = state.get();
       const isOpen = kept === null && rows.includes(row) && row.receipt.review === "needs_review";
       ensure(isOpen && reviewerLease() === lease, "conflict");
-      await run(async (held) => {
-        ensure(held === lease && state.get().rows.includes(row), "forbidden");
+      await run(async (step) => {
+        ensure(step.lease === lease && state.get().rows.includes(row), "forbidden");
         const original = parseReview({
           protocol: 1,
           companyId: lease.companyId,
@@ -219,45 +178,16 @@ export function createFieldReviewController(
           viewedPhotoIds,
           exceptionReason,
         });
-        await under(
-          lease,
-          store.retainReview(lease, json(original), () => requireLease(lease)),
-        );
+        await store.retainReview(lease, json(original), step.check);
+        step.check();
         publish({ original, notFound: false });
-        await exchange(original, lease, "post");
+        await post(original, step);
       });
     },
 
-    result: (original, lease) =>
-      settle(original, lease, async () => {
-        if (!(await isAbsent(original, lease))) return;
-        publish({ message: refusals.mayDiscard(original) ? REFUSED : NOT_FOUND });
-      }),
-
-    retry: (original, lease) =>
-      settle(
-        original,
-        lease,
-        async () => {
-          publish({ notFound: false });
-          await exchange(original, lease, "post");
-        },
-        () => state.get().notFound,
-      ),
-
-    discard: (original, lease) =>
-      settle(
-        original,
-        lease,
-        async () => {
-          // Asked a last time: an earlier post may have been on its way for long.
-          if (!(await isAbsent(original, lease))) return;
-          const check = () => requireLease(lease);
-          await under(lease, store.discardReview(lease, json(original), check));
-          publish({ original: null, notFound: false, message: DISCARDED });
-        },
-        () => state.get().refused,
-      ),
+    result: settling("result"),
+    retry: settling("retry"),
+    discard: settling("discard"),
   };
 }
 

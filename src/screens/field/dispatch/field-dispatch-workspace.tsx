@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { Keyboard, StyleSheet, View } from "react-native";
 import type { DispatchCommand } from "../../../field-protocol/dispatch/commands";
-import { REFUSED } from "../../../field/office/refused-originals";
+import { REFUSED } from "../../../field/office/kept-original";
 import { companyLabel } from "../../../field/runtime/company-label";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { CompanySessionLease } from "../../../session/company-session";

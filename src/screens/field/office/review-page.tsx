@@ -1,7 +1,7 @@
 import { useMemo, useState } from "react";
 import { View } from "react-native";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
-import { REFUSED } from "../../../field/office/refused-originals";
+import { REFUSED } from "../../../field/office/kept-original";
 import { NOT_CONFIRMED, type ReviewSnapshot } from "../../../field/office/review-controller";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { CompanySessionLease } from "../../../session/company-session";
