@@ -7,9 +7,8 @@ import { bill, openBilling, openMoneyOffice } from "../../../../test-support/mon
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { FinancialError } from "../../../money-book/financial-error";
 import type { HistoricalFollowUpRow } from "../../../money-book/views/follow-up";
-import type { MoneyTabProps } from "../office/office-screens";
 import { balanceLedger } from "./balance-ledger";
-import { MoneyTab } from "./money-tab";
+import { MoneyTab, type MoneyTabProps } from "./money-tab";
 
 afterEach(cleanup);
 
