@@ -1,7 +1,5 @@
-import { FollowUpWorkspace } from "../src/screens/money/follow-up-workspace";
+import { FollowUpWorkspace } from "../src/screens/sample-money/follow-up-workspace";
 import { SampleRoute } from "../src/screens/sample-workspace/sample-route";
-import { cashDrivers, receiptCustomers, sampleExpenseOffice } from "../src/workspaces/sample-money/fixtures";
-import { openExpenseController } from "../src/workspaces/sample-money/open-expense-controller";
 
 export default function FinancialFollowUp() {
   return (
@@ -9,14 +7,7 @@ export default function FinancialFollowUp() {
       title="Financial follow-up"
       unavailable="Local financial follow-up is unavailable in a connected build."
     >
-      {() => (
-        <FollowUpWorkspace
-          openBook={openExpenseController}
-          office={sampleExpenseOffice}
-          customers={receiptCustomers}
-          drivers={cashDrivers}
-        />
-      )}
+      {() => <FollowUpWorkspace />}
     </SampleRoute>
   );
 }

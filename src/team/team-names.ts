@@ -1,5 +1,4 @@
 import { requireTeam } from "../app-api/team-error";
-import type { CompanyRole } from "./team-records";
 
 // What a company and its people are called, and how they are reached: as somebody typed it, or as the
 // app API sends it. Each check refuses with `TeamError` "invalid_request".
@@ -13,11 +12,11 @@ const EMAIL = /^[A-Za-z0-9._%+-]+@[A-Za-z0-9.-]+\.[A-Za-z]{2,}$/;
 const INTERNATIONAL_PHONE = /^\+[1-9][0-9]{7,14}$/;
 
 /** What a member of each role is called. */
-export const ROLE_NAMES: Readonly<Record<CompanyRole, string>> = {
+export const ROLE_NAMES = {
   owner: "Owner",
   office: "Office",
   driver: "Driver",
-};
+} as const;
 
 /** The name without the blanks around it, which do not count. */
 export function companyName(value: unknown): string {
@@ -41,7 +40,7 @@ export function optionalName(name: unknown): { name?: string } {
 }
 
 /** Office members are known by their e-mail address, drivers by their phone number. */
-export function normalizeContact(role: CompanyRole, text: string): string {
+export function normalizeContact(role: "office" | "driver", text: string): string {
   const contact = role === "office" ? text.trim().toLowerCase() : text.trim();
   // The length first: what it lets through is short enough for the pattern.
   requireTeam(contact.length <= LONGEST_CONTACT);

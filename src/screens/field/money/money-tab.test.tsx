@@ -11,9 +11,8 @@ import {
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { FinancialError } from "../../../money-book/financial-error";
 import type { HistoricalFollowUpRow } from "../../../money-book/views/follow-up";
-import type { MoneyTabProps } from "../office/office-screens";
 import { balanceLedger } from "./balance-ledger";
-import { MoneyTab } from "./money-tab";
+import { MoneyTab, type MoneyTabProps } from "./money-tab";
 
 afterEach(cleanup);
 

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { counted } from "../../../basics/texts";
+import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { formatPesos } from "../../../money-book/money";
 import { Card } from "../../../ui/frames/card";
 import { LiveText } from "../../../ui/frames/live-text";
@@ -20,8 +21,24 @@ import {
   type CompanyMoney,
   type FieldMoneyState,
 } from "../office/company-money";
-import type { MoneyOpeners, MoneyTabProps } from "../office/office-screens";
 import { balanceLedger, type LedgerSide } from "./balance-ledger";
+
+/** Each asks for the authenticator first where its user needs one. */
+interface MoneyOpeners {
+  recovery(): void;
+  billing(): void;
+  history(): void;
+}
+
+export interface MoneyTabProps {
+  runtime: FieldRuntime;
+  busy: boolean;
+  /** Asks for the authenticator, which this user needs before anything can be read. */
+  verify: (() => void) | undefined;
+  /** The same, for when the company's server asks for it again. */
+  reverify: (() => void) | undefined;
+  open: MoneyOpeners;
+}
 
 /** Who owes the company, what drivers hold of its cash, and the way to the screens that change either. */
 export function MoneyTab({ verify, ...tab }: MoneyTabProps) {

@@ -10,7 +10,7 @@ import {
 import { FieldFinancialAction } from "../money/field-financial-action";
 import { FieldFinancialRecords } from "../money/field-financial-records";
 import { FieldRecoveryEntry } from "../money/field-recovery-entry";
-import { MoneyTab } from "../money/money-tab";
+import { MoneyTab, type MoneyTabProps } from "../money/money-tab";
 import type { OfficePage } from "./office-page";
 import { TeamTab } from "./team-tab";
 
@@ -24,22 +24,6 @@ interface OfWorkspace {
 /** Opened over the pages. Its way back leads to the page that it was opened from. */
 interface OpenedScreen extends OfWorkspace {
   onBack(): void;
-}
-
-/** Each asks for the authenticator first where its user needs one. */
-export interface MoneyOpeners {
-  recovery(): void;
-  billing(): void;
-  history(): void;
-}
-
-export interface MoneyTabProps extends OfWorkspace {
-  busy: boolean;
-  /** Asks for the authenticator, which this user needs before anything can be read. */
-  verify: (() => void) | undefined;
-  /** The same, for when the company's server asks for it again. */
-  reverify: (() => void) | undefined;
-  open: MoneyOpeners;
 }
 
 /** Of no use without each other: what one of them begins, another one settles. */

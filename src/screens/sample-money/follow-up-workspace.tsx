@@ -1,7 +1,5 @@
 import { useRouter } from "expo-router";
-import { useEffect, useMemo, useState } from "react";
-import type { MoneyBook } from "../../money-book/book/money-book";
-import type { ActorFacts, CustomerFacts, DriverFacts } from "../../money-book/model/snapshots";
+import { useMemo } from "react";
 import { financialFollowUp } from "../../money-book/views/follow-up";
 import { AlertText } from "../../ui/frames/alert-text";
 import { DetailScreen } from "../../ui/frames/detail-screen";
@@ -9,25 +7,9 @@ import { LiveText } from "../../ui/frames/live-text";
 import { LocalNotice } from "../../ui/frames/local-notice";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { Words } from "../../ui/frames/words";
-import { useSnapshot, type Watched } from "../../ui/use-snapshot";
-import { useFollowUpQueue } from "./follow-up-queue";
-
-/** What this screen needs of the controller of the sample company's money book. */
-export interface SampleBookReader extends Watched<{
-  readonly phase: "loading" | "ready" | "saving" | "uncertain" | "blocked";
-  /** `pending` is a request whose outcome is open. */
-  readonly data: { readonly book: MoneyBook; readonly pending: unknown } | null;
-}> {
-  read(): Promise<void>;
-}
-
-export interface FollowUpWorkspaceProps {
-  /** Opens the book for this screen alone. */
-  openBook(): SampleBookReader;
-  office: ActorFacts;
-  customers: readonly CustomerFacts[];
-  drivers: readonly DriverFacts[];
-}
+import { cashDrivers, receiptCustomers, sampleExpenseOffice } from "../../workspaces/sample-money/fixtures";
+import { useFollowUpQueue } from "../money/follow-up-queue";
+import { useSampleBook, workedOut } from "../sample-workspace/use-sample-book";
 
 const SCREENS = {
   collections: "/collection-review-preview",
@@ -37,25 +19,17 @@ const SCREENS = {
 } as const;
 
 /** Whose money needs another look in the sample company. It only reads. */
-export function FollowUpWorkspace({ openBook, office, customers, drivers }: FollowUpWorkspaceProps) {
+export function FollowUpWorkspace() {
   const router = useRouter();
-  const [controller] = useState(openBook);
-  const { phase, data } = useSnapshot(controller);
-  useEffect(() => void controller.read(), [controller]);
-
-  const isPending = data?.pending != null;
-  const book = phase === "ready" && data && !isPending ? data.book : null;
-  const followUp = useMemo(() => {
-    try {
-      return book && financialFollowUp(book, office, customers, drivers);
-    } catch {
-      return "failed";
-    }
-  }, [book, office, customers, drivers]);
-  const hasFailed = followUp === "failed";
-  const queue = useFollowUpQueue(hasFailed ? null : followUp, {
-    open: (screen) => router.push(SCREENS[screen]),
-  });
+  const { controller, phase, freeBook, retained } = useSampleBook();
+  const { figures: followUp, failed } = useMemo(
+    () =>
+      workedOut(
+        () => freeBook && financialFollowUp(freeBook, sampleExpenseOffice, receiptCustomers, cashDrivers),
+      ),
+    [freeBook],
+  );
+  const queue = useFollowUpQueue(followUp, { open: (screen) => router.push(SCREENS[screen]) });
   return (
     <DetailScreen
       title="Financial follow-up"
@@ -70,12 +44,12 @@ export function FollowUpWorkspace({ openBook, office, customers, drivers }: Foll
         Refresh financial follow-up
       </ReceiptAction>
       <LiveText>{phase === "loading" ? "Reading financial follow-ups…" : ""}</LiveText>
-      {isPending && (
+      {retained && (
         <Words>
           A retained request needs recovery in its original workspace. Follow-up values are hidden.
         </Words>
       )}
-      {(phase === "blocked" || hasFailed) && (
+      {(phase === "blocked" || failed) && (
         <AlertText>
           Financial follow-up is unavailable. No partial or stale balances are shown. Preserve this
           installation and refresh local records.

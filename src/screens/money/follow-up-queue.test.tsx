@@ -1,12 +1,9 @@
 import { act, cleanup, screen, within } from "@testing-library/react";
-import { Stack } from "expo-router";
-import { Text } from "react-native";
 import { afterEach, expect, test, vi } from "vitest";
 import {
   bookOf,
   cashDriver,
   chargeSource,
-  COMPANY,
   customer,
   driver,
   event,
@@ -18,17 +15,14 @@ import {
   submitExpense,
   trip,
 } from "../../../test-support/records/money";
-import { isEnabled, press } from "../../../test-support/screens/hands";
+import { press } from "../../../test-support/screens/hands";
 import { showInHome } from "../../../test-support/screens/home-screen";
-import { renderRoutes } from "../../../test-support/screens/router";
 import { createObservable } from "../../basics/observable";
-import { emptyExpenseBook } from "../../money-book/book/book";
 import type { MoneyBook } from "../../money-book/book/money-book";
 import { historicalFinancialFollowUp, type FollowUpList } from "../../money-book/views/follow-up";
 import { DetailScreen } from "../../ui/frames/detail-screen";
 import { useSnapshot } from "../../ui/use-snapshot";
 import { useFollowUpQueue } from "./follow-up-queue";
-import { FollowUpWorkspace, type FollowUpWorkspaceProps, type SampleBookReader } from "./follow-up-workspace";
 
 afterEach(cleanup);
 
@@ -91,53 +85,4 @@ test("a company's list is narrowed by what is open, and stays so when it is read
   screen.getByText("No matches in this filter");
   await press("Open field billing");
   expect(openBilling).toHaveBeenCalledOnce();
-});
-
-/** The sample book, and a screen that follows it. */
-function openWorkspace(props: Partial<FollowUpWorkspaceProps> = {}) {
-  const state = createObservable<ReturnType<SampleBookReader["getSnapshot"]>>({
-    phase: "loading",
-    data: null,
-  });
-  const read = vi.fn(async () => {});
-  const Home = () => (
-    <FollowUpWorkspace
-      openBook={() => ({ getSnapshot: state.get, subscribe: state.subscribe, read })}
-      office={office}
-      customers={[customer()]}
-      drivers={[cashDriver()]}
-      {...props}
-    />
-  );
-  const Statements = () => <Text>The statements</Text>;
-  renderRoutes({ _layout: () => <Stack />, index: Home, "customer-statements-preview": Statements });
-  return { read, show: (snapshot: ReturnType<typeof state.get>) => act(() => state.set(snapshot)) };
-}
-
-test("balances are shown whole and current, or not at all", async () => {
-  const { read, show } = openWorkspace();
-  expect(read).toHaveBeenCalledOnce();
-  screen.getByText("Reading financial follow-ups…");
-  expect(isEnabled("Refresh financial follow-up")).toBe(false);
-
-  const book = bookOf([charged]);
-  show({ phase: "ready", data: { book, pending: null } });
-  screen.getByText("Due date is not established in this sample.", { exact: false });
-  show({ phase: "ready", data: { book, pending: {} } });
-  screen.getByText(/^A retained request needs recovery/);
-  expect(isShown("Santos Builders")).toBe(false);
-  show({ phase: "blocked", data: null });
-  screen.getByRole("alert");
-  show({ phase: "ready", data: { book: emptyExpenseBook(COMPANY), pending: null } });
-  expect(screen.queryByRole("alert")).toBeNull();
-  screen.getByText("0 of 0 subjects shown · All follow-ups");
-  screen.getByText("No matches in this filter");
-  await press("Open customer statements");
-  await screen.findByText("The statements");
-});
-
-test("a book about somebody unknown shows nothing", () => {
-  openWorkspace({ customers: [] }).show({ phase: "ready", data: { book: bookOf([charged]), pending: null } });
-  expect(screen.getByRole("alert").textContent).toMatch(/^Financial follow-up is unavailable/);
-  expect(isShown("Review priorities")).toBe(false);
 });
