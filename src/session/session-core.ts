@@ -26,12 +26,16 @@ export interface SessionControllerOptions {
   /** Without it, no backup codes are offered. */
   backupCodes?: BackupCodePort | undefined;
   access(getToken: () => Promise<string | null>): AccessGateway;
+  /** Whether the device says for certain that nothing it sends can arrive. Without it, all is tried. */
+  isOffline?: (() => Promise<boolean>) | undefined;
   /** In whole seconds since the epoch. */
   now?: () => number;
 }
 
 export const SESSION_NOT_CHECKED =
   "Unable to check the saved session. Your field reports remain on this phone.";
+
+const NO_SIGNAL = "No signal, so nothing was sent. Try again when this phone is connected.";
 
 /** A token is renewed this long before it ends. */
 const RENEWAL_LEAD_S = 60;
@@ -66,7 +70,7 @@ export type SessionCore = ReturnType<typeof createSessionCore>;
  * everything when the app is locked.
  */
 export function createSessionCore(options: SessionControllerOptions) {
-  const { audience, vault, auth, now = () => Math.floor(Date.now() / 1000) } = options;
+  const { audience, vault, auth, isOffline, now = () => Math.floor(Date.now() / 1000) } = options;
   const memory: SessionMemory = {
     isRestored: false,
     message: "",
@@ -104,8 +108,15 @@ export function createSessionCore(options: SessionControllerOptions) {
   /** From the start of an operation to its end, the listing of the companies of a ready session included. */
   let running: Operation | null = null;
 
-  /** Refused while another operation runs. It ends in the state that the step yields, or in a failure's. */
-  async function run(step: () => Promise<SessionKind>, failureText: string | (() => string)): Promise<void> {
+  /**
+   * Refused while another operation runs. It ends in the state that the step yields, or in a failure's.
+   * One that needs a signal leaves everything as it is where there is none for certain.
+   */
+  async function run(
+    step: () => Promise<SessionKind>,
+    failureText: string | (() => string),
+    needsSignal = false,
+  ): Promise<void> {
     if (running) return;
     const operation = { from: state.get().kind, isLockDue: false };
     running = operation;
@@ -113,9 +124,14 @@ export function createSessionCore(options: SessionControllerOptions) {
     // Whatever was shown since, a lock above all, holds over this operation's answer.
     const isOvertaken = () => state.get() !== checking;
     try {
+      if (needsSignal && isOffline && (await isOffline())) {
+        state.set({ ...state.get(), message: NO_SIGNAL });
+        return;
+      }
       memory.message = "";
       access.reset();
-      state.set(checking);
+      // What was locked while the phone looked for a signal stays so, and the operation goes on behind it.
+      if (!state.get().busy) state.set(checking);
       const kind = await step();
       if (isOvertaken()) return;
       if (operation.isLockDue && !OUTLASTS_LOCK.has(kind)) {

@@ -13,6 +13,9 @@ export const NO_GOOGLE_ACCOUNT =
   "This Google account has no Pantrova account. Ask your company Owner for a setup code, set up your account with that email, then you can use Google.";
 
 const NOTHING_SENT = "This phone could not save the request, so nothing was sent. Try again.";
+const SIGN_IN_DROPPED = "Your last sign-in was not confirmed. Please sign in again.";
+const SIGN_OUT_OPEN =
+  "The server still did not confirm sign-out. Use Check session again when this phone has a signal.";
 const ENTER_CODE = "Enter the six-digit authenticator code.";
 
 /**
@@ -68,27 +71,31 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
   }
 
   function start(ask: () => Promise<Session>, refusalText: string): Promise<void> {
-    return run(async () => {
-      await phoneKeep?.beginAnew();
-      if (!(await begin("signin"))) return "signed_out";
-      let grant: Session;
-      try {
-        grant = await ask();
-      } catch (failure) {
-        const hasNoAccount = isFailure(failure, "no_account");
-        if (!hasNoAccount && !isFailure(failure, "rejected")) throw failure;
-        await journal.clear();
-        memory.message = hasNoAccount ? NO_GOOGLE_ACCOUNT : refusalText;
-        return "signed_out";
-      }
-      const session = sessionFromToken(grant.token);
-      if (!journal.isLive(session)) return core.inspection.endAtOnce();
-      // Before it is kept: from here on, every later app run can settle the sign-in.
-      await journal.save("signin", session);
-      if (phoneKeep && !phoneKeep.hasScreenLock()) memory.message = NO_SCREEN_LOCK;
-      await renewal.adoptSignIn(grant);
-      return inspect();
-    }, "Sign-in result could not be confirmed. Do not repeat it; use Check session or assisted recovery.");
+    return run(
+      async () => {
+        await phoneKeep?.beginAnew();
+        if (!(await begin("signin"))) return "signed_out";
+        let grant: Session;
+        try {
+          grant = await ask();
+        } catch (failure) {
+          const hasNoAccount = isFailure(failure, "no_account");
+          if (!hasNoAccount && !isFailure(failure, "rejected")) throw failure;
+          await journal.clear();
+          memory.message = hasNoAccount ? NO_GOOGLE_ACCOUNT : refusalText;
+          return "signed_out";
+        }
+        const session = sessionFromToken(grant.token);
+        if (!journal.isLive(session)) return core.inspection.endAtOnce();
+        // Before it is kept: from here on, every later app run can settle the sign-in.
+        await journal.save("signin", session);
+        if (phoneKeep && !phoneKeep.hasScreenLock()) memory.message = NO_SCREEN_LOCK;
+        await renewal.adoptSignIn(grant);
+        return inspect();
+      },
+      "Sign-in result could not be confirmed. Do not repeat it; use Check session or assisted recovery.",
+      true,
+    );
   }
 
   async function verify(code: string): Promise<void> {
@@ -219,13 +226,14 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
     }, SESSION_NOT_CHECKED);
   }
 
-  async function signout(): Promise<void> {
+  async function signout(first?: () => Promise<unknown>): Promise<void> {
     const { pending, session: current } = journal.record();
     const mayUnlock = state.get().unlock === true;
     if (!memory.isRestored || pending || !(current || phoneKeep?.isOnPhone())) return;
     let failureText = "Sign-out could not be confirmed. Company access is hidden; ask for assisted recovery.";
     await run(
       async () => {
+        await first?.();
         const session = await sessionToEnd(current, mayUnlock);
         if (phoneKeep) {
           await phoneKeep.forget();
@@ -239,6 +247,37 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
         return "signed_out";
       },
       () => failureText,
+      true,
+    );
+  }
+
+  async function settle(): Promise<void> {
+    if (state.get().kind !== "recovery_required") return;
+    const { session } = journal.record();
+    if (!journal.isStuck()) await core.restore();
+    else if (session) await signOutAgain(session);
+    else await run(dropSignIn, SESSION_NOT_CHECKED);
+  }
+
+  /** The service may have granted a session. It is on no phone, and ends by itself. */
+  async function dropSignIn(): Promise<SessionKind> {
+    await journal.clear();
+    memory.message = SIGN_IN_DROPPED;
+    return "signed_out";
+  }
+
+  /** The step stays written down until the service has answered, or the session is over anyway. */
+  function signOutAgain(session: Session): Promise<void> {
+    return run(
+      async () => {
+        const isLive = journal.isLive(session);
+        if (isLive) await endAtService(session);
+        await journal.clear();
+        if (phoneKeep && !isLive) memory.message = LOST_PHONE;
+        return "signed_out";
+      },
+      SIGN_OUT_OPEN,
+      true,
     );
   }
 
@@ -278,6 +317,7 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
     stepUp,
     cancelStepUp,
     signout,
+    settle,
   };
 }
 

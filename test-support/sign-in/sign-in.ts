@@ -195,6 +195,7 @@ export function createSignInWorld({ screenLock = true, keeps = true } = {}) {
         auth: port,
         backupCodes: service.backupCodes,
         access: (getToken) => ({ listCompanies: async () => companies(await getToken()) }),
+        isOffline: phone.network.isOffline,
         now,
       });
     },
