@@ -80,6 +80,7 @@ export function SessionContent({
   const { kind, busy } = session;
   // The session takes nothing else before the companies are listed.
   const isOccupied = busy || access.kind === "checking";
+  const isUnresolved = kind === "recovery_required";
   const step = { controller, session, preview, sampleCode, entries, change };
   /** Leaves the step, and the code that was being typed there. */
   const leave = (operation: () => unknown) => () => {
@@ -125,12 +126,13 @@ export function SessionContent({
           Not now
         </Action>
       )}
-      {kind === "recovery_required" && (
+      {isUnresolved && (
         <>
           <Text style={officeStyles.section}>Assisted recovery needed</Text>
           <Words>
             A previous account request could not be confirmed. Do not repeat it or create another account.
           </Words>
+          <Words>Press Check session to go on. Your saved field reports stay on this phone.</Words>
         </>
       )}
       {session.unlock && (
@@ -139,7 +141,11 @@ export function SessionContent({
         </Action>
       )}
       {mayBeChecked(session) && (
-        <Action mode="outlined" disabled={isOccupied} onPress={leave(controller.restore)}>
+        <Action
+          mode={isUnresolved ? "contained" : "outlined"}
+          disabled={isOccupied}
+          onPress={leave(isUnresolved ? controller.settle : controller.restore)}
+        >
           Check session
         </Action>
       )}
