@@ -56,6 +56,9 @@ interface SessionMemory extends ShownDetails {
   companyToReturnTo: string | null;
 }
 
+type Step = () => Promise<SessionKind>;
+type FailureText = string | (() => string);
+
 interface Operation {
   /** The state that it began in. */
   readonly from: SessionKind;
@@ -108,15 +111,8 @@ export function createSessionCore(options: SessionControllerOptions) {
   /** From the start of an operation to its end, the listing of the companies of a ready session included. */
   let running: Operation | null = null;
 
-  /**
-   * Refused while another operation runs. It ends in the state that the step yields, or in a failure's.
-   * One that needs a signal leaves everything as it is where there is none for certain.
-   */
-  async function run(
-    step: () => Promise<SessionKind>,
-    failureText: string | (() => string),
-    needsSignal = false,
-  ): Promise<void> {
+  /** Refused while another operation runs. It ends in the state that the step yields, or in a failure's. */
+  async function run(step: Step, failureText: FailureText, needsSignal = false): Promise<void> {
     if (running) return;
     const operation = { from: state.get().kind, isLockDue: false };
     running = operation;
@@ -151,6 +147,9 @@ export function createSessionCore(options: SessionControllerOptions) {
     }
   }
 
+  /** For what must not be begun in vain: where there is no signal for certain, all stays as it is. */
+  const runConnected = (step: Step, failureText: FailureText) => run(step, failureText, true);
+
   function showResult(kind: SessionKind) {
     if (kind !== "enrol") memory.enrolment = null;
     if (kind !== "backup_codes") memory.backupCodes = null;
@@ -163,7 +162,7 @@ export function createSessionCore(options: SessionControllerOptions) {
     );
   }
 
-  function showFailure(failure: unknown, text: string | (() => string)) {
+  function showFailure(failure: unknown, text: FailureText) {
     const reason = typeof text === "string" ? text : text();
     state.set({
       kind: journal.record().pending ? "recovery_required" : "unavailable",
@@ -257,6 +256,7 @@ export function createSessionCore(options: SessionControllerOptions) {
     access,
     isRunning: () => running !== null,
     run,
+    runConnected,
     getToken,
     lock,
     restore,

@@ -12,7 +12,8 @@ type Step = NonNullable<PendingStep>;
 /**
  * The steps that are written down before the service is asked for them, and whether the session that
  * stands beside a step settles it. It does so by what the service says of it or, once it has expired,
- * by its end: the user signs in again. What no session settles stays open to every later app run.
+ * by its end: the user signs in again. What no session settles stays open to every later app run, until
+ * the user has it settled.
  */
 const IS_SETTLED_BY_SESSION: Record<Step, boolean> = {
   // By a sign-in: first without a session, so that one whose answer never came stays open.
@@ -52,7 +53,7 @@ export function createSessionJournal({ vault, audience, now, inTurn }: SessionJo
     record: () => record,
     /** The session, unless a step is pending that may have changed it. */
     settledSession: () => (record.pending ? null : record.session),
-    /** Whether a step is open that nothing on this phone will ever settle. */
+    /** Whether a step is open that no check will ever settle. */
     isStuck: () => record.pending !== null && !(record.session && IS_SETTLED_BY_SESSION[record.pending]),
     isLive: (session: Session | null) => session !== null && session.expiresAt > now(),
 

@@ -24,7 +24,7 @@ const ENTER_CODE = "Enter the six-digit authenticator code.";
  */
 export function createSessionOperations(core: SessionCore, options: SessionControllerOptions) {
   const { auth, backupCodes } = options;
-  const { phoneKeep, journal, renewal, memory, state, run } = core;
+  const { phoneKeep, journal, renewal, memory, state, run, runConnected } = core;
   const { inspect, verifiedFactorId } = core.inspection;
 
   /** The session that an operation of this state works on; null when there is none, or no such state. */
@@ -71,31 +71,27 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
   }
 
   function start(ask: () => Promise<Session>, refusalText: string): Promise<void> {
-    return run(
-      async () => {
-        await phoneKeep?.beginAnew();
-        if (!(await begin("signin"))) return "signed_out";
-        let grant: Session;
-        try {
-          grant = await ask();
-        } catch (failure) {
-          const hasNoAccount = isFailure(failure, "no_account");
-          if (!hasNoAccount && !isFailure(failure, "rejected")) throw failure;
-          await journal.clear();
-          memory.message = hasNoAccount ? NO_GOOGLE_ACCOUNT : refusalText;
-          return "signed_out";
-        }
-        const session = sessionFromToken(grant.token);
-        if (!journal.isLive(session)) return core.inspection.endAtOnce();
-        // Before it is kept: from here on, every later app run can settle the sign-in.
-        await journal.save("signin", session);
-        if (phoneKeep && !phoneKeep.hasScreenLock()) memory.message = NO_SCREEN_LOCK;
-        await renewal.adoptSignIn(grant);
-        return inspect();
-      },
-      "Sign-in result could not be confirmed. Do not repeat it; use Check session or assisted recovery.",
-      true,
-    );
+    return runConnected(async () => {
+      await phoneKeep?.beginAnew();
+      if (!(await begin("signin"))) return "signed_out";
+      let grant: Session;
+      try {
+        grant = await ask();
+      } catch (failure) {
+        const hasNoAccount = isFailure(failure, "no_account");
+        if (!hasNoAccount && !isFailure(failure, "rejected")) throw failure;
+        await journal.clear();
+        memory.message = hasNoAccount ? NO_GOOGLE_ACCOUNT : refusalText;
+        return "signed_out";
+      }
+      const session = sessionFromToken(grant.token);
+      if (!journal.isLive(session)) return core.inspection.endAtOnce();
+      // Before it is kept: from here on, every later app run can settle the sign-in.
+      await journal.save("signin", session);
+      if (phoneKeep && !phoneKeep.hasScreenLock()) memory.message = NO_SCREEN_LOCK;
+      await renewal.adoptSignIn(grant);
+      return inspect();
+    }, "Sign-in result could not be confirmed. Do not repeat it; use Check session or assisted recovery.");
   }
 
   async function verify(code: string): Promise<void> {
@@ -231,7 +227,7 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
     const mayUnlock = state.get().unlock === true;
     if (!memory.isRestored || pending || !(current || phoneKeep?.isOnPhone())) return;
     let failureText = "Sign-out could not be confirmed. Company access is hidden; ask for assisted recovery.";
-    await run(
+    await runConnected(
       async () => {
         await first?.();
         const session = await sessionToEnd(current, mayUnlock);
@@ -247,7 +243,6 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
         return "signed_out";
       },
       () => failureText,
-      true,
     );
   }
 
@@ -268,17 +263,13 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
 
   /** The step stays written down until the service has answered, or the session is over anyway. */
   function signOutAgain(session: Session): Promise<void> {
-    return run(
-      async () => {
-        const isLive = journal.isLive(session);
-        if (isLive) await endAtService(session);
-        await journal.clear();
-        if (phoneKeep && !isLive) memory.message = LOST_PHONE;
-        return "signed_out";
-      },
-      SIGN_OUT_OPEN,
-      true,
-    );
+    return runConnected(async () => {
+      const isLive = journal.isLive(session);
+      if (isLive) await endAtService(session);
+      await journal.clear();
+      if (phoneKeep && !isLive) memory.message = LOST_PHONE;
+      return "signed_out";
+    }, SIGN_OUT_OPEN);
   }
 
   /** The session that the service can still end: it takes a token that has not expired. */
