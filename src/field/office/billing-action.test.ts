@@ -4,6 +4,7 @@ import { openBillingOffice } from "../../../test-support/billing-office";
 import { withMoments } from "../../../test-support/moments";
 import { COMPANY, office, setCoverage } from "../../../test-support/money";
 import { createLine, settle, type Mishap } from "../../../test-support/money-requests";
+import { until } from "../../../test-support/until";
 import type { BillingPatch } from "../../field-protocol/billing-draft";
 import { json } from "../../field-protocol/checks";
 import { FinancialError } from "../../money-book/financial-error";
@@ -208,7 +209,7 @@ test("a workspace that is left while a request is on its way finds it again", as
   await enter();
   line.fail("lost answer");
   const saving = confirm();
-  while (action.getSnapshot().phase !== "saving") await Promise.resolve();
+  await until(action, () => action.getSnapshot().phase === "saving");
   action.suspend();
   expect(shown()[0]).toBe("locked");
   expect(await action.open()).toBe(false);
