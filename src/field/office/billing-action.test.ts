@@ -1,9 +1,8 @@
 import { expect, test } from "vitest";
 import { withMoments } from "../../../test-support/moments";
-import { COMPANY, office, setCoverage } from "../../../test-support/records/money";
-import { ENTRIES, type EntryName } from "../../../test-support/server/billed-company";
-import { openBillingPhone } from "../../../test-support/server/billing-phone";
-import { createLine, settle, type Mishap } from "../../../test-support/server/money-requests";
+import { COMPANY, office, setCoverage } from "../../../test-support/money";
+import { createLine, settle, type Mishap } from "../../../test-support/money-requests";
+import { until } from "../../../test-support/until";
 import type { BillingPatch } from "../../field-protocol/billing-draft";
 import { json } from "../../field-protocol/checks";
 import { FinancialError } from "../../money-book/financial-error";
@@ -208,7 +207,7 @@ test("a workspace that is left while a request is on its way finds it again", as
   await enter();
   line.fail("lost answer");
   const saving = confirm();
-  while (action.getSnapshot().phase !== "saving") await Promise.resolve();
+  await until(action, () => action.getSnapshot().phase === "saving");
   action.suspend();
   expect(shown()[0]).toBe("locked");
   expect(await action.open()).toBe(false);

@@ -1,4 +1,5 @@
 import type { FieldClaimKind } from "../../field-protocol/claim";
+import type { DriverCategory } from "../../money-book/money";
 import type { TripState } from "../../trips/trip";
 import type { Tone } from "./tone";
 
@@ -26,7 +27,7 @@ export const claimKind: Readonly<Record<FieldClaimKind, string>> = {
 };
 
 /** Only the categories that a driver can report; the office knows more. */
-export const expenseCategory: Readonly<Record<string, string>> = {
+export const expenseCategory: Readonly<Record<DriverCategory, string>> = {
   toll: "Toll",
   fuel: "Fuel",
   loading: "Loading fee",
