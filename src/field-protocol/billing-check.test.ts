@@ -4,14 +4,7 @@ import { createBilledCompany, ENTRIES, type EntryName } from "../../test-support
 import { manilaDate } from "../basics/dates";
 import { financialKinds } from "../money-book/messages/financial-request";
 import { checkBilling } from "./billing-check";
-import type { BillingIntent } from "./billing-context";
-import {
-  buildBillingRequest,
-  changeBillingDraft,
-  emptyBillingDraft,
-  enteredCommand,
-  type BillingPatch,
-} from "./billing-draft";
+import { buildBillingRequest, changeBillingDraft, emptyBillingDraft, enteredCommand } from "./billing-draft";
 
 /** The server's log has the sentence that the book refused with. */
 const warn = vi.spyOn(console, "warn");
@@ -38,10 +31,10 @@ async function judge(
   sourceId = ENTRIES[name].intent.sourceId,
 ) {
   const { reads, deps } = await (opened[stage] ??= companies[stage]());
-  const intent = { ...ENTRIES[name].intent, sourceId } as BillingIntent;
+  const intent = { ...ENTRIES[name].intent, sourceId };
   const context = await reads.context(intent);
   const empty = emptyBillingDraft(intent.kind);
-  const entered = changeBillingDraft(empty, { ...ENTRIES[name].entered, ...changes } as BillingPatch);
+  const entered = changeBillingDraft(empty, { ...ENTRIES[name].entered, ...changes });
   const isTicked = !("verified" in changes);
   const draft = changeBillingDraft(
     entered,

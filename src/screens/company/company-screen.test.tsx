@@ -28,9 +28,9 @@ test.each([
     _layout: () => <Stack />,
     index: () => "The account at home",
     account: () => "A second account",
-    company: () => <Screen api={api} />,
+    "company-team": () => <Screen api={api} />,
   });
-  act(() => router.push("/company"));
+  act(() => router.push("/company-team"));
   await userEvent.click(await screen.findByRole("button", { name: "Back to your account" }));
   expect(router.canGoBack()).toBe(false);
   expect(screen.queryByText("A second account")).toBeNull();
