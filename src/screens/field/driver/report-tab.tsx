@@ -71,7 +71,7 @@ function SavedReport({ record, outcomes }: SavedReportProps) {
       <Line strong>{queueLabel(record, money)}</Line>
       {record.alreadyReported && (
         <Words>
-          {`The Office has a delivery report of trip ${tripNo(record.download.tripId)} from another phone. If this one says something else, tell the Office.`}
+          {`The Office already has a delivery report of trip ${tripNo(record.download.tripId)}. If this one says something else, tell the Office.`}
         </Words>
       )}
       {money && <Note>{`Money review: ${money.status.replaceAll("_", " ")}`}</Note>}
