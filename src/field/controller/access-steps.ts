@@ -32,6 +32,7 @@ export function createAccessSteps(core: ControllerCore, grantLifetimeMs: number,
     },
 
     async hasRunOut(userId: string): Promise<boolean> {
+      // Since the beginning of time: all that no sign-out has ended.
       const grants = await store.openGrants(userId, 0).catch(() => []);
       return grants.length > 0 && grants.every(({ expiresAt }) => expiresAt <= now());
     },

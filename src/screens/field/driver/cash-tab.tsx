@@ -15,13 +15,9 @@ export function CashTab(tab: DriverTabProps) {
   const { runtime, work, isOnline, openHistory } = tab;
   const { financialStatus } = runtime;
   const { value, message } = useSnapshot(financialStatus);
-  const [isReading, setReading] = useState(isOnline);
+  const [hasAnswer, setHasAnswer] = useState(false);
   useEffect(() => {
-    if (!isOnline) return undefined;
-    let isShown = true;
-    setReading(true);
-    void financialStatus.look().then(() => isShown && setReading(false));
-    return () => void (isShown = false);
+    if (isOnline) void financialStatus.look().then(() => setHasAnswer(true));
   }, [financialStatus, isOnline]);
 
   return (
@@ -38,7 +34,7 @@ export function CashTab(tab: DriverTabProps) {
         </Card>
       ) : (
         <Words>
-          {isOnline && isReading ? "Reading your cash…" : "Your cash shows after the next sync with signal."}
+          {isOnline && !hasAnswer ? "Reading your cash…" : "Your cash shows after the next sync with signal."}
         </Words>
       )}
       <LiveText>{message}</LiveText>

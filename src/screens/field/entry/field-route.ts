@@ -181,9 +181,11 @@ function isClosed(moment: FieldMoment, past: FieldPast): boolean {
   return past.hasLeft || past.automaticLeaseId === lease.leaseId;
 }
 
-function needsSignal({ lease, field, openedUserId }: FieldMoment, { ranOut }: FieldPast): boolean {
+function needsSignal({ access, lease, field, openedUserId }: FieldMoment, { ranOut }: FieldPast): boolean {
+  // Whoever is asked for their company has signal, and goes on from there.
+  if (field.grant || ranOut === null || access.kind === "choose_company") return false;
   const isDriver = lease === null || lease.role === "driver";
-  return !field.grant && isDriver && ranOut !== null && ranOut === (lease?.userId ?? openedUserId);
+  return isDriver && ranOut === (lease?.userId ?? openedUserId);
 }
 
 function isCutOffFromWork({ account, access, field, openedUserId }: FieldMoment, past: FieldPast): boolean {
