@@ -5,12 +5,12 @@ import { CONNECTED_FIELD_DATABASE } from "../src/field/connected-store/schema";
 import type { DraftCheckpoint } from "../src/field/draft";
 import type { FieldRuntime } from "../src/field/runtime/field-runtime";
 import { createEncryptedDatabase } from "../src/storage/encrypted-database";
-import { USER_2, type ConnectedWorkspace } from "./connected-workspace";
+import { USER_2, type ConnectedWorkspace } from "./workspaces/connected-workspace";
 import { deferred } from "./deferred";
-import { uuid } from "./field";
-import { openFieldPhone } from "./field-phone";
-import { saveReport, takeSampleInto } from "./field-workspace";
-import { createMemoryStorage } from "./storage";
+import { uuid } from "./records/field";
+import { openFieldPhone } from "./phone/field-phone";
+import { saveReport, takeSampleInto } from "./workspaces/preview-workspace";
+import { createMemoryStorage } from "./phone/storage";
 import { until } from "./until";
 
 /** The office members who share the phone with its driver. Each has a request under way. */

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { withMoments } from "../../../test-support/moments";
-import { COMPANY, office, setCoverage } from "../../../test-support/money";
-import { createLine, settle, type Mishap } from "../../../test-support/money-requests";
+import { COMPANY, office, setCoverage } from "../../../test-support/records/money";
+import { createLine, settle, type Mishap } from "../../../test-support/server/money-requests";
 import { until } from "../../../test-support/until";
 import type { BillingPatch } from "../../field-protocol/billing-draft";
 import { json } from "../../field-protocol/checks";

@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
-import { createConnectedWorkspace } from "../../../test-support/connected-workspace";
-import { settle } from "../../../test-support/money-requests";
+import { createConnectedWorkspace } from "../../../test-support/workspaces/connected-workspace";
+import { settle } from "../../../test-support/server/money-requests";
 import {
   BILLER,
   CASHIER,

@@ -1,6 +1,6 @@
 import type { FieldClaimKind } from "../../field-protocol/claim";
 import type { DriverCategory } from "../../money-book/money";
-import type { TripState } from "../../trips/trip";
+import type { Trip, TripState } from "../../trips/trip";
 import type { Tone } from "./tone";
 
 interface StateWord {
@@ -17,6 +17,10 @@ export const tripState: Readonly<Record<string, StateWord>> = {
   failed: { word: "Not delivered", tone: "due" },
   cancelled: { word: "Cancelled", tone: "due" },
 } satisfies Record<TripState, StateWord>;
+
+/** The state whose word a trip gets. Taken from its driver, it keeps the state that it had with them: it is only planned. */
+export const stateOnScreen = ({ state, driverId }: Pick<Trip, "state" | "driverId">): TripState =>
+  state === "assigned" && driverId === null ? "draft" : state;
 
 export const tripWord = (state: string): string => tripState[state]?.word ?? state;
 

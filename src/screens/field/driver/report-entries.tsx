@@ -1,7 +1,7 @@
 import type { ComponentType } from "react";
 import type { FieldClaimKind } from "../../../field-protocol/claim";
 import type { FieldDraft } from "../../../field/draft";
-import { optionsOf } from "../../../ui/kit/options";
+import { optionsOf } from "../../../ui/kit/choices/options";
 import { expenseCategory } from "../../../ui/kit/trip-words";
 import { ActualQuantity } from "./actual-quantity";
 import { ReportChoice, ReportText, type ReportPartProps } from "./report-entry";
