@@ -1,6 +1,8 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { withMoments } from "../../../test-support/moments";
 import { COMPANY, office, setCoverage } from "../../../test-support/records/money";
+import { ENTRIES, type EntryName } from "../../../test-support/server/billed-company";
+import { openBillingPhone } from "../../../test-support/server/billing-phone";
 import { createLine, settle, type Mishap } from "../../../test-support/server/money-requests";
 import { until } from "../../../test-support/until";
 import type { BillingPatch } from "../../field-protocol/billing-draft";

@@ -1,7 +1,8 @@
 import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
-import { createConnectedWorkspace } from "../../../test-support/workspaces/connected-workspace";
 import { settle } from "../../../test-support/server/money-requests";
+import { until } from "../../../test-support/until";
+import { createConnectedWorkspace } from "../../../test-support/workspaces/connected-workspace";
 import {
   BILLER,
   CASHIER,
@@ -11,8 +12,7 @@ import {
   takeOver,
   viewPhotos,
   writtenDown,
-} from "../../../test-support/older-phones";
-import { until } from "../../../test-support/until";
+} from "../../../test-support/workspaces/older-phones";
 
 /**
  * Phones are updated with work on them. Each file of this folder is a phone as an older build has left it, and

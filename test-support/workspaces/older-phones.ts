@@ -1,17 +1,17 @@
-import type { FieldClaim } from "../src/field-protocol/claim";
-import type { FieldDownload } from "../src/field-protocol/download";
-import type { FieldQueueRecord } from "../src/field-protocol/queue";
-import { CONNECTED_FIELD_DATABASE } from "../src/field/connected-store/schema";
-import type { DraftCheckpoint } from "../src/field/draft";
-import type { FieldRuntime } from "../src/field/runtime/field-runtime";
-import { createEncryptedDatabase } from "../src/storage/encrypted-database";
-import { USER_2, type ConnectedWorkspace } from "./workspaces/connected-workspace";
-import { deferred } from "./deferred";
-import { uuid } from "./records/field";
-import { openFieldPhone } from "./phone/field-phone";
-import { saveReport, takeSampleInto } from "./workspaces/preview-workspace";
-import { createMemoryStorage } from "./phone/storage";
-import { until } from "./until";
+import type { FieldClaim } from "../../src/field-protocol/claim";
+import type { FieldDownload } from "../../src/field-protocol/download";
+import type { FieldQueueRecord } from "../../src/field-protocol/queue";
+import { CONNECTED_FIELD_DATABASE } from "../../src/field/connected-store/schema";
+import type { DraftCheckpoint } from "../../src/field/draft";
+import type { FieldRuntime } from "../../src/field/runtime/field-runtime";
+import { createEncryptedDatabase } from "../../src/storage/encrypted-database";
+import { deferred } from "../deferred";
+import { openFieldPhone } from "../phone/field-phone";
+import { createMemoryStorage } from "../phone/storage";
+import { uuid } from "../records/field";
+import { until } from "../until";
+import { USER_2, type ConnectedWorkspace } from "./connected-workspace";
+import { saveReport, takeSampleInto } from "./preview-workspace";
 
 /** The office members who share the phone with its driver. Each has a request under way. */
 export const REVIEWER = uuid(0xb1);
