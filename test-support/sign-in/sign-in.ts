@@ -252,7 +252,8 @@ export const ROADS: Record<SessionKind, (world: SignInWorld) => Promise<SessionC
   },
   async recovery_required(world) {
     const app = await ROADS.challenge(world);
-    await app.verify("000000");
+    world.service.loseNext("verify", "there");
+    await app.verify(CODE);
     return app;
   },
   async unavailable(world) {
