@@ -10,7 +10,7 @@ import { LONGEST_WIRE, parseNewClaim, parseWire, type FieldClaim, type FieldWire
 import { createDeliveryApproval } from "./delivery-approval";
 import { scheduleOf } from "./dispatch/work-dates";
 import { downloadFromTrip, parseDownload, type FieldDownload } from "./download";
-import { ensure, FieldError } from "./field-error";
+import { AlreadyReported, ensure, FieldError } from "./field-error";
 import { createHostedProofReads, verifiedEvidence } from "./hosted/hosted-proof-reads";
 import { SAMPLE_FIELD_LIMITS, type FieldLimits } from "./limits";
 import { callerOf } from "./member-caller";
@@ -275,10 +275,10 @@ function requireNewReport(
       )
       .map((other) => other.receiptId),
   );
-  ensure(
-    !state.claims.some((row) => row.claim.kind === "delivery" && sameAssignment.has(row.claim.downloadId)),
-    "conflict",
+  const isReported = state.claims.some(
+    (row) => row.claim.kind === "delivery" && sameAssignment.has(row.claim.downloadId),
   );
+  if (isReported) throw new AlreadyReported();
 }
 
 /** Phones refuse what the money book would never take. What one kept before it did so is refused here. */

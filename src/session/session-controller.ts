@@ -34,6 +34,8 @@ export interface SessionController {
   signin(kind: SignInKind, value: string, password: string): Promise<void>;
   signinWithGoogle(idToken: string): Promise<void>;
   verify(code: string): Promise<void>;
+  /** After a code that the service refused: leads back to where the next one is entered. */
+  askForNewCode(): Promise<void>;
   enrol(): Promise<void>;
   confirmEnrolment(code: string): Promise<void>;
   issueBackupCodes(): Promise<void>;

@@ -3,6 +3,7 @@ import { createObservable } from "../basics/observable";
 import { createTurns } from "../basics/turns";
 import { createAccessController, type AccessGateway } from "./access";
 import { createPhoneKeep } from "./phone-keep";
+import { createSessionCodes } from "./session-codes";
 import { isFailure } from "./session-failure";
 import { createSessionInspection, isOpenWithoutAuthenticator, SIGN_IN_AGAIN } from "./session-inspection";
 import { createSessionJournal } from "./session-journal";
@@ -52,6 +53,8 @@ const WITHIN_STEP_UP: ReadonlySet<SessionKind> = new Set([
 interface SessionMemory extends ShownDetails {
   /** Whether the stored record was read. */
   isRestored: boolean;
+  /** The service refused the code of this operation. */
+  isCodeRefused: boolean;
   /** The company that was chosen before the step-up. */
   companyToReturnTo: string | null;
 }
@@ -76,6 +79,7 @@ export function createSessionCore(options: SessionControllerOptions) {
   const { audience, vault, auth, isOffline, now = () => Math.floor(Date.now() / 1000) } = options;
   const memory: SessionMemory = {
     isRestored: false,
+    isCodeRefused: false,
     message: "",
     enrolment: null,
     backupCodes: null,
@@ -98,6 +102,12 @@ export function createSessionCore(options: SessionControllerOptions) {
     journal,
     renewal,
     tell,
+  });
+  const codes = createSessionCodes({
+    port: options.backupCodes,
+    journal,
+    verifiedFactorId: inspection.verifiedFactorId,
+    shown: memory,
   });
   const access = createAccessController({
     async listCompanies() {
@@ -125,10 +135,14 @@ export function createSessionCore(options: SessionControllerOptions) {
         return;
       }
       memory.message = "";
+      memory.isCodeRefused = false;
       access.reset();
       // What was locked while the phone looked for a signal stays so, and the operation goes on behind it.
       if (!state.get().busy) state.set(checking);
-      const kind = await step();
+      let kind = await step();
+      if (isOvertaken()) return;
+      const owedTo = kind === "ready" ? codes.owedTo() : null;
+      if (owedTo) kind = await codes.issue(owedTo);
       if (isOvertaken()) return;
       if (operation.isLockDue && !OUTLASTS_LOCK.has(kind)) {
         hide();
@@ -137,6 +151,7 @@ export function createSessionCore(options: SessionControllerOptions) {
       const { companyToReturnTo } = memory;
       showResult(kind);
       if (kind === "ready") await (companyToReturnTo ? access.select(companyToReturnTo) : access.refresh());
+      if (owedTo) await codes.settle();
     } catch (failure) {
       if (isOvertaken()) return;
       if (operation.isLockDue) hide();
@@ -170,6 +185,7 @@ export function createSessionCore(options: SessionControllerOptions) {
       message: isFailure(failure, "rejected")
         ? "Sign-in or code was not accepted. Check your details."
         : reason,
+      ...(memory.isCodeRefused && { codeRefused: true }),
     });
   }
 
@@ -251,6 +267,7 @@ export function createSessionCore(options: SessionControllerOptions) {
     journal,
     renewal,
     inspection,
+    codes,
     memory,
     state,
     access,

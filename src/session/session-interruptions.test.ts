@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { deferred } from "../../test-support/deferred";
 import {
+  authenticator,
   BACKUP_CODE,
   CODE,
   createSignInWorld,
@@ -57,6 +58,10 @@ async function found(world: SignInWorld): Promise<string> {
 }
 
 const RECOVERY = "recovery_required";
+const mistype: Operation = async (app) => {
+  await app.verify("000000");
+  await app.askForNewCode();
+};
 test.each([
   // Until the phone has written down the service's answer, nobody can say whether the user is signed in.
   // Then it first has a session that ends with its token, and a moment later one that is kept.
@@ -78,11 +83,20 @@ test.each([
     (app) => app.verify(CODE),
     [...Array<string>(4).fill("locked>challenge"), "locked>ready", "locked>ready"],
   ],
+  ["challenge", "a refused code", mistype, Array<string>(3).fill("locked>challenge")],
   [
     "enrol",
     "confirm",
     (app) => app.confirmEnrolment(CODE),
-    ["locked>challenge", "locked>challenge", "locked>ready", "locked>ready"],
+    // The last write follows the backup codes, which were on screen then.
+    [
+      "locked>setup_required",
+      "locked>challenge",
+      "locked>challenge",
+      "locked>backup_codes",
+      "locked>backup_codes",
+      "locked>ready",
+    ],
   ],
   ["ready", "renew", renew, ["locked>ready", "locked>ready", "locked>ready"]],
   ["ready", "sign out", (app) => app.signout(), ["ready", "ready", RECOVERY, "signed_out"]],
@@ -235,6 +249,68 @@ test.each([
     expect(await found((await interrupted(false)).world)).toBe("signed_out");
   },
 );
+
+test.each([
+  ["checks the session", (app) => app.restore()],
+  ["starts the app again", () => {}],
+  [
+    "comes back when the session has ended",
+    async (app, world) => {
+      world.service.endSessions();
+      await app.restore();
+    },
+  ],
+] as [string, Operation][])(
+  "whoever loses the answer to a new authenticator's first code, and %s, still gets backup codes, once",
+  async (_, meanwhile) => {
+    const world = createSignInWorld();
+    const { service } = world;
+    const first = await ROADS.enrol(world);
+    service.loseNext("verify", "back");
+    await first.confirmEnrolment(CODE);
+    await meanwhile(first, world);
+
+    // Somebody else signs in on this phone, with an authenticator of their own.
+    const { factors } = service;
+    service.factors = [authenticator(1)];
+    const { app } = await world.restart();
+    if (app.getSnapshot().kind === "signed_out") await signin(app, world);
+    await app.verify(CODE);
+    expect(app.getSnapshot().kind).toBe("ready");
+    await app.signout();
+
+    service.factors = factors;
+    await signin(app, world);
+    await app.verify(CODE);
+    expect(app.getSnapshot()).toMatchObject({ kind: "backup_codes", backupCodes: [BACKUP_CODE] });
+    expect(await found(world)).toBe("locked>ready");
+    await app.finishBackupCodes();
+    await app.restore();
+    expect(app.getSnapshot().kind).toBe("ready");
+    expect(service.calls.filter((call) => call === "issue")).toHaveLength(1);
+  },
+);
+
+test("backup codes that were owed when the phone died are seen, also by whoever locks the app meanwhile", async () => {
+  for (let moment = 0, isOver = false; !isOver; moment += 1) {
+    const world = createSignInWorld();
+    const first = await ROADS.enrol(world);
+    const death = diesAfter(world, 4);
+    void first.confirmEnrolment(CODE);
+    await death;
+
+    const app = world.start();
+    await app.restore();
+    const end = app.unlock().then(() => (isOver = true));
+    await steps(moment);
+    const wasOver: boolean = isOver;
+    app.lock();
+    await end;
+    await app.unlock();
+    expect(app.getSnapshot()).toMatchObject({ kind: "backup_codes", backupCodes: [BACKUP_CODE] });
+    isOver = wasOver;
+  }
+});
 
 test("a session that the service ends while a step of it is open is over too", async () => {
   const world = createSignInWorld();
@@ -393,6 +469,7 @@ test.each([
   ["setup_required", (app) => app.enrol()],
   ["lost_sign_in", settle],
   ["lost_sign_out", settle],
+  ["challenge", mistype],
 ] as [Standing, Operation][])(
   "from %s, a lock at any moment of an operation holds: %s",
   async (state, operation) => {

@@ -40,14 +40,21 @@ export function createSessionJournal({ vault, audience, now, inTurn }: SessionJo
   /** What the vault holds, or will hold in a moment. Replaced whole, never changed. */
   let record = nobody;
 
-  async function save(pending: PendingStep, session = record.session): Promise<void> {
-    const next: StoredSessionRecord = { version: 1, audience, session, pending };
+  async function replace(next: StoredSessionRecord): Promise<void> {
     record = next;
     await inTurn(() => vault.write(next));
   }
 
+  const save = (pending: PendingStep, session = record.session) => replace({ ...record, session, pending });
+
+  /** What outlasts a session: the codes that are owed to its user. */
+  const withoutSession = () => ({ ...record, session: null, pending: null });
+
   /** What can't be removed is written over, so that no step is found again that has ended. */
-  const empty = () => inTurn(() => vault.clear().catch(() => vault.write(nobody)));
+  function empty(rest: StoredSessionRecord): Promise<void> {
+    const [clear, write] = [() => vault.clear(), () => vault.write(rest)];
+    return inTurn(() => (rest.factorWithoutCodes ? write().catch(clear) : clear().catch(write)));
+  }
 
   return {
     record: () => record,
@@ -79,15 +86,20 @@ export function createSessionJournal({ vault, audience, now, inTurn }: SessionJo
 
     async clear() {
       const cleared = record;
-      await empty();
+      const rest = withoutSession();
+      await empty(rest);
       // A refresh may have brought the next session meanwhile.
-      if (record === cleared) record = nobody;
+      if (record === cleared) record = rest;
     },
 
     /** Ends the session at once, for one that is in its last minute: it may stay in the vault. */
     async drop() {
-      record = nobody;
-      await empty().catch(() => {});
+      record = withoutSession();
+      await empty(record).catch(() => {});
     },
+
+    /** Undefined once its user has been given codes. */
+    noteFactorWithoutCodes: (factorWithoutCodes: string | undefined) =>
+      replace({ ...record, factorWithoutCodes }),
   };
 }

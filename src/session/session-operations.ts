@@ -17,6 +17,7 @@ const SIGN_IN_DROPPED = "Your last sign-in was not confirmed. Please sign in aga
 const SIGN_OUT_OPEN =
   "The server still did not confirm sign-out. Use Check session again when this phone has a signal.";
 const ENTER_CODE = "Enter the six-digit authenticator code.";
+const CODE_REFUSED = "That code was not accepted. Check the authenticator and try the new code.";
 
 /**
  * What the user does with a session. Each operation looks at the state it is called in, and works
@@ -24,7 +25,7 @@ const ENTER_CODE = "Enter the six-digit authenticator code.";
  */
 export function createSessionOperations(core: SessionCore, options: SessionControllerOptions) {
   const { auth, backupCodes } = options;
-  const { phoneKeep, journal, renewal, memory, state, run, runConnected } = core;
+  const { phoneKeep, journal, renewal, codes, memory, state, run, runConnected } = core;
   const { inspect, verifiedFactorId } = core.inspection;
 
   /** The session that an operation of this state works on; null when there is none, or no such state. */
@@ -106,12 +107,28 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
     await run(async () => {
       if (!journal.isLive(session)) return askAnew();
       if (!(await begin("challenge"))) return "challenge";
-      const challengeId = await auth.challenge(session, factorId);
+      const challengeId = await auth.challenge(session, factorId).catch(noteRefusal);
       if (!(await begin("verify"))) return "challenge";
-      const grant = await auth.verify(session, factorId, challengeId, code);
+      const grant = await auth.verify(session, factorId, challengeId, code).catch(noteRefusal);
       await journal.save("verify", await renewal.adoptProof(grant, kept));
       return inspect();
     }, "Code rejected or result uncertain. Check session before using a new code.");
+  }
+
+  function noteRefusal(failure: unknown): never {
+    memory.isCodeRefused = isFailure(failure, "rejected");
+    throw failure;
+  }
+
+  /** The refusal has settled the step, so that this needs no signal. A step-up goes on where it was. */
+  async function askForNewCode(): Promise<void> {
+    if (!state.get().codeRefused) return;
+    await run(async () => {
+      // What the phone does not write down, its next app run settles by the session.
+      await journal.save(null).catch(() => {});
+      memory.message = CODE_REFUSED;
+      return "challenge";
+    }, SESSION_NOT_CHECKED);
   }
 
   /** The user was away for longer than the session lasted, to fetch the code. */
@@ -144,18 +161,17 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
     const kept = phoneKeep?.opened();
     await run(async () => {
       let grant: Session;
+      await codes.owe(enrolment.factorId);
       try {
         const challengeId = await auth.challenge(session, enrolment.factorId);
         grant = await auth.verify(session, enrolment.factorId, challengeId, code);
       } catch (failure) {
         if (!isFailure(failure, "rejected")) throw failure;
-        memory.message = "That code was not accepted. Check the authenticator and try the new code.";
+        memory.message = CODE_REFUSED;
         return "enrol";
       }
-      const verified = await renewal.adoptProof(grant, kept);
-      await journal.save(null, verified);
-      const kind = await inspect();
-      return kind === "ready" ? issue(verified) : kind;
+      await journal.save(null, await renewal.adoptProof(grant, kept));
+      return inspect();
     }, "Authenticator setup could not be confirmed. Use Check session before trying again.");
   }
 
@@ -163,22 +179,9 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
     const session = sessionIn("backup_codes");
     if (!session || memory.backupCodes) return;
     await run(
-      () => issue(session),
+      () => codes.issue(session),
       "Backup codes could not be created. Use Check session to continue without them.",
     );
-  }
-
-  async function issue({ token }: Session): Promise<SessionKind> {
-    if (!backupCodes) return "ready";
-    try {
-      memory.backupCodes = await backupCodes.issue(token);
-    } catch {
-      memory.backupCodes = null;
-      memory.message =
-        "Backup codes could not be created. Try again, or use Check session to continue without them.";
-      return "backup_codes";
-    }
-    return memory.backupCodes?.length ? "backup_codes" : "ready";
   }
 
   async function finishBackupCodes(): Promise<void> {
@@ -300,6 +303,7 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
     signin,
     signinWithGoogle,
     verify,
+    askForNewCode,
     enrol,
     confirmEnrolment,
     issueBackupCodes,

@@ -258,7 +258,8 @@ export const ROADS: Record<Standing, (world: SignInWorld) => Promise<SessionCont
   },
   async recovery_required(world) {
     const app = await ROADS.challenge(world);
-    await app.verify("000000");
+    world.service.loseNext("verify", "there");
+    await app.verify(CODE);
     return app;
   },
   async lost_sign_in(world) {

@@ -1,6 +1,6 @@
 import { Hono } from "hono";
 import { isRecord } from "../../basics/records";
-import { ensure, FieldError, type FieldErrorReason } from "../../field-protocol/field-error";
+import { AlreadyReported, ensure, FieldError, type FieldErrorReason } from "../../field-protocol/field-error";
 import { CostError } from "../../money-book/cost-error";
 import { FinancialError, type FinancialReason } from "../../money-book/financial-error";
 import { TripError } from "../../trips/checks";
@@ -51,6 +51,9 @@ export function createFieldFront({ request, onboard }: Pick<HostedFieldServer, "
   front.notFound((context) => context.json({ error: "invalid" }, 400));
   front.onError((failure, context) => {
     const reason = reasonOf(failure);
+    if (failure instanceof AlreadyReported) {
+      return context.json({ error: failure.reason, alreadyReported: true }, STATUSES.conflict);
+    }
     if (reason) return context.json({ error: reason }, STATUSES[reason]);
     console.error("field request failed", context.req.param("operation"), faultFacts(failure));
     return context.json({ error: "unavailable" }, 500);

@@ -1,13 +1,16 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { withMoments } from "../../../test-support/moments";
 import { COMPANY, office, setCoverage } from "../../../test-support/records/money";
 import { ENTRIES, type EntryName } from "../../../test-support/server/billed-company";
 import { openBillingPhone } from "../../../test-support/server/billing-phone";
 import { createLine, settle, type Mishap } from "../../../test-support/server/money-requests";
+import { until } from "../../../test-support/until";
 import type { BillingPatch } from "../../field-protocol/billing-draft";
 import { json } from "../../field-protocol/checks";
 import { FinancialError } from "../../money-book/financial-error";
 import { createFieldBillingAction } from "./billing-action";
+
+const DAY_MS = 86_400_000;
 
 /** An action at the phone of an owner, and what happens there between any two steps. */
 async function openAction(name: EntryName = "receipt", moment = () => {}) {
@@ -87,11 +90,29 @@ test("edits, and what can't be taken, lead back to the form with all that was en
   expect(action.change({ amount: "" })).toBe(true);
   expect(shown()).toEqual(["editing", "Review the changed details before saving."]);
   expect(await action.review()).toBe(false);
-  expect(shown()).toEqual(["editing", "Check every required field and review the current amounts again."]);
+  expect(shown()).toEqual(["editing", "Use plain nonnegative pesos with at most two decimals"]);
   expect(action.getSnapshot()).toMatchObject({
     draft: { amount: "", reference: "OR 1" },
     confirmation: null,
   });
+});
+
+test("the phone's clock explains why a date was refused, and refuses none itself", async () => {
+  const clock = vi.spyOn(Date, "now");
+  const log = vi.spyOn(console, "warn").mockImplementation(() => {});
+  onTestFinished(() => [clock, log].forEach((spy) => spy.mockRestore()));
+  const { enter, shown } = await openAction();
+  const tomorrow = { date: "2027-03-02" };
+  const isRight = Date.parse("2027-03-01T12:00:00+08:00");
+  clock.mockReturnValue(isRight);
+  expect(await enter(tomorrow)).toBe(false);
+  expect(shown()).toEqual(["editing", "Received date cannot be in the future."]);
+
+  clock.mockReturnValue(isRight + 2 * DAY_MS);
+  expect(await enter(tomorrow)).toBe(false);
+  expect(shown()).toEqual(["editing", "Check every required field and review the current amounts again."]);
+  clock.mockReturnValue(isRight - 2 * DAY_MS);
+  expect(await enter()).toBe(true);
 });
 
 test("nothing is sent once the records are others than the user has seen", async () => {
@@ -208,7 +229,7 @@ test("a workspace that is left while a request is on its way finds it again", as
   await enter();
   line.fail("lost answer");
   const saving = confirm();
-  while (action.getSnapshot().phase !== "saving") await Promise.resolve();
+  await until(action, () => action.getSnapshot().phase === "saving");
   action.suspend();
   expect(shown()[0]).toBe("locked");
   expect(await action.open()).toBe(false);

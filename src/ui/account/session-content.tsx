@@ -70,6 +70,9 @@ export function SessionContent({
   const { entries, change } = useStepEntries(session.kind);
   const [showsHelp, setShowsHelp] = useState(false);
   useAutomaticUnlock(controller, session);
+  useEffect(() => {
+    if (session.codeRefused) void controller.askForNewCode();
+  }, [controller, session]);
 
   const scrollToTop = useScrollToTop();
   useEffect(() => {
@@ -77,7 +80,8 @@ export function SessionContent({
     if (session.message !== "") scrollToTop();
   }, [session, scrollToTop]);
 
-  const { kind, busy } = session;
+  const { kind } = session;
+  const busy = session.busy || session.codeRefused === true;
   // The session takes nothing else before the companies are listed.
   const isOccupied = busy || access.kind === "checking";
   const isUnresolved = kind === "recovery_required";
@@ -126,7 +130,7 @@ export function SessionContent({
           Not now
         </Action>
       )}
-      {isUnresolved && (
+      {isUnresolved && !busy && (
         <>
           <Text style={officeStyles.section}>Assisted recovery needed</Text>
           <Words>

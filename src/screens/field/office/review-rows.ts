@@ -1,5 +1,5 @@
 import type { FieldInboxRow } from "../../../field-protocol/intake";
-import { formatPesos } from "../../../money-book/money";
+import { formatPesos, type CostCategory } from "../../../money-book/money";
 import type { Tone } from "../../../ui/kit/tone";
 import { claimKind, decisionWord, expenseCategory, outcomeWord } from "../../../ui/kit/trip-words";
 
@@ -76,7 +76,8 @@ export function listedRows(
 
 /** What the report is, such as "Fuel" or "Delivery". */
 export function claimTitle({ claim }: FieldInboxRow): string {
-  const category = claim.kind === "expense" ? expenseCategory[claim.payload.category] : undefined;
+  const words: Readonly<Partial<Record<CostCategory, string>>> = expenseCategory;
+  const category = claim.kind === "expense" ? words[claim.payload.category] : undefined;
   return category ?? claimKind[claim.kind];
 }
 
