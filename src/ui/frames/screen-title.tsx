@@ -1,5 +1,5 @@
-import { useIsFocused } from "expo-router";
-import { useEffect, useRef } from "react";
+import { NavigationContext } from "expo-router/react-navigation";
+import { use, useEffect, useRef } from "react";
 import { StyleSheet, Text, type StyleProp, type TextStyle } from "react-native";
 import { goOnFrom } from "../../platform/screen-reader";
 import { useScheme } from "../theme/scheme";
@@ -10,20 +10,30 @@ export interface ScreenTitleProps {
   style?: StyleProp<TextStyle>;
 }
 
-/** Whoever can't see the screen is told where they are when it comes, and goes on from there. */
+/**
+ * Takes the focus when its screen comes, and when it comes back: whoever can't see the screen is told where
+ * they are, and the keyboard goes on from there.
+ */
 export function ScreenTitle({ children, style = officeStyles.title }: ScreenTitleProps) {
   useScheme();
   const title = useRef<Text>(null);
-  const isFocused = useIsFocused();
+  const navigation = use(NavigationContext);
   useEffect(() => {
-    if (isFocused && title.current) goOnFrom(title.current);
-  }, [isFocused, children]);
+    const takeFocus = () => title.current && goOnFrom(title.current);
+    takeFocus();
+    return navigation?.addListener("focus", takeFocus);
+  }, [navigation, children]);
   return (
-    <Text ref={title} role="heading" aria-level={1} tabIndex={-1} style={[style, styles.title]}>
+    <Text ref={title} role="heading" aria-level={1} {...REACHABLE} style={[style, styles.title]}>
       {children}
     </Text>
   );
 }
 
-// The keyboard is here, and nothing can be pressed: no ring around it.
-const styles = StyleSheet.create({ title: { outlineWidth: 0 } });
+/** By the app alone: the keyboard passes it by. Phones need no word for that, and their types have none. */
+const REACHABLE = { tabIndex: -1 };
+
+const styles = StyleSheet.create({
+  // Nothing can be pressed here: no ring around it.
+  title: { outlineWidth: 0 },
+});
