@@ -1,7 +1,7 @@
-import { requireFinancial } from "../../money-book/financial-error";
+import { isRecord } from "../../basics/records";
 import { parseActionContext } from "../../money-book/messages/action-context";
 import type { CostSourceDetail } from "../../money-book/messages/cost-source";
-import { sourceActions, type ActionIntent } from "../../money-book/messages/source-actions";
+import { sourceActions, type ActionIntent, type SourceDetail } from "../../money-book/messages/source-actions";
 import type { WorkLease } from "../session-boundary";
 import type { SourceReads } from "../source-reads";
 import { actionFormOf, type ActionDraft } from "./action-draft";
@@ -22,35 +22,47 @@ export function createActionReads(intent: ActionIntent, reads: SourceReads, most
     actionCheck(current === revision, "Retained work changed. Refresh before continuing.");
   }
 
+  async function readBoth(lease: WorkLease) {
+    const detail = await reads.source({ view, sourceId }, lease);
+    actionCheck(
+      sourceActions(detail).includes(action),
+      "This action is no longer available. Return to current source records.",
+    );
+    return { detail, context: await reads.context(intent, lease) };
+  }
+
   return {
     requireJournalAt,
 
     async load(lease: WorkLease): Promise<LoadedAction> {
       const journalRevision = await reads.journalRevision(lease);
-      const detail = await reads.source({ view, sourceId }, lease);
-      actionCheck(
-        sourceActions(detail).includes(action),
-        "This action is no longer available. Return to current source records.",
-      );
-      const context = parseActionContext(await reads.context(intent, lease), intent, detail, mostTrips);
+      let read = await readBoth(lease);
+      // A colleague saved something between the two.
+      for (let again = 0; again < 2 && !isOfOneBook(read); again += 1) read = await readBoth(lease);
+      const { detail } = read;
+      const context = parseActionContext(read.context, intent, detail, mostTrips);
       await requireJournalAt(journalRevision, lease);
       return { bundle: { detail, context }, journalRevision };
     },
 
-    /** The further records that the entries name, as they stood when the action was loaded. */
+    /**
+     * The further records that the entries name, as they stood when the action was loaded. Null when a colleague
+     * has saved something since.
+     */
     async related(
       draft: ActionDraft,
       { bundle, journalRevision }: LoadedAction,
       lease: WorkLease,
-    ): Promise<readonly CostSourceDetail[]> {
+    ): Promise<readonly CostSourceDetail[] | null> {
       const named = actionFormOf(draft).related?.(draft, bundle) ?? [];
       const details = await Promise.all(named.map((each) => reads.cost(each.view, each.sourceId, lease)));
-      requireFinancial(
-        details.every(({ revision }) => revision === bundle.detail.revision),
-        "conflict",
-      );
       await requireJournalAt(journalRevision, lease);
-      return details;
+      return details.every(({ revision }) => revision === bundle.detail.revision) ? details : null;
     },
   };
+}
+
+/** Whether nothing was saved between the two readings. What else is wrong with the context is found later. */
+function isOfOneBook({ detail, context }: { detail: SourceDetail; context: unknown }): boolean {
+  return !isRecord(context) || context["revision"] === detail.revision;
 }
