@@ -254,8 +254,8 @@ export function createRetainedController<Request extends MoneyRequest<unknown>, 
           : isUnreadable
             ? "The server can't read this request, and nothing of it was saved. You may discard it."
             : wasRefused(pending)
-            ? "The server refused this request and has no saved result for it. You may discard it, or retry this exact request."
-            : "No committed result found. Review before explicitly retrying this exact request.";
+              ? "The server refused this request and has no saved result for it. You may discard it, or retry this exact request."
+              : "No committed result found. Review before explicitly retrying this exact request.";
         state.set({
           phase: "retry_ready",
           journal: next,

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { leaseOf } from "../../../test-support/server/field-server";
 import { office } from "../../../test-support/records/money";
+import { leaseOf } from "../../../test-support/server/field-server";
 import { createObservable } from "../../basics/observable";
 import type { SendMode } from "../../field-protocol/checks";
 import { FieldError } from "../../field-protocol/field-error";
@@ -86,7 +86,12 @@ test.each<[string, Answer[], Settlement[], string | null]>([
     DISCARDED,
   ],
   // The lost post may have been taken by a server that could still read it.
-  ["the server can't look for, after a lost post", ["lost answer", "invalid", "invalid"], ["result", "result"], null],
+  [
+    "the server can't look for, after a lost post",
+    ["lost answer", "invalid", "invalid"],
+    ["result", "result"],
+    null,
+  ],
   [
     "the server can't read any more, after two posts",
     ["lost answer", "none", "invalid", "invalid", "invalid"],

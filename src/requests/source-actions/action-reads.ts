@@ -1,7 +1,11 @@
 import { isRecord } from "../../basics/records";
 import { parseActionContext } from "../../money-book/messages/action-context";
 import type { CostSourceDetail } from "../../money-book/messages/cost-source";
-import { sourceActions, type ActionIntent, type SourceDetail } from "../../money-book/messages/source-actions";
+import {
+  sourceActions,
+  type ActionIntent,
+  type SourceDetail,
+} from "../../money-book/messages/source-actions";
 import type { WorkLease } from "../session-boundary";
 import type { SourceReads } from "../source-reads";
 import { actionFormOf, type ActionDraft } from "./action-draft";

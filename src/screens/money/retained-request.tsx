@@ -42,12 +42,27 @@ export function RetainedRequest(props: RetainedRequestProps) {
   return (
     <>
       <Heading>{isAbsent ? title : "Confirmation pending"}</Heading>
-      {children}
+      {!mayDiscard && children}
       <Words>{explanationOf(pending, copy)}</Words>
-      {mayDiscard && !prompt && (
-        <ReceiptAction primary onPress={() => ask({ snapshot, step: "discard" })}>
-          {copy.discardAction}
-        </ReceiptAction>
+      {mayDiscard && (
+        <>
+          {!prompt && (
+            <ReceiptAction primary onPress={() => ask({ snapshot, step: "discard" })}>
+              {copy.discardAction}
+            </ReceiptAction>
+          )}
+          {prompt?.step === "discard" && (
+            <Question
+              title={copy.discardTitle}
+              text={copy.discardBody}
+              yes={copy.discardAction}
+              onYes={() => void controller.discard()}
+              no={copy.discardKeep}
+              onNo={() => ask(null)}
+            />
+          )}
+          {children}
+        </>
       )}
       {isAbsent && !isUnreadable && evidence}
       {!isAbsent && (
@@ -72,16 +87,6 @@ export function RetainedRequest(props: RetainedRequestProps) {
           disabled={!retryAllowed}
           onYes={() => void retry()}
           no="Keep request pending"
-          onNo={() => ask(null)}
-        />
-      )}
-      {prompt?.step === "discard" && (
-        <Question
-          title={copy.discardTitle}
-          text={copy.discardBody}
-          yes={copy.discardAction}
-          onYes={() => void controller.discard()}
-          no={copy.discardKeep}
           onNo={() => ask(null)}
         />
       )}
