@@ -44,26 +44,22 @@ export function RetainedRequest(props: RetainedRequestProps) {
       <Heading>{isAbsent ? title : "Confirmation pending"}</Heading>
       {!mayDiscard && children}
       <Words>{explanationOf(pending, copy)}</Words>
-      {mayDiscard && (
-        <>
-          {!prompt && (
-            <ReceiptAction primary onPress={() => ask({ snapshot, step: "discard" })}>
-              {copy.discardAction}
-            </ReceiptAction>
-          )}
-          {prompt?.step === "discard" && (
-            <Question
-              title={copy.discardTitle}
-              text={copy.discardBody}
-              yes={copy.discardAction}
-              onYes={() => void controller.discard()}
-              no={copy.discardKeep}
-              onNo={() => ask(null)}
-            />
-          )}
-          {children}
-        </>
+      {mayDiscard && !prompt && (
+        <ReceiptAction primary onPress={() => ask({ snapshot, step: "discard" })}>
+          {copy.discardAction}
+        </ReceiptAction>
       )}
+      {prompt?.step === "discard" && (
+        <Question
+          title={copy.discardTitle}
+          text={copy.discardBody}
+          yes={copy.discardAction}
+          onYes={() => void controller.discard()}
+          no={copy.discardKeep}
+          onNo={() => ask(null)}
+        />
+      )}
+      {mayDiscard && children}
       {isAbsent && !isUnreadable && evidence}
       {!isAbsent && (
         <ReceiptAction primary disabled={phase === "saving"} onPress={() => void controller.reconcile()}>
