@@ -1,4 +1,6 @@
 import { isRecord } from "../../basics/records";
+import { refusalOf } from "../../field-protocol/synchronizer";
+import { FinancialError } from "../../money-book/financial-error";
 import { parseActionContext } from "../../money-book/messages/action-context";
 import type { CostSourceDetail } from "../../money-book/messages/cost-source";
 import {
@@ -9,7 +11,7 @@ import {
 import type { WorkLease } from "../session-boundary";
 import type { SourceReads } from "../source-reads";
 import { actionFormOf, type ActionDraft } from "./action-draft";
-import { actionCheck, type ActionBundle } from "./action-form";
+import { actionCheck, SourceActionError, type ActionBundle } from "./action-form";
 
 /** The record and its context, both read while the journal stood at this revision. */
 export interface LoadedAction {
@@ -17,9 +19,16 @@ export interface LoadedAction {
   readonly journalRevision: number;
 }
 
+/** The server refuses the context of such a record for good: to read it again would change nothing. */
+const UNDECIDABLE =
+  "This report can't be decided any more: its trip was cancelled or assigned anew, or its Driver has left. The Driver has to report it again from the current assignment, if there is one.";
+const CLOSED =
+  "Nothing more can be recorded here: the trip was cancelled or assigned anew, or its Driver has left.";
+
 /** All that an action reads before it is entered, before it is confirmed, and once more before it is sent. */
 export function createActionReads(intent: ActionIntent, reads: SourceReads, mostTrips?: number) {
   const { view, sourceId, action } = intent;
+  const isReview = action === "review" || action === "review-collection";
 
   async function requireJournalAt(revision: number, lease: WorkLease): Promise<void> {
     const current = await reads.journalRevision(lease);
@@ -32,7 +41,11 @@ export function createActionReads(intent: ActionIntent, reads: SourceReads, most
       sourceActions(detail).includes(action),
       "This action is no longer available. Return to current source records.",
     );
-    return { detail, context: await reads.context(intent, lease) };
+    const context = await reads.context(intent, lease).catch((failure: unknown) => {
+      const reason = failure instanceof FinancialError ? failure.reason : refusalOf(failure);
+      throw reason === "conflict" ? new SourceActionError(isReview ? UNDECIDABLE : CLOSED) : failure;
+    });
+    return { detail, context };
   }
 
   return {

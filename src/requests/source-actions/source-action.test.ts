@@ -27,6 +27,7 @@ import {
   settle,
 } from "../../../test-support/server/money-requests";
 import type { ExpenseAttachment } from "../../money-book/costs/photos";
+import { FinancialError } from "../../money-book/financial-error";
 import type { ActionIntent } from "../../money-book/messages/source-actions";
 import type { MoneyEvent } from "../../money-book/model/events";
 import { createOperationController } from "../money-controllers";
@@ -81,7 +82,7 @@ function openAction(
     readers: {
       cost: { read: around(pass, cost.read) },
       money: { read: around(pass, money.read) },
-      context: { read: around(pass, context.read) },
+      context: { read: around(pass, (...request) => context.read(...request)) },
     },
     journal: { read: around(pass, journal.read), compareAndSet: around(pass, journal.compareAndSet) },
     sender: { send: around(pass, line.send) },
@@ -466,6 +467,18 @@ test.each([{ role: "driver" }, { aal: "aal1" }, { online: false }] as const)(
     expect(desk.asked).toEqual([]);
   },
 );
+
+test("whoever opens a report of an earlier assignment reads why it can't be decided", async () => {
+  for (const [intent, events, sentence] of [
+    [INTENTS.review, [claim()], /^This report can't be decided any more: .* from the current assignment/],
+    [INTENTS.split, fuel, /^Nothing more can be recorded here: /],
+  ] as const) {
+    const { action, readers, shown } = openAction(intent, [...events]);
+    readers.context.read = () => Promise.reject(new FinancialError("conflict"));
+    expect(await action.open()).toBe(false);
+    expect(shown()).toEqual(["error", expect.stringMatching(sentence)]);
+  }
+});
 
 test("fuel can be split to as many trips as the server offers", async () => {
   const trips = Array.from({ length: 500 }, (_, n) => trip({ id: `trip-${n + 1}` }));
