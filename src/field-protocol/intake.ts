@@ -34,7 +34,12 @@ const MOST_OF_ONE_TRIP = 100;
 export interface FieldInboxRow extends FieldClaimRow {
   download: FieldDownload;
   currentWorkDate: string | null;
+  /** Only when the report answers an assignment that its trip no longer has. */
+  tripSince?: TripSince;
 }
+
+/** What became of a trip after its driver reported: the last one has it again, by a new assignment. */
+export type TripSince = "cancelled" | "unassigned" | "given-to-another" | "assigned-anew";
 
 /** The server's side of a driver's day: trips go out, reports come in, the office approves them. */
 export interface FieldIntake {
@@ -209,17 +214,34 @@ export function createFieldIntake(
         ensure(state.claims.length <= limits.claims, "unavailable");
         const schedules = schedulesOf(state);
         const downloadsById = new Map(state.downloads.map((download) => [download.receiptId, download]));
+        const tripsById = new Map(state.trips.map((trip) => [trip.id, trip]));
+        const versionsById = new Map(state.assignments.map(({ tripId, version }) => [tripId, version]));
         const rows = state.claims
           .filter((row) => actor.aal === "aal2" || row.claim.kind === "delivery")
           .map((row): FieldInboxRow => {
             const download = downloadsById.get(row.claim.downloadId);
             ensure(download, "unavailable");
-            return { ...row, download, currentWorkDate: scheduleOf(schedules, download.tripId).workDate };
+            const { tripId } = download;
+            const { workDate: currentWorkDate } = scheduleOf(schedules, tripId);
+            const isSameAssignment = versionsById.get(tripId) === download.assignmentVersion;
+            const since = tripSince(tripsById.get(tripId), row.authorId, isSameAssignment);
+            return { ...row, download, currentWorkDate, ...(since && { tripSince: since }) };
           });
         await recheck();
         return deepFreeze(canonicalCopy(rows));
       }),
   };
+}
+
+function tripSince(
+  trip: Trip | undefined,
+  authorId: string,
+  isSameAssignment: boolean,
+): TripSince | undefined {
+  if (trip?.state === "cancelled") return "cancelled";
+  if (!trip || isSameAssignment) return undefined;
+  if (trip.driverId === null) return "unassigned";
+  return trip.driverId === authorId ? "assigned-anew" : "given-to-another";
 }
 
 /**

@@ -5,6 +5,7 @@ import { ENTRIES, type EntryName } from "../../../test-support/server/billed-com
 import { openBillingPhone } from "../../../test-support/server/billing-phone";
 import { createLine, settle, type Mishap } from "../../../test-support/server/money-requests";
 import { until } from "../../../test-support/until";
+import type { BillingIntent } from "../../field-protocol/billing-context";
 import type { BillingPatch } from "../../field-protocol/billing-draft";
 import { json } from "../../field-protocol/checks";
 import { FinancialError } from "../../money-book/financial-error";
@@ -17,7 +18,11 @@ async function openAction(name: EntryName = "receipt", moment = () => {}) {
   const opened = await openBillingPhone();
   const { reads, billing, journals, member, session } = opened;
   const line = createLine(billing);
-  const phone = { keeps: async () => {} };
+  const phone = {
+    keeps: async () => {},
+    /** Between the reading of the records and whatever is asked for next. */
+    hasRead: async () => {},
+  };
   const journal: typeof journals.billing = {
     read: journals.billing.read,
     async compareAndSet(...write) {
@@ -27,7 +32,17 @@ async function openAction(name: EntryName = "receipt", moment = () => {}) {
   };
   let requests = 0;
   const action = createFieldBillingAction(member, ENTRIES[name].intent, {
-    reads: withMoments(reads, moment),
+    reads: withMoments(
+      {
+        ...reads,
+        async context(intent: BillingIntent) {
+          const context = await reads.context(intent);
+          await phone.hasRead();
+          return context;
+        },
+      },
+      moment,
+    ),
     journal: withMoments(journal, moment),
     sender: withMoments(line, moment),
     session,
@@ -132,6 +147,49 @@ test("nothing is sent once the records are others than the user has seen", async
   expect(line.sent).toEqual([]);
   await action.review();
   expect(await confirm()).toBe(true);
+});
+
+test("a colleague's save between two readings costs no entry", async () => {
+  const { action, company, phone, confirm, shown, line } = await openAction();
+  const saveOnce = (name: EntryName) => {
+    phone.hasRead = async () => {
+      phone.hasRead = async () => {};
+      await company.enter(name);
+    };
+  };
+  await action.open();
+  action.change(ENTRIES.receipt.entered);
+  action.change({ verified: true });
+  saveOnce("charge");
+  expect(await action.review()).toBe(true);
+  expect(action.getSnapshot()).toMatchObject({ context: { revision: 1 }, draft: { reference: "OR 1" } });
+
+  saveOnce("custody");
+  expect(await confirm()).toBe(false);
+  expect(shown()).toEqual(["editing", "Records changed. Review the current amounts before saving."]);
+  expect([action.getSnapshot().draft, line.sent]).toMatchObject([{ reference: "OR 1" }, []]);
+  expect((await action.review()) && (await confirm())).toBe(true);
+});
+
+test("whoever was second is led to what is left of their request, and to nothing after a lost answer", async () => {
+  for (const isSecond of [true, false]) {
+    const { action, company, phone, enter, confirm, line } = await openAction();
+    await enter();
+    if (!isSecond) line.fail("lost answer");
+    phone.keeps = async () => {
+      phone.keeps = async () => {};
+      if (isSecond) await company.enter("charge");
+    };
+    expect(await confirm()).toBe(false);
+    expect(action.openRefused()).toBe(isSecond);
+    expect(action.getSnapshot().phase).toBe(isSecond ? "recovery" : "pending");
+    if (!isSecond) continue;
+    await action.recovery.look();
+    expect(await action.recovery.discard()).toBe(true);
+    action.leaveRecovery();
+    expect((await enter()) && (await confirm())).toBe(true);
+    expect(await company.revision()).toBe(2);
+  }
 });
 
 test.each<[string, Mishap[], "completed" | "discarded"]>([

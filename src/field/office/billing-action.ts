@@ -150,10 +150,18 @@ export function createFieldBillingAction(
       if (!draft) return false;
       return action.operate(async (current) => {
         update({ phase: "reviewing", message: "Checking current records and calculating this action." });
-        const context = await reads.context(intent);
-        current();
-        const preview = await previewOrRefusal(() => previewOf(context, draft));
-        current();
+        const calculate = async () => {
+          const context = await reads.context(intent);
+          current();
+          const preview = await previewOrRefusal(() => previewOf(context, draft));
+          current();
+          return { context, preview };
+        };
+        // Between the two readings a colleague may save something.
+        const { context, preview } = await calculate().catch((failure: unknown) => {
+          if (!isOutdated(failure)) throw failure;
+          return calculate();
+        });
         if (typeof preview === "string") return editAgain(preview, { context });
         update({
           phase: "confirmation",
@@ -180,7 +188,10 @@ export function createFieldBillingAction(
         const changed = "Records changed. Review the current amounts before saving.";
         if (json(context) !== json(shown.context)) return editAgain(changed, { context });
         const request = parseFinancialRequest(JSON.parse(bytes));
-        const preview = await previewOrRefusal(() => reads.preview(request));
+        const preview = await previewOrRefusal(() => reads.preview(request)).catch((failure: unknown) => {
+          if (!isOutdated(failure)) throw failure;
+          return changed;
+        });
         current();
         if (typeof preview === "string") return editAgain(preview);
         if (json(preview) !== json(confirmation.preview)) return editAgain(changed);
@@ -209,4 +220,9 @@ async function previewOrRefusal(preview: () => Promise<BillingPreview>): Promise
 
 function isRefusal(failure: unknown): boolean {
   return failure instanceof FinancialError && failure.reason === "invalid_request";
+}
+
+/** A colleague has saved something since the records were read. */
+function isOutdated(failure: unknown): boolean {
+  return failure instanceof FinancialError && failure.reason === "conflict";
 }
