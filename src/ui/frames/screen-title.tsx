@@ -14,7 +14,12 @@ export interface ScreenTitleProps {
  * Takes the focus when its screen comes, and when it comes back: whoever can't see the screen is told where
  * they are, and the keyboard goes on from there.
  */
-export function ScreenTitle({ children, style = officeStyles.title }: ScreenTitleProps) {
+export function ScreenTitle(props: ScreenTitleProps) {
+  // Another title is another page.
+  return <Title key={props.children} {...props} />;
+}
+
+function Title({ children, style = officeStyles.title }: ScreenTitleProps) {
   useScheme();
   const title = useRef<Text>(null);
   const navigation = use(NavigationContext);
@@ -22,7 +27,7 @@ export function ScreenTitle({ children, style = officeStyles.title }: ScreenTitl
     const takeFocus = () => title.current && goOnFrom(title.current);
     takeFocus();
     return navigation?.addListener("focus", takeFocus);
-  }, [navigation, children]);
+  }, [navigation]);
   return (
     <Text ref={title} role="heading" aria-level={1} {...REACHABLE} style={[style, styles.title]}>
       {children}

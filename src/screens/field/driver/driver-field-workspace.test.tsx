@@ -2,7 +2,7 @@ import { act, cleanup, fireEvent, render, screen, waitFor } from "@testing-libra
 import { Text } from "react-native";
 import { afterEach, expect, test } from "vitest";
 import { openDriverWorkspace, openTab } from "../../../../test-support/screens/driver-screens";
-import { isEnabled, press } from "../../../../test-support/screens/hands";
+import { isEnabled, line, press } from "../../../../test-support/screens/hands";
 import { createFieldFinancialStatus } from "../../../field/financial-status";
 import { replayTour } from "../../../ui/guide/guide";
 import { currentScheme } from "../../../ui/theme/scheme";
@@ -99,7 +99,7 @@ test("the driver's cash is read when its tab opens, and what is short has its mi
   render(<CashTab {...tab} runtime={{ ...runtime, financialStatus }} openHistory={undefined} />);
   screen.getByText("Reading your cash…");
   await screen.findByText("-₱1,234.56");
-  screen.getByText("Personal expenses still payable: ₱450.00");
+  await line("Personal expenses still payable: ₱450.00");
 });
 
 test("trips are offered for a report in the order of their days, like the trips themselves", async () => {
