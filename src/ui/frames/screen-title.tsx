@@ -40,5 +40,5 @@ const REACHABLE = { tabIndex: -1 };
 
 const styles = StyleSheet.create({
   // Nothing can be pressed here: no ring around it.
-  title: { outlineWidth: 0 },
+  title: { outlineStyle: "solid", outlineWidth: 0 },
 });
