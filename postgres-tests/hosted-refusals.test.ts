@@ -203,8 +203,9 @@ test("who leaves while a request is under way leaves nothing written", async () 
   const owner = await company.phoneOf(company.owner);
   const early = await company.createServer().request(owner.token, companyId);
   await suspend(company.driver.id);
-  await expect(early.dispatch.send(last, "post")).rejects.toThrow("forbidden");
-  await expect(owner.dispatch.send(last, "post")).rejects.toThrow("forbidden");
+  // The owner has lost no right, and must not be told so.
+  await expect(early.dispatch.send(last, "post")).rejects.toThrow("unavailable");
+  await expect(owner.dispatch.send(last, "post")).rejects.toThrow("conflict");
   expect(await company.rows()).toEqual(before);
   expect(backend.companies.get(companyId)!.members.size).toBe(3);
 });

@@ -30,7 +30,7 @@ export type DispatchServiceDeps = Pick<
 export interface FieldDispatchService {
   /** The caller's lease, if they may dispatch. */
   current(): CompanySessionLease;
-  /** Refuses a lease that has ended, and a request whose driver is no longer one. */
+  /** Refuses a lease that has ended, and with "conflict" a request whose driver is no longer one. */
   check(lease: CompanySessionLease, request?: DispatchRequest): void;
   /** Has the next post meet this fault. */
   arm(fault: SyntheticFault): void;
@@ -70,7 +70,8 @@ export function createFieldDispatchService({
     authorize(lease, lease.companyId, "field");
     const driverId = request && assigneeOf(request);
     if (driverId) {
-      ensure(isDriverOf(driver(lease.companyId, driverId), lease.companyId, driverId), "forbidden");
+      // Phones would take "forbidden" for the end of their own access.
+      ensure(isDriverOf(driver(lease.companyId, driverId), lease.companyId, driverId), "conflict");
     }
   }
 
