@@ -69,10 +69,14 @@ export function createFieldDispatchService({
     guard.check(lease);
     authorize(lease, lease.companyId, "field");
     const driverId = request && assigneeOf(request);
-    if (driverId) {
-      // Phones would take "forbidden" for the end of their own access.
-      ensure(isDriverOf(driver(lease.companyId, driverId), lease.companyId, driverId), "conflict");
-    }
+    if (driverId) requireDriver(lease, driverId);
+  }
+
+  /** Phones would take "forbidden" for the end of their own access. */
+  function requireDriver({ companyId }: CompanySessionLease, id: string): DriverFacts {
+    const found = driver(companyId, id);
+    ensure(isDriverOf(found, companyId, id), "conflict");
+    return found;
   }
 
   /** A request that the caller may make. */
@@ -89,10 +93,8 @@ export function createFieldDispatchService({
     { lease, request }: ReturnType<typeof requested>,
   ) {
     const driverInput = (id: string) => {
-      const found = driver(lease.companyId, id);
-      return (
-        found && { userId: found.id, companyId: found.companyId, role: found.role, active: found.active }
-      );
+      const { companyId, role, active } = requireDriver(lease, id);
+      return { userId: id, companyId, role, active };
     };
     return applyFieldDispatch(state, records, lease, request, driverInput, time(), limits);
   }

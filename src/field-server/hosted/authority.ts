@@ -5,11 +5,10 @@ import { deepFreeze, isRecord } from "../../basics/records";
 import { together } from "../../basics/together";
 import { json } from "../../field-protocol/checks";
 import { ensure, FieldError } from "../../field-protocol/field-error";
-import type { CompanyRole, DriverFacts } from "../../money-book/model/snapshots";
+import { MOST_DRIVERS, type CompanyRole, type DriverFacts } from "../../money-book/model/snapshots";
 import type { CompanySessionLease } from "../../session/company-session";
 import { isRejectedSessionRead } from "../../session/session-failure";
 import { verifiedSessionClaims, type AssuranceLevel } from "../../session/session-token";
-import { MOST_DRIVERS } from "../company-drivers";
 import type { FieldSql, FieldTransactionRunner } from "../ports";
 import type { TransactionOf } from "./fair-share";
 
