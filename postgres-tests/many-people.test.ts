@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { createCompany } from "../backend/companies";
+import type { PostgresDatabase } from "../backend/postgres";
 import type { Fetcher } from "../src/app-api/http-request";
 import type { FieldState } from "../src/field-protocol/state";
 import type { PostgresBegin } from "../src/field-server/postgres/postgres-sql";
@@ -114,10 +115,59 @@ test.each(["dispatch-preview", "dispatch-validate", "dispatch-send"])(
   },
 );
 
-test("a company whose people all ask at once, behind a server that froze, keeps no other company waiting", async () => {
+test("a company behind a server that froze keeps no other company waiting, and waits for it no longer itself", async () => {
   quiet("warn");
   const log = quiet("error");
   const { database, afterNext, open } = await openWatchedDatabase();
+  const { download, readOther } = await openNeighbours(database);
+
+  const thawed = deferred();
+  const frozen = new Promise<void>((resolve) =>
+    afterNext(/FOR UPDATE/, () => {
+      resolve();
+      return thawed.promise;
+    }),
+  );
+  const first = download();
+  await frozen;
+  const others = Array.from({ length: 20 }, download);
+  for (let n = 0; n < 5; n += 1) await readOther();
+  expect(open.most).toBeLessThanOrEqual(3);
+
+  // The database has ended the frozen transaction, and nobody waits for the server that began it.
+  expect(await Promise.all(others)).toEqual(Array(20).fill([]));
+  thawed.resolve();
+  expect(await first).toEqual([]);
+  expect(log.mock.calls).toMatchObject([["field request failed", "download", {}]]);
+});
+
+test("while a driver's phone asks without end, another company is answered about as fast as ever", async () => {
+  quiet("warn");
+  const { download, readOther } = await openNeighbours(await copyTemplate());
+  async function usualMs() {
+    const times: number[] = [];
+    for (let n = 0; n < 15; n += 1) {
+      const since = performance.now();
+      await readOther();
+      times.push(performance.now() - since);
+    }
+    return times.sort((a, b) => a - b)[7]!;
+  }
+  await usualMs();
+  const quietMs = await usualMs();
+  let isFlooding = true;
+  const flood = Array.from({ length: 100 }, async () => {
+    while (isFlooding) await download().catch(() => {});
+  });
+  const floodedMs = await usualMs();
+  isFlooding = false;
+  await Promise.all(flood);
+  // It takes three to five times as long. Without lines it took more than sixty.
+  expect(floodedMs / quietMs).toBeLessThan(15);
+});
+
+/** The driver of one company, and the owner of another. */
+async function openNeighbours(database: PostgresDatabase) {
   const company = await openHostedCompany({ database });
   const { backend, clock, companyId } = company;
   const other = createCompany("Another company");
@@ -127,27 +177,11 @@ test("a company whose people all ask at once, behind a server that froze, keeps 
   await backend.onboard(other.id);
   const desk = await signInPhone({ backend, company: other, now: clock.now }, owner);
   const driver = await company.phoneOf(company.driver);
-
-  const thawed = deferred();
-  const frozen = new Promise<void>((resolve) =>
-    afterNext(/FOR UPDATE/, () => {
-      resolve();
-      return thawed.promise;
-    }),
-  );
-  const download = () => driver.intake.download(companyId, driver.token);
-  const first = download();
-  await frozen;
-  const others = Array.from({ length: 20 }, download);
-  for (let n = 0; n < 5; n += 1) await desk.dispatch.directory();
-  expect(open.most).toBeLessThanOrEqual(3);
-
-  // The database has ended the frozen transaction, and nobody waits for the server that began it.
-  expect(await Promise.all(others)).toEqual(Array(20).fill([]));
-  thawed.resolve();
-  expect(await first).toEqual([]);
-  expect(log.mock.calls).toMatchObject([["field request failed", "download", {}]]);
-});
+  return {
+    download: () => driver.intake.download(companyId, driver.token),
+    readOther: () => desk.dispatch.directory(),
+  };
+}
 
 function quiet(kind: "warn" | "error") {
   const log = vi.spyOn(console, kind).mockImplementation(() => {});
