@@ -7,7 +7,7 @@ import type { PostgresBegin } from "../src/field-server/postgres/postgres-sql";
 import { deferred } from "../test-support/deferred";
 import { definition } from "../test-support/records/dispatch";
 import { uuid } from "../test-support/records/field";
-import { firstPlans, TRIP } from "../test-support/records/first-plans";
+import { firstPlans } from "../test-support/records/first-plans";
 import { until } from "../test-support/until";
 import { saveReport } from "../test-support/workspaces/preview-workspace";
 import { openConnectedPhone } from "./connected-phone";
@@ -58,9 +58,10 @@ test("drivers come and go while others work: nobody is signed out, and everythin
     async "a driver reports"(change: () => Promise<void>) {
       afterNext(/UPDATE field_server/, change);
       await saveReport(driver.runtime, 0, { kind: "expense", amount: "250", photos: 0 });
-      await until(field, () => !field.getSnapshot().busy);
+      const isOpen = () => field.getSnapshot().queue.some(({ transfer }) => transfer === "uncertain");
+      await until(field, () => isOpen() && !field.getSnapshot().busy);
       await field.sync();
-      expect(field.getSnapshot().queue.at(-1)).toMatchObject({ transfer: "uploaded" });
+      expect(isOpen()).toBe(false);
     },
   };
   for (const work of Object.values(works)) {
@@ -135,7 +136,7 @@ test("a company behind a server that froze keeps no other company waiting, and w
   expect(open.most).toBeLessThanOrEqual(3);
 
   // The database has ended the frozen transaction, and nobody waits for the server that began it.
-  expect(await Promise.all(others)).toEqual(Array(20).fill([]));
+  expect((await Promise.all(others)).flat()).toEqual([]);
   thawed.resolve();
   expect(await first).toEqual([]);
   expect(log.mock.calls).toMatchObject([["field request failed", "download", {}]]);
@@ -155,12 +156,12 @@ test("while a driver's phone asks without end, another company is answered about
   }
   await usualMs();
   const quietMs = await usualMs();
-  let isFlooding = true;
+  const phone = { isOn: true };
   const flood = Array.from({ length: 100 }, async () => {
-    while (isFlooding) await download().catch(() => {});
+    while (phone.isOn) await download().catch(() => {});
   });
   const floodedMs = await usualMs();
-  isFlooding = false;
+  phone.isOn = false;
   await Promise.all(flood);
   // It takes three to five times as long. Without lines it took more than sixty.
   expect(floodedMs / quietMs).toBeLessThan(15);

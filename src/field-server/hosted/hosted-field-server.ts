@@ -74,7 +74,7 @@ export const failClosedEvidence: Readonly<{ verify: VerifyEvidence; readProof: R
   },
 });
 
-/** Who a request is from is asked for each. Of one sign-in's, so many are asked about at a time. */
+/** Of the requests of one sign-in, whose user is looked up for each: hundreds at once would hold up everybody's. */
 const MOST_LOOKED_UP = 5;
 
 /** The companies' field server as it is hosted: over PostgreSQL, for whoever the sign-in service knows. */
