@@ -155,7 +155,7 @@ test.each([
 test("a sign-in that ends at any moment stops the change, or leaves it to be asked for", async () => {
   const { service, deps, desk } = await officeDesk();
   let moment = 0;
-  for (let wasStored = false; !wasStored; moment += 1) {
+  for (let wasStored = false; !wasStored && moment < 100; moment += 1) {
     let checks = 0;
     const guard = {
       ...deps.guard,

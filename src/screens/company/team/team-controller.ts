@@ -24,6 +24,8 @@ export interface ShownCode {
 export interface TeamState {
   /** Undefined until it was read once. */
   readonly listing: TeamListing | undefined;
+  /** The last reading had no answer. */
+  readonly isUnread: boolean;
   /** What came of the last action, or why it was not done; another object for each. */
   readonly told: { readonly text: string; readonly isRefusal: boolean };
   readonly isBusy: boolean;
@@ -41,6 +43,7 @@ export type TeamController = ReturnType<typeof createTeamController>;
 export function createTeamController(port: TeamPort) {
   const state = createObservable<TeamState>({
     listing: undefined,
+    isUnread: false,
     told: { text: "", isRefusal: false },
     isBusy: false,
     code: undefined,
@@ -59,9 +62,9 @@ export function createTeamController(port: TeamPort) {
     const isLatest = asked.next();
     try {
       const listing = await port.load();
-      if (isLatest()) change({ listing });
+      if (isLatest()) change({ listing, isUnread: false });
     } catch (failure) {
-      if (isLatest()) change(told(teamFailure(failure)));
+      if (isLatest()) change({ ...told(teamFailure(failure)), isUnread: true });
     }
   }
 
@@ -93,6 +96,11 @@ export function createTeamController(port: TeamPort) {
     getSnapshot: state.get,
     subscribe: state.subscribe,
     load,
+    /** After a reading that had no answer, whose refusal then no longer holds. */
+    async loadAgain(): Promise<void> {
+      change({ ...told(""), isUnread: false });
+      await load();
+    },
 
     async addDriver(typedName: string, typedPhone: string): Promise<boolean> {
       const name = accepted(personName, typedName);

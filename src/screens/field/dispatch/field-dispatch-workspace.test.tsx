@@ -235,6 +235,7 @@ test("a change that never arrived is sent again, or given up once a colleague wa
   expect(field("Cancellation reason").value).toBe("");
   await press("Back to setup and dispatch");
   screen.getByText("Driver: Unassigned");
+  expect(screen.getAllByLabelText(/^Status: /)[0]!.getAttribute("aria-label")).toBe("Status: Planned");
 
   await cancel();
   await press("Retry same dispatch original");
