@@ -96,6 +96,36 @@ test("a company that waits for the same driver does not keep them from another",
   expect([...neighbour.members.values()]).toEqual([{ role: "driver", status: "active" }]);
 });
 
+test("a company gets no 51st driver, and a refused code leaves its setup as it was", async () => {
+  const { owner } = sample;
+  const company = createCompany("Full Hauling");
+  company.members.set(owner.id, { role: "owner", status: "active" });
+  for (let n = 0; n < 48; n += 1) company.members.set(newRequestId(), { role: "driver", status: "active" });
+  company.members.set(newRequestId(), { role: "driver", status: "suspended" });
+  backend.companies.set(company.id, company);
+  const { team } = await clientsOf(owner);
+  const add = (phone: string) =>
+    team.write("create_driver_setup", company.id, { requestId: newRequestId(), phone });
+  const replace = ({ setupId, version }: Awaited<ReturnType<typeof add>>) =>
+    team.write("replace_driver_setup", company.id, {
+      requestId: newRequestId(),
+      setupId,
+      expectedVersion: version,
+    });
+
+  const first = await add("09171230001");
+  company.setups[0]!.state = "locked";
+  await add("09171230002");
+  const last = await add("09171230003");
+  await expect(add("09171230004")).rejects.toStrictEqual(new TeamError("conflict"));
+  await expect(replace(first)).rejects.toStrictEqual(new TeamError("conflict"));
+  expect(company.setups.map(({ state }) => state)).toEqual(["pending", "pending", "locked"]);
+  await replace(last);
+  const email = "new@full.example";
+  await team.write("create_office_setup", company.id, { requestId: newRequestId(), email });
+  backend.companies.delete(company.id);
+});
+
 test("a setup whose answer was lost is asked for again, and tells nobody a password", async () => {
   const phone = "+639171234588";
   const setUp = createDriverSetup(helpOptions());

@@ -185,9 +185,9 @@ test("a trip is given to nobody who stops being a driver meanwhile, and what was
       driver: (...wanted) => ((looks -= 1) < 0 ? null : deps.driver(...wanted)),
     });
   for (let looks = 0; looks < 4; looks += 1) {
-    await expect(leavingAfter(looks).preview(request)).rejects.toThrow("forbidden");
-    await expect(leavingAfter(looks).validate(request)).rejects.toThrow("forbidden");
-    await expect(leavingAfter(looks).send(request, "post")).rejects.toThrow("forbidden");
+    await expect(leavingAfter(looks).preview(request)).rejects.toThrow("conflict");
+    await expect(leavingAfter(looks).validate(request)).rejects.toThrow("conflict");
+    await expect(leavingAfter(looks).send(request, "post")).rejects.toThrow("conflict");
   }
   expect(await database.rows()).toEqual(rows);
 

@@ -1,10 +1,18 @@
 import { createGeneration } from "../../../basics/generation";
 import { createObservable } from "../../../basics/observable";
 import { phMobile } from "../../../basics/ph-mobile";
+import { MOST_DRIVERS } from "../../../money-book/model/snapshots";
 import { normalizeContact, personName } from "../../../team/team-names";
 import type { SetupCodeRecord, SetupListingRow } from "../../../team/team-writes";
 import { contactOf, type TeamListing, type TeamMemberRow, type TeamPort } from "./team-port";
-import { EMAIL_HINT, MOBILE_HINT, NAME_HINT, teamFailure, type RefusalWords } from "./team-words";
+import {
+  EMAIL_HINT,
+  MOBILE_HINT,
+  NAME_HINT,
+  NO_MORE_DRIVERS,
+  teamFailure,
+  type RefusalWords,
+} from "./team-words";
 
 /** A setup code, which nobody can ask for again. */
 export interface ShownCode {
@@ -99,7 +107,7 @@ export function createTeamController(port: TeamPort) {
       if (name === null) return refuse(NAME_HINT);
       const phone = phMobile(typedPhone);
       if (phone === null) return refuse(MOBILE_HINT);
-      return run(async () => shown(await port.addDriver(phone, name)));
+      return run(async () => shown(await port.addDriver(phone, name)), wordsForDrivers(state.get()));
     },
     async addOffice(typedName: string, typedEmail: string): Promise<boolean> {
       const name = accepted(personName, typedName);
@@ -108,11 +116,14 @@ export function createTeamController(port: TeamPort) {
         return refuse(EMAIL_HINT);
       return run(async () => shown(await port.addOffice(typedEmail, name)), { invalid: EMAIL_HINT });
     },
-    replace: (setup: SetupListingRow) =>
-      run(async () => {
+    replace(setup: SetupListingRow) {
+      const isOneMore = setup.phone !== undefined && setup.state !== "pending";
+      const words = isOneMore ? wordsForDrivers(state.get()) : {};
+      return run(async () => {
         change({ code: undefined });
         return shown(await port.replace(setup));
-      }),
+      }, words);
+    },
     revoke: (setup: SetupListingRow) =>
       run(async () => {
         change({ code: undefined });
@@ -154,6 +165,14 @@ export function createTeamController(port: TeamPort) {
 }
 
 const told = (text: string) => ({ told: { text, isRefusal: false } });
+
+/** The server refuses too many drivers as it does any conflict: the list tells which it was. */
+function wordsForDrivers({ listing }: TeamState): RefusalWords {
+  if (!listing) return {};
+  const drivers = listing.members.filter(({ role, status }) => role === "driver" && status === "active");
+  const expected = listing.setups.filter(({ phone, state }) => phone !== undefined && state === "pending");
+  return drivers.length + expected.length < MOST_DRIVERS ? {} : { conflict: NO_MORE_DRIVERS };
+}
 
 function shown(record: SetupCodeRecord): Partial<TeamState> {
   const { code } = record;
