@@ -1,6 +1,7 @@
 import { StyleSheet, Text, View } from "react-native";
 import { Icon, TouchableRipple } from "react-native-paper";
 import { pressedBySpace } from "../frames/pressed-by-space";
+import { pageStyles } from "../frames/scrolling-page";
 import { useRoles } from "../theme/scheme";
 import { fonts, space } from "../theme/tokens";
 
@@ -23,46 +24,49 @@ export interface NavBarProps {
 export function NavBar({ tabs, active, onChange, disabled = false }: NavBarProps) {
   const roles = useRoles();
   return (
-    <View role="tablist" style={[styles.bar, { backgroundColor: roles.surface, borderColor: roles.line }]}>
-      {tabs.map(({ label, icon }) => {
-        const isActive = label === active;
-        const choose = () => onChange(label);
-        return (
-          <TouchableRipple
-            key={label}
-            role="tab"
-            accessibilityLabel={label}
-            aria-selected={isActive}
-            disabled={disabled}
-            onPress={choose}
-            {...pressedBySpace(choose, disabled)}
-            style={[styles.tab, disabled && !isActive && styles.faded]}
-          >
-            <View style={styles.content}>
-              <View style={[styles.pill, isActive && { backgroundColor: roles.liveSoft }]}>
-                <Icon source={icon} size={24} color={isActive ? roles.liveText : roles.muted} />
+    <View style={[styles.bar, { backgroundColor: roles.surface, borderColor: roles.line }]}>
+      <View role="tablist" style={[pageStyles.column, styles.tabs]}>
+        {tabs.map(({ label, icon }) => {
+          const isActive = label === active;
+          const choose = () => onChange(label);
+          return (
+            <TouchableRipple
+              key={label}
+              role="tab"
+              accessibilityLabel={label}
+              aria-selected={isActive}
+              disabled={disabled}
+              onPress={choose}
+              {...pressedBySpace(choose, disabled)}
+              style={[styles.tab, disabled && !isActive && styles.faded]}
+            >
+              <View style={styles.content}>
+                <View style={[styles.pill, isActive && { backgroundColor: roles.liveSoft }]}>
+                  <Icon source={icon} size={24} color={isActive ? roles.liveText : roles.muted} />
+                </View>
+                <Text
+                  // A quarter of a small phone has no room for more.
+                  maxFontSizeMultiplier={1.4}
+                  style={[
+                    styles.label,
+                    isActive ? styles.activeLabel : undefined,
+                    { color: isActive ? roles.ink : roles.muted },
+                  ]}
+                >
+                  {label}
+                </Text>
               </View>
-              <Text
-                // A quarter of a small phone has no room for more.
-                maxFontSizeMultiplier={1.4}
-                style={[
-                  styles.label,
-                  isActive ? styles.activeLabel : undefined,
-                  { color: isActive ? roles.ink : roles.muted },
-                ]}
-              >
-                {label}
-              </Text>
-            </View>
-          </TouchableRipple>
-        );
-      })}
+            </TouchableRipple>
+          );
+        })}
+      </View>
     </View>
   );
 }
 
 const styles = StyleSheet.create({
-  bar: { flexDirection: "row", borderTopWidth: 1 },
+  bar: { borderTopWidth: 1 },
+  tabs: { flexDirection: "row", gap: 0 },
   tab: { flex: 1, minHeight: 72, justifyContent: "center" },
   faded: { opacity: 0.45 },
   content: { alignItems: "center", gap: space.xs, paddingVertical: space.sm },

@@ -9,21 +9,26 @@ import { useEffect, type ReactNode } from "react";
 import { StyleSheet } from "react-native";
 import { SafeAreaView } from "react-native-safe-area-context";
 import { setErrorScreen } from "../../error-reporting/error-reporting";
+import { setPageTitle } from "../../platform/page-title";
 import { isSessionPreview } from "../../session/settings";
 import { useKeyboardHeight } from "../frames/use-keyboard-height";
+import { useLessMotion } from "../less-motion";
 import { themes } from "../theme/material-themes";
 import { useScheme } from "../theme/scheme";
 import { type } from "../theme/tokens";
+import { backArrow } from "./back-arrow";
 import { LabBanner } from "./lab-banner";
-import { frameOfPath, frameOfRoute } from "./route-frames";
+import { frameOfPath, frameOfRoute, pageTitleOf } from "./route-frames";
 
 /** The route stack, below the line that preview builds show. */
 export function AppStack() {
   const path = usePathname();
   const { colors, dark } = themes[useScheme()];
+  const animation = useLessMotion() ? "none" : "default";
 
   // An error report names the screen on which it happened.
   useEffect(() => setErrorScreen(path), [path]);
+  useEffect(() => setPageTitle(pageTitleOf(path)), [path]);
 
   const { background, onSurface, outlineVariant, primary, error } = colors;
   const routerColors = {
@@ -39,7 +44,7 @@ export function AppStack() {
       {isSessionPreview && frameOfPath(path).labBanner && <LabBanner />}
       <ThemeProvider value={{ ...DefaultTheme, dark, colors: routerColors }}>
         {/* Titles by route name, not one Stack.Screen each: a route gets its title as soon as its file is there. */}
-        <Stack screenOptions={({ route }) => ({ ...HEADER, ...headerOf(route.name) })} />
+        <Stack screenOptions={({ route }) => ({ ...HEADER, ...headerOf(route.name), animation })} />
       </ThemeProvider>
     </FreeArea>
   );
@@ -59,6 +64,7 @@ function FreeArea({ background, children }: { background: string; children: Reac
 }
 
 const HEADER: NativeStackNavigationOptions = {
+  ...backArrow,
   headerShadowVisible: false,
   headerTitleStyle: {
     fontFamily: type.heading.fontFamily,
