@@ -6,7 +6,7 @@ import {
   type NativeStackNavigationOptions,
 } from "expo-router";
 import { useEffect, type ReactNode } from "react";
-import { StyleSheet } from "react-native";
+import { StyleSheet, useWindowDimensions } from "react-native";
 import { SafeAreaView } from "react-native-safe-area-context";
 import { setErrorScreen } from "../../error-reporting/error-reporting";
 import { setPageTitle } from "../../platform/page-title";
@@ -25,6 +25,7 @@ export function AppStack() {
   const path = usePathname();
   const { colors, dark } = themes[useScheme()];
   const animation = useLessMotion() ? "none" : "default";
+  const headerTitleStyle = titleStyleIn(useWindowDimensions().width);
 
   // An error report names the screen on which it happened.
   useEffect(() => setErrorScreen(path), [path]);
@@ -44,7 +45,9 @@ export function AppStack() {
       {isSessionPreview && frameOfPath(path).labBanner && <LabBanner />}
       <ThemeProvider value={{ ...DefaultTheme, dark, colors: routerColors }}>
         {/* Titles by route name, not one Stack.Screen each: a route gets its title as soon as its file is there. */}
-        <Stack screenOptions={({ route }) => ({ ...HEADER, ...headerOf(route.name), animation })} />
+        <Stack
+          screenOptions={({ route }) => ({ ...HEADER, ...headerOf(route.name), animation, headerTitleStyle })}
+        />
       </ThemeProvider>
     </FreeArea>
   );
@@ -66,15 +69,18 @@ function FreeArea({ background, children }: { background: string; children: Reac
 const HEADER: NativeStackNavigationOptions = {
   ...backArrow,
   headerShadowVisible: false,
-  headerTitleStyle: {
-    fontFamily: type.heading.fontFamily,
-    fontSize: type.heading.fontSize,
-    // The weight is in the family.
-    fontWeight: "400",
-  },
   // The frame around the stack keeps clear of the status bar; the phone's header would do it once more.
   unstable_nativeProps: { headerConfig: { disableTopInsetApplication: true } },
 };
+
+const titleStyleIn = (width: number) =>
+  ({
+    fontFamily: type.heading.fontFamily,
+    // The header has one line: on the narrowest phones the longest title needs smaller letters.
+    fontSize: Math.min(type.heading.fontSize, width / 17),
+    // The weight is in the family.
+    fontWeight: "400",
+  }) as const;
 
 function headerOf(routeName: string): NativeStackNavigationOptions {
   const { title } = frameOfRoute(routeName);
