@@ -23,50 +23,49 @@ export interface NavBarProps {
 /** The tabs of a workspace, at the bottom of the screen. */
 export function NavBar({ tabs, active, onChange, disabled = false }: NavBarProps) {
   const roles = useRoles();
+  // In a wide window the tabs stay below the page's column.
+  const maxWidth = pageStyles.column.maxWidth / tabs.length;
   return (
-    <View style={[styles.bar, { backgroundColor: roles.surface, borderColor: roles.line }]}>
-      <View role="tablist" style={[pageStyles.column, styles.tabs]}>
-        {tabs.map(({ label, icon }) => {
-          const isActive = label === active;
-          const choose = () => onChange(label);
-          return (
-            <TouchableRipple
-              key={label}
-              role="tab"
-              accessibilityLabel={label}
-              aria-selected={isActive}
-              disabled={disabled}
-              onPress={choose}
-              {...pressedBySpace(choose, disabled)}
-              style={[styles.tab, disabled && !isActive && styles.faded]}
-            >
-              <View style={styles.content}>
-                <View style={[styles.pill, isActive && { backgroundColor: roles.liveSoft }]}>
-                  <Icon source={icon} size={24} color={isActive ? roles.liveText : roles.muted} />
-                </View>
-                <Text
-                  // A quarter of a small phone has no room for more.
-                  maxFontSizeMultiplier={1.4}
-                  style={[
-                    styles.label,
-                    isActive ? styles.activeLabel : undefined,
-                    { color: isActive ? roles.ink : roles.muted },
-                  ]}
-                >
-                  {label}
-                </Text>
+    <View role="tablist" style={[styles.bar, { backgroundColor: roles.surface, borderColor: roles.line }]}>
+      {tabs.map(({ label, icon }) => {
+        const isActive = label === active;
+        const choose = () => onChange(label);
+        return (
+          <TouchableRipple
+            key={label}
+            role="tab"
+            accessibilityLabel={label}
+            aria-selected={isActive}
+            disabled={disabled}
+            onPress={choose}
+            {...pressedBySpace(choose, disabled)}
+            style={[styles.tab, { maxWidth }, disabled && !isActive && styles.faded]}
+          >
+            <View style={styles.content}>
+              <View style={[styles.pill, isActive && { backgroundColor: roles.liveSoft }]}>
+                <Icon source={icon} size={24} color={isActive ? roles.liveText : roles.muted} />
               </View>
-            </TouchableRipple>
-          );
-        })}
-      </View>
+              <Text
+                // A quarter of a small phone has no room for more.
+                maxFontSizeMultiplier={1.4}
+                style={[
+                  styles.label,
+                  isActive ? styles.activeLabel : undefined,
+                  { color: isActive ? roles.ink : roles.muted },
+                ]}
+              >
+                {label}
+              </Text>
+            </View>
+          </TouchableRipple>
+        );
+      })}
     </View>
   );
 }
 
 const styles = StyleSheet.create({
-  bar: { borderTopWidth: 1 },
-  tabs: { flexDirection: "row", gap: 0 },
+  bar: { flexDirection: "row", justifyContent: "center", borderTopWidth: 1 },
   tab: { flex: 1, minHeight: 72, justifyContent: "center" },
   faded: { opacity: 0.45 },
   content: { alignItems: "center", gap: space.xs, paddingVertical: space.sm },

@@ -76,8 +76,9 @@ const HEADER: NativeStackNavigationOptions = {
 const titleStyleIn = (width: number) =>
   ({
     fontFamily: type.heading.fontFamily,
-    // The header has one line: on the narrowest phones the longest title needs smaller letters.
-    fontSize: Math.min(type.heading.fontSize, width / 17),
+    // The header has one line: on the narrowest phones the longest title needs smaller letters. The
+    // phone's header takes whole numbers alone.
+    fontSize: Math.min(type.heading.fontSize, Math.trunc(width / 17)),
     // The weight is in the family.
     fontWeight: "400",
   }) as const;
