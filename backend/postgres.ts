@@ -31,6 +31,8 @@ export function openPostgres(socketFolder: string, database: string): PostgresDa
     onnotice: () => {},
     // In seconds. A connection is opened anew when it is needed.
     idle_timeout: 1,
+    // In milliseconds. Whoever stands still within a transaction would keep others from the same records for good.
+    connection: { idle_in_transaction_session_timeout: 10_000 },
   });
 
   return {

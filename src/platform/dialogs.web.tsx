@@ -96,9 +96,13 @@ function OpenDialog({ dialog }: { dialog: ShownDialog }) {
   );
 }
 
-/** Above everything else on the page, which can be neither reached nor read meanwhile. */
-function showAsModal(element: HTMLDialogElement | null) {
-  if (element && !element.open) element.showModal();
+/**
+ * Above everything else on the page, which can be neither reached nor read meanwhile. Closed, it gives the
+ * keyboard back to the button that had opened it.
+ */
+function showAsModal(element: HTMLDialogElement) {
+  element.showModal();
+  return () => element.close();
 }
 
 const styles = {

@@ -34,8 +34,10 @@ test("drivers sign in with their number or their address, and the password leave
   await press("Sign in");
   expect([field("Password").value, field("Password").type]).toEqual(["", "password"]);
 
+  await fill({ "Phone number or email": "0917 123 4567", Password: "secret{Enter}" });
   await fill({ "Phone number or email": "ben@trucks.ph", Password: "secret{Enter}" });
   expect(signin.mock.calls).toEqual([
+    ["phone", "+639171234567", "secret"],
     ["phone", "+639171234567", "secret"],
     ["email", "ben@trucks.ph", "secret"],
   ]);

@@ -69,6 +69,11 @@ function SavedReport({ record, outcomes }: SavedReportProps) {
         <Stamp tone={tone}>{word}</Stamp>
       </View>
       <Line strong>{queueLabel(record, money)}</Line>
+      {record.alreadyReported && (
+        <Words>
+          {`The Office already has a delivery report of trip ${tripNo(record.download.tripId)}. If this one says something else, tell the Office.`}
+        </Words>
+      )}
       {money && <Note>{`Money review: ${money.status.replaceAll("_", " ")}`}</Note>}
       {claim && (
         <>
