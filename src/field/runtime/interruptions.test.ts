@@ -36,8 +36,9 @@ async function enter({ runtime, phone }: PreviewWorkspace, { id, email }: Worksp
 
 /** One step of a report. True once it has arrived. */
 async function report({ runtime: { field }, takeSample }: PreviewWorkspace, begun: { reports: number }) {
-  const { grant, busy, downloads, draft, queue, photoRecovery, checkpointRecovery } = field.getSnapshot();
-  if (busy) await new Promise((resolve) => setTimeout(resolve));
+  const { grant, busy, sending, downloads, draft, queue, photoRecovery, checkpointRecovery } =
+    field.getSnapshot();
+  if (busy || sending !== "") await new Promise((resolve) => setTimeout(resolve));
   else if (!grant) await field.download();
   else if (checkpointRecovery) await field.refresh();
   else if (draft && photoRecovery) await field.resumePhoto(draft);
