@@ -207,38 +207,41 @@ export function createControllerCore(ports: FieldControllerPorts) {
   const reloadQueue = (grant: FieldGrant) =>
     reload(grant, async () => {
       await readQueue(grant);
-      publish({ queue: newest.records });
+      const { draft } = state.get();
+      // A report that is just being saved is shown by that step, which lets go of its draft.
+      if (!draft || !isInQueue(draft)) publish({ queue: newest.records });
     });
 
   /** The driver's steps and sending read it side by side: what was read last is shown, whichever ends first. */
-  async function readQueue(grant: FieldGrant): Promise<readonly FieldQueueRecord[]> {
+  async function readQueue(grant: FieldGrant): Promise<void> {
     readings += 1;
     const reading = readings;
     const records = await queue.list(grant, () => memory.grant);
     if (reading > newest.reading) newest = { reading, records };
-    return records;
+  }
+
+  function isInQueue(report: Pick<FieldDraft, "sourceId" | "requestId">): boolean {
+    return newest.records.some((record) => isReportIn(record, report));
   }
 
   async function readPhone(grant: FieldGrant): Promise<void> {
     const downloads = await store.downloads(grant);
-    const records = await readQueue(grant);
+    await readQueue(grant);
     let checkpoint = await store.drafts.read(grant);
     requireHeld(grant);
 
-    const isSaved = (report: Pick<FieldDraft, "sourceId" | "requestId">) =>
-      records.some((record) => isReportIn(record, report));
     if (checkpoint) {
       const { draft } = checkpoint;
       const answered = downloads.find(({ receiptId }) => receiptId === draft.download.receiptId);
       ensure(answered && json(answered) === json(draft.download), "unavailable");
-      if (isSaved(draft)) {
+      if (isInQueue(draft)) {
         // The app was ended between saving the report and letting go of its checkpoint.
         await store.drafts.clear(checkpoint, grant, now, () => requireHeld(grant));
         requireHeld(grant);
         checkpoint = null;
       }
     }
-    memory.report = reconciled(memory.report, checkpoint, isSaved, grant.leaseId);
+    memory.report = reconciled(memory.report, checkpoint, isInQueue, grant.leaseId);
     publish({
       grant,
       downloads: newestOfTrips(downloads),

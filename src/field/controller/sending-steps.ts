@@ -32,34 +32,35 @@ export function createSendingSteps(core: ControllerCore) {
     }
   }
 
-  /** A photo can be on its way for minutes. Who locks the app and opens it again does not wait for that. */
-  async function whileHeld(grant: FieldGrant, work: Promise<void>): Promise<void> {
-    let stopWatching = () => {};
-    const closed = new Promise<never>((_, reject) => {
-      stopWatching = state.subscribe(() => {
-        if (memory.grant !== grant) reject(new FieldError("forbidden"));
-      });
-    });
-    await Promise.race([work, closed]).finally(stopWatching);
-  }
-
-  /** The line to the company, which says from now on what it is used for. */
-  function tellingLine(grant: FieldGrant): FieldTransport {
-    const waiting = state.get().queue.filter(isUnsent);
+  /** The same drain, which says what it is at. It is given up when the work is locked: a photo can take minutes. */
+  async function drainAloud(grant: FieldGrant): Promise<void> {
     const begun = new Set<string>();
-    function tell(nth: number) {
-      const sending = nth > 0 ? `Sending report ${nth} of ${waiting.length}` : "Checking sent reports";
-      if (memory.grant === grant && sending !== state.get().sending) publish({ sending });
+    /** Also counts those that the driver saves meanwhile. */
+    function tell() {
+      const { queue, sending: told } = state.get();
+      const all = new Set([...begun, ...queue.filter(isUnsent).map(({ wire }) => wire.sha256)]);
+      const nth = Math.max(1, begun.size);
+      const sending = all.size > 0 ? `Sending report ${nth} of ${all.size}` : "Checking sent reports";
+      if (sending !== told) publish({ sending });
     }
-    tell(Math.min(1, waiting.length));
-    return {
+    const line: FieldTransport = {
       send(wire, token, mode) {
-        const isWaiting = waiting.some((record) => record.wire.sha256 === wire.sha256);
-        if (isWaiting) begun.add(wire.sha256);
-        tell(isWaiting ? begun.size : 0);
+        const { queue } = state.get();
+        if (queue.some((record) => record.wire.sha256 === wire.sha256 && isUnsent(record)))
+          begun.add(wire.sha256);
+        if (memory.grant === grant) tell();
         return transport.send(wire, token, mode);
       },
     };
+    let stopWatching = () => {};
+    const closed = new Promise<never>((_, reject) => {
+      stopWatching = state.subscribe(() => {
+        if (memory.grant === grant) tell();
+        else reject(new FieldError("forbidden"));
+      });
+    });
+    tell();
+    await Promise.race([drain(grant, line), closed]).finally(stopWatching);
   }
 
   return {
@@ -85,9 +86,9 @@ export function createSendingSteps(core: ControllerCore) {
       const isDone = await flight.run(async () => {
         let message = SENT;
         try {
-          await whileHeld(grant, drain(grant, tellingLine(grant)));
+          await drainAloud(grant);
         } catch (failure) {
-          message = `${sentenceOf(failure)} ${TRIED_AGAIN}`;
+          message = sentenceOf(failure);
         }
         try {
           requireHeld(grant);
@@ -95,11 +96,13 @@ export function createSendingSteps(core: ControllerCore) {
         } catch {
           return false;
         }
+        const { queue, draft, message: shown } = state.get();
+        const isDrained = message === SENT;
+        if (!isDrained && queue.some(isUnsent)) message += ` ${TRIED_AGAIN}`;
         // It began by itself: what the driver reads or enters meanwhile stays on the screen.
-        const { draft, message: shown } = state.get();
         const isAside = draft !== null || shown === SAVED_OTHERWISE;
         publish({ sending: "", ...(!isAside && { message }) });
-        return message === SENT;
+        return isDrained;
       });
       return isDone === true;
     },
