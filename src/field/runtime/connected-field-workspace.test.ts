@@ -19,7 +19,8 @@ async function driverAtWork() {
   await idle(runtime);
   return { workspace, runtime, lease };
 }
-const idle = ({ field }: FieldRuntime) => until(field, () => !field.getSnapshot().busy);
+const idle = ({ field }: FieldRuntime) =>
+  until(field, () => !field.getSnapshot().busy && field.getSnapshot().sending === "");
 const transfers = ({ field }: FieldRuntime) => field.getSnapshot().queue.map(({ transfer }) => transfer);
 const sent = (runtime: FieldRuntime) =>
   until(runtime.field, () => transfers(runtime).every((transfer) => transfer === "uploaded"));

@@ -41,8 +41,9 @@ async function report(
   { runtime: { field }, takeSample, idle }: PreviewWorkspace,
   begun: { reports: number },
 ) {
-  const { grant, busy, downloads, draft, queue, photoRecovery, checkpointRecovery } = field.getSnapshot();
-  if (busy) await idle();
+  const { grant, busy, sending, downloads, draft, queue, photoRecovery, checkpointRecovery } =
+    field.getSnapshot();
+  if (busy || sending !== "") await idle();
   else if (!grant) await field.download();
   else if (checkpointRecovery) await field.refresh();
   else if (draft && photoRecovery) await field.resumePhoto(draft);

@@ -42,7 +42,7 @@ export function DriverTabScreen({ tab, children, rows }: DriverTabScreenProps) {
     <DetailScreen title={title} subtitle={companyLabel(runtime, grant.companyId, "Driver")} rows={rows}>
       <UpdateBanner />
       {!isOnline && <OfflineBanner />}
-      <QueueCard queue={work.queue} isOnline={isOnline} />
+      <QueueCard {...work} isOnline={isOnline} />
       <LiveText>{work.message}</LiveText>
       {children}
     </DetailScreen>
@@ -52,8 +52,12 @@ export function DriverTabScreen({ tab, children, rows }: DriverTabScreenProps) {
 export const countOf = (queue: readonly FieldQueueRecord[], ...states: FieldQueueRecord["transfer"][]) =>
   queue.filter(({ transfer }) => states.includes(transfer)).length;
 
+interface QueueCardProps extends Pick<FieldControllerSnapshot, "queue" | "sending"> {
+  isOnline: boolean;
+}
+
 /** Whether the company has all that the driver reported. */
-function QueueCard({ queue, isOnline }: { queue: readonly FieldQueueRecord[]; isOnline: boolean }) {
+function QueueCard({ queue, sending, isOnline }: QueueCardProps) {
   const { line, liveText, due } = useRoles();
   const waiting = countOf(queue, "saved", "uncertain");
   const attention = countOf(queue, "blocked");
@@ -62,7 +66,7 @@ function QueueCard({ queue, isOnline }: { queue: readonly FieldQueueRecord[]; is
     <Card style={{ borderColor: isOpen ? liveText : line }}>
       <Line strong>{isOpen ? `Waiting to upload: ${waiting}` : "All reports uploaded"}</Line>
       {attention > 0 && <Line strong color={due}>{`Needs attention: ${attention}`}</Line>}
-      {isOnline && <Words>{fieldCopy(!isSessionPreview).driverOnline}</Words>}
+      {isOnline && <Words>{sending || fieldCopy(!isSessionPreview).driverOnline}</Words>}
     </Card>
   );
 }

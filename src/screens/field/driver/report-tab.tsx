@@ -18,7 +18,7 @@ import { claimOf, moneyOf, queueLabel, queueStamp } from "./saved-reports";
 export function ReportTab(tab: DriverTabProps) {
   const { runtime, grant, work, isReported } = tab;
   const { field, financialStatus } = runtime;
-  const { downloads, queue, busy } = work;
+  const { downloads, queue, busy, sending } = work;
   const { value: outcomes } = useSnapshot(financialStatus);
   // As "My trips" has them: what is to be driven today stands before next week's work.
   const open = groupWork(
@@ -28,7 +28,13 @@ export function ReportTab(tab: DriverTabProps) {
     useManilaToday(),
   ).flatMap(({ rows }) => rows);
   const reports = queue.map((record) => (
-    <SavedReport key={record.wire.sha256} record={record} outcomes={outcomes} />
+    <SavedReport
+      key={record.wire.sha256}
+      record={record}
+      outcomes={outcomes}
+      // What may have arrived is settled first of all: nobody has to check it yet.
+      isOnWay={sending !== "" && record.transfer === "uncertain"}
+    />
   ));
   return (
     <DriverTabScreen tab={tab} rows={reports}>
@@ -53,22 +59,25 @@ export function ReportTab(tab: DriverTabProps) {
   );
 }
 
+const ON_WAY = { tone: "wait", word: "Sending" } as const;
+
 interface SavedReportProps {
   record: FieldQueueRecord;
   outcomes: DriverFinancialOutcomes | null;
+  isOnWay: boolean;
 }
 
-function SavedReport({ record, outcomes }: SavedReportProps) {
+function SavedReport({ record, outcomes, isOnWay }: SavedReportProps) {
   const money = moneyOf(record, outcomes);
   const claim = claimOf(record);
-  const { tone, word } = queueStamp(record);
+  const { tone, word } = isOnWay ? ON_WAY : queueStamp(record);
   return (
     <Card>
       <View style={officeStyles.between}>
         <Heading>{claim ? `Trip ${tripNo(record.download.tripId)}` : "Report kept on phone"}</Heading>
         <Stamp tone={tone}>{word}</Stamp>
       </View>
-      <Line strong>{queueLabel(record, money)}</Line>
+      <Line strong>{isOnWay ? "Saved on phone · On its way" : queueLabel(record, money)}</Line>
       {record.alreadyReported && (
         <Words>
           {`The Office already has a delivery report of trip ${tripNo(record.download.tripId)}. If this one says something else, tell the Office.`}

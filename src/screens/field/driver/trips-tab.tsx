@@ -11,7 +11,7 @@ import { TripCard } from "./trip-card";
 export function TripsTab(tab: DriverTabProps) {
   const { runtime, grant, work, isOnline, isReported } = tab;
   const { field, sync } = runtime;
-  const { downloads, busy } = work;
+  const { downloads, busy, sending } = work;
   const groups = groupWork(
     downloads,
     ({ workDate }) => workDate,
@@ -41,7 +41,11 @@ export function TripsTab(tab: DriverTabProps) {
   );
   return (
     <DriverTabScreen tab={tab} rows={[...trips, phone]}>
-      <ReceiptAction primary disabled={busy || !isOnline} onPress={() => void sync.syncNow()}>
+      <ReceiptAction
+        primary
+        disabled={busy || sending !== "" || !isOnline}
+        onPress={() => void sync.syncNow()}
+      >
         Sync saved reports and review results
       </ReceiptAction>
       <ReceiptAction disabled={busy || !isOnline} onPress={() => void field.download()}>
