@@ -3,7 +3,7 @@ import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test } from "vitest";
 import { createClock } from "../../../../test-support/clock";
 import { openDriverWorkspace, openTab } from "../../../../test-support/screens/driver-screens";
-import { isEnabled, press } from "../../../../test-support/screens/hands";
+import { isEnabled, line, press } from "../../../../test-support/screens/hands";
 import { driver, office } from "../../../../test-support/workspaces/preview-workspace";
 import { steppedQuantity } from "./actual-quantity";
 
@@ -103,6 +103,7 @@ test("what the money book would never take is refused beside the form, which say
   await press("Save and send");
   await openTab("Report");
   await screen.findByText("Money review: needs review");
+  await line("Gate · ₱500.00");
 });
 
 test("a keystroke draws its own field alone, and leaves the caret where it was", async () => {
