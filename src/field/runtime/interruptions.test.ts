@@ -120,6 +120,8 @@ async function workDay(n: number, happens: "left" | "killed") {
     for (let steps = 0; !done.approval; steps += 1) {
       if (steps === MOST_STEPS) throw stuck(workspace, done, lastFailure);
       await goOn().catch((failure: unknown) => void (lastFailure = failure));
+      // What began by itself gets on meanwhile.
+      await new Promise((resolve) => setTimeout(resolve));
     }
   }
   const next = await Promise.race([work(), killed.promise]);
