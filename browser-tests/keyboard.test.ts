@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { postgresPrograms } from "../backend/postgres-server";
 import { SAMPLE_CONTACTS, SAMPLE_PASSWORD } from "../backend/sample-company";
-import { openConnected } from "../test-support/browser/browser";
+import { openConnected, showsNextStep } from "../test-support/browser/browser";
 import { firstPlans } from "../test-support/records/first-plans";
 import { openCompany } from "./hosted-office";
 
@@ -26,6 +26,8 @@ test.skipIf(!postgresPrograms())(
     await page.keyboard.type(SAMPLE_PASSWORD);
     await press(page, "Sign in");
     await press(page, "Skip");
+    await page.getByRole("heading", { name: "My trips" }).waitFor();
+    expect(await showsNextStep(page)).toBe(true);
     await press(page, /^Report delivery/);
     await goTo(page, "textbox", "Receiver name");
     await page.keyboard.type("J. Santos");
