@@ -347,7 +347,10 @@ test("while a report is on its way, the driver enters, photographs and saves the
   expect(controller.getSnapshot().queue.map(({ transfer }) => transfer)).toEqual(Array(3).fill("uploaded"));
 });
 
-test("a lock ends sending at once, and what was on its way is settled after the next unlock", async () => {
+test.each<[string, (controller: FieldController) => unknown]>([
+  ["a lock", (controller) => controller.lock()],
+  ["a download", (controller) => controller.download()],
+])("%s ends sending at once, and what was on its way is settled later", async (_case, overtake) => {
   const { phone, controller, company } = await driverAtWork();
   await controller.save(enterToll(controller));
   const answered = deferred();
@@ -358,8 +361,9 @@ test("a lock ends sending at once, and what was on its way is settled after the 
   });
   const sending = controller.send();
   await arrived.promise;
-  controller.lock();
+  await overtake(controller);
   expect(await sending).toBe(false);
+  expect(controller.getSnapshot().sending).toBe("");
   await controller.unlock(driver);
   expect(await controller.send()).toBe(true);
   answered.resolve();

@@ -94,6 +94,7 @@ export function createSendingSteps(core: ControllerCore) {
           requireHeld(grant);
           await reloadQueue(grant);
         } catch {
+          publish({ sending: "" });
           return false;
         }
         const { queue, draft, message: shown } = state.get();
