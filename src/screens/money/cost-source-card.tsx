@@ -10,7 +10,7 @@ import type {
 import { formatPesos } from "../../money-book/money";
 import { Card } from "../../ui/frames/card";
 import { Line, Note } from "../../ui/frames/words";
-import { KnownLine, useKnownWords } from "../../ui/kit/known-records";
+import { KnownIds, KnownLine, useKnownWords } from "../../ui/kit/known-records";
 import { costCategoryLabels, coverageLabels } from "../../ui/kit/money-words";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { space } from "../../ui/theme/tokens";
@@ -61,10 +61,10 @@ function FuelLines({ fuel, tripId }: { fuel: CostSourceFuel; tripId: string }) {
 }
 
 function ChecklistCard({ checklist }: { checklist: CostSourceChecklist }) {
-  const { words, ids } = useKnownWords()(`${checklist.id} · Cost checklist`);
+  const { words, ...known } = useKnownWords()(`${checklist.id} · Cost checklist`);
   return (
     <Card title={words}>
-      {ids !== "" && <Note selectable>{ids}</Note>}
+      <KnownIds {...known} />
       <Note>Missing costs remain unknown. This is not payment confirmation or financial close.</Note>
       {checklist.categories.map((category) => (
         <CategoryLines key={category.category} {...category} />

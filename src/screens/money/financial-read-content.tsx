@@ -50,6 +50,7 @@ interface TotalsProps {
 function Totals({ data, canPay }: TotalsProps) {
   const { liveText } = useRoles();
   const status = marginStatus(data);
+  const isPaidElsewhere = canPay && data.view === "reimbursements" && data.summary.payable > 0;
   return (
     <Card title="Current · All records">
       {status !== undefined && (
@@ -59,7 +60,7 @@ function Totals({ data, canPay }: TotalsProps) {
       )}
       {financialMetrics(data).map(({ key, ...metric }, place) => (
         <Total key={key} {...metric} isFirst={place === 0}>
-          {canPay && key === "payable" && <Note>{WHERE_PAID}</Note>}
+          {isPaidElsewhere && place === 0 && <Note>{WHERE_PAID}</Note>}
         </Total>
       ))}
       <Words>{financialViewNotes[data.view]}</Words>
@@ -68,7 +69,7 @@ function Totals({ data, canPay }: TotalsProps) {
 }
 
 /** The history below holds payments alone: an expense that none was made for yet isn't in it. */
-const WHERE_PAID = "To pay it, open Expense reports and press Review reimbursement at the expense.";
+const WHERE_PAID = "To pay it, open Expense history and press Review reimbursement at the expense.";
 
 interface TotalProps extends Omit<FinancialMetric, "key"> {
   isFirst: boolean;

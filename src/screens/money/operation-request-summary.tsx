@@ -12,7 +12,7 @@ export function OperationRequestSummary({ bytes }: { bytes: string }) {
     <Card title={title}>
       {fields.map(({ label, value }) => (
         <View key={label}>
-          {known(label).isKnown ? <KnownLine selectable>{label}</KnownLine> : <Note>{label}</Note>}
+          {known(label).names.length > 0 ? <KnownLine selectable>{label}</KnownLine> : <Note>{label}</Note>}
           <KnownLine selectable strong>
             {value}
           </KnownLine>

@@ -1,8 +1,8 @@
-import { createContext, use, type ReactNode } from "react";
-import { Text, type StyleProp, type TextStyle } from "react-native";
+import { createContext, Fragment, use, type ReactNode } from "react";
+import { StyleSheet, Text } from "react-native";
 import { typeset } from "../frames/typeset";
 import { useRoles } from "../theme/scheme";
-import { type } from "../theme/tokens";
+import { fonts, type } from "../theme/tokens";
 import { tripNo } from "./trip-words";
 
 /** What people know a record by, whose id alone tells them nothing. */
@@ -30,18 +30,21 @@ export const knownTrip = (id: string, customer?: string): [id: string, trip: Kno
 
 /** Trips as the company's server offers them, such as "LAB-001 · Sample Builders". */
 export const knownTrips = (trips: readonly { readonly id: string; readonly label: string }[]) =>
-  trips.map(({ id, label }) =>
-    knownTrip(id, label.startsWith(id + DOT) ? label.slice(id.length + 3) : label),
-  );
+  trips.map(({ id, label }) => {
+    const start = id + DOT;
+    return knownTrip(id, label.startsWith(start) ? label.slice(start.length) : label);
+  });
+
+const DOT = " · ";
 
 export interface KnownWords {
-  /** Whether there is a known record among them. */
-  isKnown: boolean;
   /** The text, with what each record is known by in place of its id. */
   words: string;
-  /** The ids that are not said there, if any. */
-  ids: string;
-  /** Both, for who hears them. */
+  /** The names among them. */
+  names: readonly string[];
+  /** The ids that they stand for, where that is another text. */
+  ids: readonly string[];
+  /** All of it, for who hears it. */
   spoken: string;
 }
 
@@ -49,44 +52,60 @@ export interface KnownWords {
 export function useKnownWords(): (text: string) => KnownWords {
   const records = use(KnownRecordsContext);
   return (text) => {
+    const names: string[] = [];
     const ids: string[] = [];
-    let isKnown = false;
     const parts = text.split(DOT).flatMap((part) => {
       const record = records.get(part);
       if (!record) return [part];
-      isKnown = true;
       const { name, of } = record;
+      names.push(name);
       if (name !== part) ids.push(part);
       return of === undefined || text.includes(of) ? [name] : [name, of];
     });
     const words = parts.join(DOT);
-    return { isKnown, words, ids: ids.join(DOT), spoken: [words, ...ids].join(DOT) };
+    return { words, names, ids, spoken: [words, ...ids].join(DOT) };
   };
 }
-
-const DOT = " · ";
 
 export interface KnownLineProps {
   children: string;
   /** Stands before it, in the same line. */
   label?: ReactNode;
+  /** All of it stands out, and not the names alone. */
   strong?: boolean;
   selectable?: boolean;
-  style?: StyleProp<TextStyle>;
 }
 
 /** A line about a record: what people know it by stands out, its id follows below. */
-export function KnownLine({ children, label, strong = false, selectable, style }: KnownLineProps) {
-  const { ink, muted } = useRoles();
-  const { isKnown, words, ids } = useKnownWords()(children);
+export function KnownLine({ children, label, strong = false, selectable }: KnownLineProps) {
+  const { ink } = useRoles();
+  const { words, names, ids } = useKnownWords()(children);
   return (
-    <Text
-      selectable={selectable}
-      style={[strong || isKnown ? type.bodyStrong : type.body, { color: ink }, style]}
-    >
+    <Text selectable={selectable} style={[strong ? type.bodyStrong : type.body, { color: ink }]}>
       {label}
-      {typeset(words)}
-      {ids !== "" && <Text style={[type.small, { color: muted }]}>{typeset(`\n${ids}`)}</Text>}
+      {strong || names.length === 0
+        ? typeset(words)
+        : words.split(DOT).map((part, place) => (
+            <Fragment key={place}>
+              {place > 0 && DOT}
+              {names.includes(part) ? <Text style={type.bodyStrong}>{part}</Text> : typeset(part)}
+            </Fragment>
+          ))}
+      {ids.length > 0 && "\n"}
+      <KnownIds names={names} ids={ids} />
     </Text>
   );
 }
+
+/** Small print below the names. Only of a trip, whose number it is, the end of an id means anything to people. */
+export function KnownIds({ names, ids }: Pick<KnownWords, "names" | "ids">) {
+  const { muted } = useRoles();
+  return ids.map((id, place) => (
+    <Text key={id} style={[styles.id, { color: muted }]}>
+      {place > 0 && DOT}
+      {names.includes(tripNo(id)) ? typeset(id) : id}
+    </Text>
+  ));
+}
+
+const styles = StyleSheet.create({ id: { fontFamily: fonts.mono, fontSize: 12, lineHeight: 18 } });

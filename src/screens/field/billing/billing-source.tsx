@@ -4,8 +4,8 @@ import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
 import { quantityLabel } from "../../../trips/quantity-label";
 import { Card } from "../../../ui/frames/card";
-import { Line, Note, Words } from "../../../ui/frames/words";
-import { useKnownWords } from "../../../ui/kit/known-records";
+import { Line, Words } from "../../../ui/frames/words";
+import { KnownIds, useKnownWords } from "../../../ui/kit/known-records";
 import { AmountLine } from "../../../ui/kit/money/amount-line";
 
 /** What the company's records say of that which is being billed. */
@@ -17,7 +17,7 @@ export function BillingSource({ context }: { context: BillingContext }) {
     <>
       {source && (
         <Card title={delivery.words}>
-          {delivery.ids !== "" && <Note selectable>{delivery.ids}</Note>}
+          <KnownIds {...delivery} />
           {source.lines.map(({ id, label, quantityMilli, unit }) => (
             <Line key={id}>{`${label} · Actual ${quantityLabel(quantityMilli)} ${unit}`}</Line>
           ))}

@@ -4,7 +4,7 @@ import { typeset } from "../../frames/typeset";
 import { Note } from "../../frames/words";
 import { useRoles } from "../../theme/scheme";
 import { radius, space, type } from "../../theme/tokens";
-import { useKnownWords } from "../known-records";
+import { KnownIds, useKnownWords } from "../known-records";
 
 export interface SelectionFieldProps {
   label: string;
@@ -24,7 +24,7 @@ export interface SelectionFieldProps {
 export function SelectionField(props: SelectionFieldProps) {
   const { label, value, placeholder, icon, disabled = false, hasAmount = false, onPress } = props;
   const { background, surface, line, ink, muted } = useRoles();
-  const { words, ids, spoken } = useKnownWords()(value ?? placeholder);
+  const { words, spoken, ...known } = useKnownWords()(value ?? placeholder);
   return (
     <TouchableRipple
       borderless
@@ -44,7 +44,7 @@ export function SelectionField(props: SelectionFieldProps) {
           >
             {typeset(words)}
           </Text>
-          {ids !== "" && <Note>{ids}</Note>}
+          <KnownIds {...known} />
         </View>
         <Icon source="chevron-down" size={24} color={muted} />
       </View>
