@@ -2,7 +2,7 @@ import { Hono } from "hono";
 import { requireTeam } from "../src/app-api/team-error";
 import type { UnknownRecord } from "../src/basics/records";
 import type { Accounts } from "./accounts";
-import { isPending, type Company } from "./companies";
+import type { Company, Setup } from "./companies";
 import type { KeptState } from "./kept-state";
 import type { RequestLog } from "./request-log";
 import { bodyOf, textOf } from "./requests";
@@ -34,29 +34,26 @@ export function createAccountHelp(options: AccountHelpOptions) {
   const resets = state.records<AllowedReset>("reset");
 
   async function setUp(contact: string, body: UnknownRecord) {
-    const waiting = Array.from(companies.values()).flatMap((company) =>
+    const offered = Array.from(companies.values()).flatMap((company) =>
       company.setups
-        .filter((setup) => setup.contact === contact && isPending(setup, now()))
+        .filter((setup) => setup.contact === contact && isOffered(setup, now()))
         .map((setup) => ({ company, setup })),
     );
     const codeDigest = typedCodeDigest(textOf(body["code"]));
     // Another company may wait for the same person: its setup must not stand in the way.
-    const wanted = waiting.find(({ setup }) => setup.codeDigest === codeDigest);
-    if (!wanted) {
-      for (const { setup } of waiting) {
-        setup.tries += 1;
-        if (setup.tries >= MOST_TRIES) setup.state = "locked";
-      }
+    const wanted = offered.find(({ setup }) => setup.codeDigest === codeDigest);
+    const password = textOf(body["password"]);
+    const known = accounts.byContact(contact);
+    const isTheirs = known ? await accounts.hasPassword(known, password) : wanted?.setup.state === "pending";
+    if (!wanted || !isTheirs) {
+      // A code that is right must not become a way to try passwords.
+      for (const { setup } of wanted ? [wanted] : offered) countTry(setup);
     }
-    requireTeam(wanted && !accounts.byContact(contact), "forbidden");
+    requireTeam(wanted && isTheirs, "forbidden");
     const { company, setup } = wanted;
+    const { id } = known ?? (await accounts.create(contact, password, setup.id));
+    join(company, id, setup);
     setup.state = "consumed";
-    await accounts.create(contact, textOf(body["password"]), setup.id);
-    company.members.set(setup.id, {
-      role: contact.includes("@") ? "office" : "driver",
-      status: "active",
-      ...(setup.name !== undefined && { name: setup.name }),
-    });
     return { status: "created" };
   }
 
@@ -100,4 +97,26 @@ export function createAccountHelp(options: AccountHelpOptions) {
       return code;
     },
   };
+}
+
+/** Until its time is up a code may come again after its use: the first answer can have been lost. */
+function isOffered({ state, expiresAt, tries }: Setup, now: number): boolean {
+  return (state === "pending" || state === "consumed") && expiresAt > now && tries < MOST_TRIES;
+}
+
+function countTry(setup: Setup) {
+  setup.tries += 1;
+  if (setup.tries >= MOST_TRIES && setup.state === "pending") setup.state = "locked";
+}
+
+/** Whoever is a member already keeps their role. Only a code that is new lets a suspended one back in. */
+function join({ members }: Company, userId: string, { contact, name, state }: Setup) {
+  const member = members.get(userId);
+  if (member && (member.status === "active" || state === "consumed")) return;
+  members.set(userId, {
+    role: contact.includes("@") ? "office" : "driver",
+    ...(name !== undefined && { name }),
+    ...member,
+    status: "active",
+  });
 }

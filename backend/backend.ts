@@ -1,6 +1,7 @@
 import type { HttpBindings } from "@hono/node-server";
 import { Hono, type MiddlewareHandler } from "hono";
 import { cors } from "hono/cors";
+import { routePath } from "hono/route";
 import { AccessError } from "../src/app-api/access-error";
 import { TeamError } from "../src/app-api/team-error";
 import { createTurns } from "../src/basics/turns";
@@ -76,7 +77,8 @@ export async function startBackend({ port, now = Date.now, database }: BackendOp
     if (failure instanceof AccessError)
       return context.json({ error: failure.reason }, failure.reason === "signed_out" ? 401 : 403);
     if (failure instanceof TripError) return context.json({ error: failure.message }, 400);
-    console.error(faultFacts(failure));
+    // The route's own words: a path can name people, and hold what opens their account.
+    console.error("request failed", context.req.method, routePath(context), faultFacts(failure));
     return context.json({ error: "unavailable" }, 500);
   });
 

@@ -73,7 +73,7 @@ test("an owner adds a driver, who makes the account with the code and finds the 
   const setUp = createDriverSetup(helpOptions());
   expect(await setUp("+639171234567", "0000-0000-0000", "long password")).toBe("refused");
   expect(await setUp("+639171234567", setup.code!.toLowerCase(), "long password")).toBe("created");
-  expect(await setUp("+639171234567", setup.code!, "long password")).toBe("refused");
+  expect(await setUp("+639171234567", setup.code!, "other password")).toBe("refused");
 
   const driver = backend.accounts.byContact("+639171234567")!;
   const { access, team: driversTeam } = await clientsOf(driver, "aal1");
@@ -94,6 +94,78 @@ test("a company that waits for the same driver does not keep them from another",
   const { code } = openSetup(neighbour, phone, undefined, Date.now());
   expect(await createDriverSetup(helpOptions())(phone, code, "long password")).toBe("created");
   expect([...neighbour.members.values()]).toEqual([{ role: "driver", status: "active" }]);
+});
+
+test("a company gets no 51st driver, and a refused code leaves its setup as it was", async () => {
+  const { owner } = sample;
+  const company = createCompany("Full Hauling");
+  company.members.set(owner.id, { role: "owner", status: "active" });
+  for (let n = 0; n < 48; n += 1) company.members.set(newRequestId(), { role: "driver", status: "active" });
+  company.members.set(newRequestId(), { role: "driver", status: "suspended" });
+  backend.companies.set(company.id, company);
+  const { team } = await clientsOf(owner);
+  const add = (phone: string) =>
+    team.write("create_driver_setup", company.id, { requestId: newRequestId(), phone });
+  const replace = ({ setupId, version }: Awaited<ReturnType<typeof add>>) =>
+    team.write("replace_driver_setup", company.id, {
+      requestId: newRequestId(),
+      setupId,
+      expectedVersion: version,
+    });
+
+  const first = await add("09171230001");
+  company.setups[0]!.state = "locked";
+  await add("09171230002");
+  const last = await add("09171230003");
+  await expect(add("09171230004")).rejects.toStrictEqual(new TeamError("conflict"));
+  await expect(replace(first)).rejects.toStrictEqual(new TeamError("conflict"));
+  expect(company.setups.map(({ state }) => state)).toEqual(["pending", "pending", "locked"]);
+  await replace(last);
+  const email = "new@full.example";
+  await team.write("create_office_setup", company.id, { requestId: newRequestId(), email });
+  backend.companies.delete(company.id);
+});
+
+test("a setup whose answer was lost is asked for again, and tells nobody a password", async () => {
+  const phone = "+639171234588";
+  const setUp = createDriverSetup(helpOptions());
+  const { setup, code } = openSetup(sample.company, phone, "Ben Reyes", Date.now());
+  backend.failNext("lost-reply", "/driver-setup");
+  expect(await setUp(phone, code, "long password")).toBe("unavailable");
+  const account = backend.accounts.byContact(phone)!;
+  sample.company.members.delete(account.id);
+  expect(await setUp(phone, code, "long password")).toBe("created");
+  const member = { role: "driver", status: "active", name: "Ben Reyes" };
+  expect(sample.company.members.get(account.id)).toEqual(member);
+
+  sample.company.members.get(account.id)!.status = "suspended";
+  expect(await setUp(phone, code, "long password")).toBe("created");
+  expect(sample.company.members.get(account.id)!.status).toBe("suspended");
+  for (let guess = 0; guess < 5; guess += 1)
+    expect(await setUp(phone, code, `guess ${guess}`)).toBe("refused");
+  expect(await setUp(phone, code, "long password")).toBe("refused");
+  expect(setup.state).toBe("consumed");
+});
+
+test("whoever has an account joins another company, or comes back to one, with its password", async () => {
+  const contact = "lito@hauling.example";
+  const account = await backend.accounts.create(contact, "long password");
+  const neighbour = createCompany("Neighbour Hauling");
+  backend.companies.set(neighbour.id, neighbour);
+  const setUp = createDriverSetup(helpOptions());
+  const offer = () => openSetup(neighbour, contact, undefined, Date.now());
+
+  const { setup, code } = offer();
+  for (let guess = 0; guess < 5; guess += 1)
+    expect(await setUp(contact, code, `guess ${guess}`)).toBe("refused");
+  expect([setup.state, await setUp(contact, code, "long password")]).toEqual(["locked", "refused"]);
+
+  expect(await setUp(contact, offer().code, "long password")).toBe("created");
+  expect(Array.from(neighbour.members)).toEqual([[account.id, { role: "office", status: "active" }]]);
+  neighbour.members.set(account.id, { role: "office", status: "suspended", name: "Lito" });
+  expect(await setUp(contact, offer().code, "long password")).toBe("created");
+  expect(neighbour.members.get(account.id)).toEqual({ role: "office", status: "active", name: "Lito" });
+  expect(await backend.accounts.hasPassword(account, "long password")).toBe(true);
 });
 
 test("the team of a company that has handed out many codes can still be read", async () => {

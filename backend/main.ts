@@ -19,7 +19,7 @@ try {
 }
 
 const postgres = await startPostgres(resolve("backend/data")).catch(({ message }: Error) => {
-  console.error(`\nNo backend: ${message} It begins anew when backend/data is deleted.`);
+  console.error(`\nNo backend: ${message}`);
   process.exit(1);
 });
 const database = await openHostedDatabase(postgres.folder, "postgres");

@@ -42,7 +42,10 @@ export async function startPostgres(wantedData?: string) {
     new Promise((resolve) => server.stdout.once("data", () => resolve(true))),
     ended,
   ]);
-  if (!isReady) throw new Error("PostgreSQL did not start: it says why above.");
+  if (!isReady) {
+    const advice = `First try again. Only if it never starts, delete ${data}: it begins anew then, and what it kept is lost.`;
+    throw new Error(`PostgreSQL did not start: it says why above.${wantedData ? ` ${advice}` : ""}`);
+  }
   return {
     /** Of the socket that it listens at. */
     folder,

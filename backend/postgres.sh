@@ -8,6 +8,12 @@ export LC_ALL=C
 [ -e "$data/PG_VERSION" ] ||
   "$programs/initdb" --pgdata="$data" --username=postgres --auth=trust --no-sync --no-instructions \
     --encoding=UTF8 --locale-provider=icu --icu-locale=en >"$folder/log"
+# An earlier one may still be stopping.
+seconds=0
+while [ $seconds -lt 15 ] && "$programs/pg_ctl" --pgdata="$data" status >/dev/null 2>&1; do
+  seconds=$((seconds + 1))
+  sleep 1
+done
 # It is reached through its folder alone.
 "$programs/pg_ctl" --pgdata="$data" --log="$folder/log" --wait --silent start \
   --options="-c listen_addresses= -c unix_socket_directories='$folder' $options" ||

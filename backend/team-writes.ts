@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { requireTeam } from "../src/app-api/team-error";
 import { phMobile } from "../src/basics/ph-mobile";
+import { MOST_DRIVERS } from "../src/money-book/model/snapshots";
 import { normalizeContact, personName } from "../src/team/team-names";
 import { MOST_ROWS, type TeamSnapshot } from "../src/team/team-records";
 import type { TeamWriteBody, TeamWriteCommand } from "../src/team/team-writes";
@@ -100,8 +101,7 @@ export const teamWriteHandlers: TeamWriteHandlers = {
 
   replace_driver_setup(body, { now }, company) {
     const setup = changeableSetup(company, body);
-    setup.state = "replaced";
-    return newSetup(company, setup.contact, setup.name, now);
+    return newSetup(company, setup.contact, setup.name, now, setup);
   },
 
   create_office_setup({ email, name }, { now }, company) {
@@ -157,9 +157,22 @@ export function setupListing({ setups }: Company, kind: "phone" | "email", now: 
     }));
 }
 
-function newSetup(company: Company, contact: string, name: string | undefined, now: number) {
-  const isWaiting = company.setups.some((setup) => setup.contact === contact && isPending(setup, now));
-  requireTeam(!isWaiting, "conflict");
+function newSetup(
+  company: Company,
+  contact: string,
+  name: string | undefined,
+  now: number,
+  replaced?: Setup,
+) {
+  const waiting = company.setups.filter((setup) => setup !== replaced && isPending(setup, now));
+  requireTeam(!waiting.some((setup) => setup.contact === contact), "conflict");
+  if (contactKind({ contact }) === "phone") {
+    const members = Array.from(company.members.values());
+    const drivers = members.filter(({ role, status }) => role === "driver" && status === "active").length;
+    const expected = waiting.filter((setup) => contactKind(setup) === "phone").length;
+    requireTeam(drivers + expected < MOST_DRIVERS, "conflict");
+  }
+  if (replaced) replaced.state = "replaced";
   const { setup, code } = openSetup(company, contact, name && personName(name), now);
   return { ...shownSetup(setup), setupId: setup.id, created: true, code };
 }
@@ -181,6 +194,6 @@ function shownSetup(setup: Setup) {
   };
 }
 
-function contactKind({ contact }: Setup): "phone" | "email" {
+function contactKind({ contact }: Pick<Setup, "contact">): "phone" | "email" {
   return contact.includes("@") ? "email" : "phone";
 }

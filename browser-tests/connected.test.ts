@@ -40,6 +40,33 @@ test("an owner signs in with the authenticator, opens the company, and signs out
   expect(consoleMessages).toEqual([]);
 });
 
+test("a mistyped code is entered anew, and only one whose answer was lost asks for a check", async () => {
+  const { page, consoleMessages } = await openConnected(backend, "/account");
+  const enterCode = async (code: string) => {
+    await fill(page, "Six-digit authenticator code", code);
+    await press(page, "Verify code");
+  };
+  const codeNow = () => authenticatorCode(sample.owner.factors[0]!.secret, Date.now());
+  await fill(page, "Email address", SAMPLE_CONTACTS.owner);
+  await fill(page, "Password", SAMPLE_PASSWORD);
+  await press(page, "Sign in");
+  await enterCode("000000");
+  await expectInView(
+    page.getByText("That code was not accepted. Check the authenticator and try the new code."),
+  );
+  backend.failNext("lost-reply", "/verify");
+  await enterCode(codeNow());
+  await page.getByText("Assisted recovery needed").waitFor();
+  await press(page, "Check session");
+  await enterCode(codeNow());
+  await press(page, "Open Sample Hauling Company");
+  await page.getByText("Owner access", { exact: true }).waitFor();
+  expect(consoleMessages).toEqual([
+    expect.stringContaining("422 (Unprocessable Entity)"),
+    expect.stringContaining("net::ERR_FAILED"),
+  ]);
+});
+
 test("an owner brings people in, hands each a code, and helps them back in", async () => {
   const { page, consoleMessages } = await openCompany();
   await press(page, "Manage team and Drivers");

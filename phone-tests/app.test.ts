@@ -71,6 +71,19 @@ test.skipIf(!postgresPrograms())(
   },
 );
 
+test("a sign-in on a phone without a connection is not sent, and can be repeated", async () => {
+  const app = runApp({ phone: createPhone(), session });
+  await app.press("Driver");
+  await app.fill("Phone number or email", "0917 123 4567");
+  for (let time = 1; time <= 2; time += 1) {
+    await app.fill("Password", SAMPLE_PASSWORD);
+    await app.press("Sign in");
+    await app.see("No signal, so nothing was sent. Try again when this phone is connected.");
+  }
+  await app.kill();
+  expect(app.complaints).toEqual([]);
+});
+
 test("the office signs in with Google", async () => {
   const backend = await startBackend();
   onTestFinished(backend.close);

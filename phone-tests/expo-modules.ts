@@ -43,6 +43,9 @@ export function createExpo({ phone, session, server, asked, whileAway }: Surroun
       getEnrolledLevelAsync: async () => STRONG_BIOMETRICS,
       authenticateAsync: async () => ({ success: true }),
     },
+    ExpoNetwork: Object.assign(new SharedObject(), {
+      getNetworkStateAsync: async () => ({ type: server ? "CELLULAR" : "NONE" }),
+    }),
     ExponentImagePicker: {
       requestCameraPermissionsAsync: () => whileAway(() => ({ granted: true, canAskAgain: true })),
       launchCameraAsync: () =>

@@ -25,7 +25,7 @@ export async function openConnectedPhone(
   const { backend, clock, companyId } = company;
   const phone = createMemoryPhone({ number, clock });
   phone.enrolLock("credential");
-  const { secureStore, deviceLock: lock, crypto } = phone;
+  const { secureStore, deviceLock: lock, network, crypto } = phone;
   /** The services that the phone asked, in order. */
   const asked: string[] = [];
   const fetcher: Fetcher = (address, init) => {
@@ -36,6 +36,7 @@ export async function openConnectedPhone(
     vault: (audience) => createSessionVault(secureStore, "session", audience),
     keep: (audience) => createDeviceKeep({ store: secureStore, lock, audience }),
     fetcher,
+    network,
     newRequestId: crypto.randomUuid,
     google: undefined,
     now: clock.now,

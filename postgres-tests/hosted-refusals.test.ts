@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import session from "../backend/session.json";
 import { json } from "../src/field-protocol/checks";
 import { parseDownload } from "../src/field-protocol/download";
@@ -203,10 +203,51 @@ test("who leaves while a request is under way leaves nothing written", async () 
   const owner = await company.phoneOf(company.owner);
   const early = await company.createServer().request(owner.token, companyId);
   await suspend(company.driver.id);
-  await expect(early.dispatch.send(last, "post")).rejects.toThrow("forbidden");
-  await expect(owner.dispatch.send(last, "post")).rejects.toThrow("forbidden");
+  // The owner has lost no right, and must not be told so.
+  await expect(early.dispatch.send(last, "post")).rejects.toThrow("unavailable");
+  await expect(owner.dispatch.send(last, "post")).rejects.toThrow("conflict");
   expect(await company.rows()).toEqual(before);
   expect(backend.companies.get(companyId)!.members.size).toBe(3);
+});
+
+test("whatever makes the server unavailable is named in its log, and nothing of the company", async () => {
+  const warnings = vi.spyOn(console, "warn").mockImplementation(() => {});
+  onTestFinished(() => warnings.mockRestore());
+  const company = await openHostedCompany();
+  const { backend, database } = company;
+  const office = await company.phoneOf(company.office);
+  for (const plan of firstPlans(company)) await office.dispatch.send(plan, "post");
+
+  const faults: Record<string, () => unknown> = {
+    authority: () => backend.failNext("unavailable", "/auth/v1/user"),
+    readFieldState: () =>
+      database.run("UPDATE field_private.field_server SET payload = replace(payload, 'Sand', 'Gold')"),
+    driversOf: () =>
+      database.run(`INSERT INTO company_private.members (company_id, user_id, role, status)
+        SELECT company_id, gen_random_uuid(), 'driver', 'active'
+        FROM company_private.members, generate_series(1, 50) WHERE role = 'owner'`),
+  };
+  for (const [place, disturb] of Object.entries(faults)) {
+    warnings.mockClear();
+    await disturb();
+    await office.dispatch.directory().catch(() => {});
+    const [line] = warnings.mock.calls.map((said) => said.join(" "));
+    expect(line).toMatch(new RegExp(`^field request unavailable dispatch-directory at .*${place}`));
+    expect(line).not.toMatch(new RegExp(`\\n|Gold|Taguig|${company.companyId}|${office.token}`));
+  }
+});
+
+test("a driver whose name was left empty has none, and closes nothing", async () => {
+  const company = await openHostedCompany();
+  const owner = await company.phoneOf(company.owner);
+  for (const name of ["", " \t"]) {
+    await company.database.begin((query) =>
+      query("UPDATE company_private.members SET name = $1 WHERE role = 'driver'", [name]),
+    );
+    const drivers = [{ id: company.driver.id, label: "Driver · +639000000002" }];
+    expect(await owner.dispatch.directory()).toMatchObject({ drivers });
+    expect(await owner.readers.directory()).toMatchObject({ drivers });
+  }
 });
 
 test("companies are given their place by operators alone, once, whatever the letters of their id", async () => {

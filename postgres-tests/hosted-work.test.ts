@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { json } from "../src/field-protocol/checks";
 import type { FieldClaim } from "../src/field-protocol/claim";
 import { parseDownload } from "../src/field-protocol/download";
@@ -9,6 +9,9 @@ import { recordCharges, reviewExpense } from "../test-support/records/money";
 import { openHostedCompany, photoFile } from "./hosted-company";
 
 test("a day of work passes over the network, and every operation is answered", async () => {
+  // Of the report whose photo has not arrived.
+  const warnings = vi.spyOn(console, "warn").mockImplementation(() => {});
+  onTestFinished(() => warnings.mockRestore());
   const company = await openHostedCompany();
   const { backend, companyId } = company;
   const asked = new Set<string>();

@@ -1,10 +1,31 @@
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { startBackend } from "../backend/backend";
+import { openPostgres } from "../backend/postgres";
+import { startPostgres } from "../backend/postgres-server";
 import { addSampleCompany } from "../backend/sample-company";
 import session from "../backend/session.json";
 import { createCatalogueHttpClient } from "../src/catalogue/catalogue-client";
 import { createTeamHttpClient } from "../src/team/team-client";
 import { copyTemplate } from "./databases";
+
+test("a database that is started while the last one is still stopping keeps its data", async () => {
+  const folder = await mkdtemp(join(tmpdir(), "pantrova-restart-"));
+  const last = await startPostgres(folder);
+  const before = openPostgres(last.folder, "postgres");
+  await before.run("CREATE TABLE kept AS SELECT 1");
+  await before.end();
+  const stopping = last.stop();
+  const next = await startPostgres(folder);
+  await stopping;
+  const after = openPostgres(next.folder, "postgres");
+  await after.run("SELECT FROM kept");
+  await after.end();
+  await next.stop();
+  await rm(next.data, { recursive: true });
+});
 
 test("people stay signed in, and find what they saved, when the backend starts again", async () => {
   const database = await copyTemplate();

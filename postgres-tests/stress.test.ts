@@ -43,7 +43,7 @@ test("through broken connections and a stopped database, companies save everythi
         companies.push(await openBusyCompany({ backend, now, fetcher: watched }, people));
       }
       const work = companies.map((company, n) => company.work(random, n === 0 ? THINGS : THINGS / 2));
-      await disturbUntil(Promise.all(work), random, stoppable);
+      await disturbUntil(Promise.all(work), random, { ...stoppable, companyId: companies[0]!.companyId });
 
       await stoppable.reconnect();
       for (const company of companies) await expectAllSavedOnce(company, database.begin);
@@ -64,17 +64,33 @@ test("through broken connections and a stopped database, companies save everythi
   refusals.mockRestore();
 });
 
-/** Breaks connections again and again, and once stops the database for a moment. */
+/**
+ * Breaks connections again and again, and once stops the database for a moment. One company's drivers come and go
+ * meanwhile.
+ */
 async function disturbUntil(
   work: Promise<unknown>,
   random: Random,
-  { breakConnections, restart }: Awaited<ReturnType<typeof openStoppableDatabase>>,
+  {
+    breakConnections,
+    restart,
+    database,
+    companyId,
+  }: Awaited<ReturnType<typeof openStoppableDatabase>> & { companyId: string },
 ) {
   const isWorking = work.then(() => false);
   const pause = () =>
     new Promise<boolean>((resolve) => setTimeout(() => resolve(true), 100 + random.below(200)));
   for (let turn = 1; await Promise.race([isWorking, pause()]); turn += 1) {
     await (turn === 4 ? restart() : breakConnections(random() / 4));
+    if (turn % 3 > 0) continue;
+    const newcomer = `company_id = '${companyId}' AND name = 'Newcomer'`;
+    const change =
+      turn % 2 === 0
+        ? `DELETE FROM company_private.members WHERE ${newcomer}`
+        : `INSERT INTO company_private.members VALUES ('${companyId}', gen_random_uuid(), 'driver', 'active', 'Newcomer')`;
+    // Its own connection may be one of the broken.
+    await database.run(change).catch(() => {});
   }
 }
 

@@ -2,13 +2,22 @@ interface Source {
   subscribe(listener: () => void): () => void;
 }
 
-/** Waits for what the source tells of, and gives it. A test that waits in vain hangs, and ends by time. */
+/** As long as a test waits for anything else on a busy machine. */
+const PATIENCE_MS = 20_000;
+
+/** Waits for what the source tells of, and gives it. A test that waits in vain fails here. */
 export function until<Result>(source: Source, look: () => Result): Promise<NonNullable<Result>> {
-  return new Promise((resolve) => {
+  const inVain = new Error(`Waited in vain until ${look.toString()}`);
+  return new Promise((resolve, reject) => {
     let stop = () => {};
+    const timer = setTimeout(() => {
+      stop();
+      reject(inVain);
+    }, PATIENCE_MS);
     const check = () => {
       const found = look();
       if (!found) return;
+      clearTimeout(timer);
       stop();
       resolve(found);
     };

@@ -147,6 +147,28 @@ test("a save whose answer was lost is settled after a restart, without being sen
   expect(shown(await restored(start()))).toEqual(["confirmed", "Catalogue ready."]);
 });
 
+test("a draft is kept without asking anybody, and outlasts a save that could not begin", async () => {
+  const { port, start, entry } = phone();
+  const workflow = start();
+  await workflow.keepDraft(request);
+  expect(entry()).toBeNull();
+  await workflow.restore();
+  await workflow.keepDraft({ ...request, expectedVersion: 1 });
+  expect(entry()).toBeNull();
+
+  port.authorize.mockRejectedValue(new AccessError("unavailable"));
+  await workflow.keepDraft(request);
+  expect(shown(workflow)).toEqual(["ready", "Catalogue ready."]);
+  await workflow.save(request);
+  expect(shown(workflow)).toEqual(["blocked", BLOCKED]);
+  port.authorize.mockResolvedValue();
+  expect((await restored(start())).getSnapshot()).toMatchObject({
+    kind: "ready",
+    entry: { body, phase: "draft" },
+  });
+  expect(port.save).not.toHaveBeenCalled();
+});
+
 const NONE_YET = "No matching saved result yet. Do not repeat the save; ask for assisted checking.";
 const stored = { userId: USER, companyId: COMPANY, input: request, result };
 

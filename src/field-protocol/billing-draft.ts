@@ -4,6 +4,7 @@ import { requireFinancial } from "../money-book/financial-error";
 import { financialId } from "../money-book/identifier";
 import {
   parseFinancialRequest,
+  type FinancialCommand,
   type FinancialKind,
   type FinancialRequest,
 } from "../money-book/messages/financial-request";
@@ -206,14 +207,24 @@ export function buildBillingRequest(
   draft: BillingDraft,
   requestId: string,
 ): FinancialRequest {
-  const { kind, ...entered } = draft;
-  requireFinancial(kind === context.intent.kind && Object.hasOwn(FORMS, kind), "invalid_request");
-  const { members } = FORMS[kind] as BillingForm<FinancialKind>;
   return parseFinancialRequest({
     protocol: 1,
     companyId,
-    command: { kind, requestId, expectedRevision: context.revision, ...members(entered, context) },
+    command: enteredCommand(context, draft, requestId),
   });
+}
+
+/** The command as it was entered: what is missing or malformed in it is so still. */
+export function enteredCommand(
+  context: BillingContext,
+  draft: BillingDraft,
+  requestId: string,
+): FinancialCommand {
+  const { kind, ...entered } = draft;
+  requireFinancial(kind === context.intent.kind && Object.hasOwn(FORMS, kind), "invalid_request");
+  const { members } = FORMS[kind] as BillingForm<FinancialKind>;
+  const command = { kind, requestId, expectedRevision: context.revision, ...members(entered, context) };
+  return command as unknown as FinancialCommand;
 }
 
 function requireRates(rates: unknown): void {
@@ -225,15 +236,11 @@ function requireRates(rates: unknown): void {
 }
 
 function rateSheet(draft: ChargeFields, { source }: BillingContext) {
-  const { rates, mode } = draft;
   requireFinancial(
-    source &&
-      mode &&
-      Object.keys(rates).length === source.lines.length &&
-      source.lines.every(({ id }) => Object.hasOwn(rates, id)),
+    source && Object.keys(draft.rates).every((lineId) => source.lines.some(({ id }) => id === lineId)),
     "invalid_request",
   );
-  return rateSheetOf(draft, mode, source);
+  return rateSheetOf(draft, draft.mode as HaulingMode, source);
 }
 
 /** One rate for each delivered line, in the order of the delivery. One that was not entered is left empty. */

@@ -13,6 +13,7 @@ import { parseOperationRequest } from "../money-book/messages/operation-request"
 import type { PaymentClaim, PaymentMethod } from "../money-book/model/commands";
 import { formatPesos, type Centavos, type CostCategory } from "../money-book/money";
 import { validateReceivedMoney } from "../money-book/receipts/customer-receipt";
+import { LONGEST_REFERENCE } from "../money-book/receipts/references";
 import { id, quantity } from "../trips/checks";
 import { LONGEST_REASON, MOST_PHOTOS } from "../trips/rules";
 import { exact, fingerprint, iso, json, nameText, protocolVersion, type Digest } from "./checks";
@@ -98,8 +99,10 @@ export function parseNewClaim(claim: FieldClaim, download: FieldDownload, now: n
   // than a day, the office could neither approve nor reject it until that date has come.
   const today = manilaDate(Math.max(now, Math.min(Date.parse(claim.capturedAt), now + DAY_MS)));
   if (claim.kind === "collection") {
-    // The book knows this text by the name that the office's form gives it.
+    // The book knows these texts by the names that the office's form gives them.
     expenseText(claim.payload.note, "Collection note");
+    const hasReference = claim.payload.reference.trim() !== "";
+    requireCost(hasReference, `Collection reference is required (up to ${LONGEST_REFERENCE} characters).`);
     requireReportable(validateReceivedMoney(claim.payload, today));
   }
   if (claim.kind === "expense") {

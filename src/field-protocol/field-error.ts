@@ -14,6 +14,16 @@ export class FieldError extends Error {
   }
 }
 
+/**
+ * The company holds another delivery report of the same assignment, which came from another phone. Whoever
+ * doesn't know this refusal takes it for any other conflict.
+ */
+export class AlreadyReported extends FieldError {
+  constructor() {
+    super("conflict");
+  }
+}
+
 export function ensure(condition: unknown, reason: FieldErrorReason = "invalid"): asserts condition {
   if (!condition) throw new FieldError(reason);
 }

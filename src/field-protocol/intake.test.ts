@@ -15,6 +15,7 @@ import {
 import { actor, COMPANY, driver, office, owner } from "../../test-support/records/money";
 import { assignedTrip } from "../../test-support/records/trips";
 import type { ActorFacts } from "../money-book/model/snapshots";
+import type { Trip } from "../trips/trip";
 import type { SendMode } from "./checks";
 import type { FieldClaim } from "./claim";
 import type { FieldDownload } from "./download";
@@ -207,6 +208,21 @@ test("a driver takes along the day that a trip is planned for, and the office se
   server.state = { ...server.state, schedules: [{ tripId: "trip-9", version: 1, workDate: null }] };
   await expect(intake.inbox(COMPANY, office.userId)).rejects.toThrow("unavailable");
   await expect(intake.download(COMPANY, driver.userId)).rejects.toThrow("unavailable");
+});
+
+test("the office learns what became of a trip whose driver had reported before", async () => {
+  const { server, intake } = await reported();
+  const [trip] = server.state.trips;
+  const read = async (changes: Partial<Trip>, version: number) => {
+    const trips = [{ ...trip!, ...changes }];
+    server.state = { ...server.state, trips, assignments: [{ tripId: trip!.id, version }] };
+    return (await intake.inbox(COMPANY, office.userId)).map(({ tripSince }) => tripSince);
+  };
+  expect(await read({}, 1)).toEqual([undefined, undefined]);
+  expect(await read({ state: "cancelled" }, 1)).toEqual(["cancelled", "cancelled"]);
+  expect(await read({ driverId: null }, 2)).toEqual(["unassigned", "unassigned"]);
+  expect(await read({ driverId: "driver-2" }, 2)).toEqual(["given-to-another", "given-to-another"]);
+  expect(await read({}, 3)).toEqual(["assigned-anew", "assigned-anew"]);
 });
 
 test.each([

@@ -10,7 +10,7 @@ import { LONGEST_WIRE, parseNewClaim, parseWire, type FieldClaim, type FieldWire
 import { createDeliveryApproval } from "./delivery-approval";
 import { scheduleOf } from "./dispatch/work-dates";
 import { downloadFromTrip, parseDownload, type FieldDownload } from "./download";
-import { ensure, FieldError } from "./field-error";
+import { AlreadyReported, ensure, FieldError } from "./field-error";
 import { createHostedProofReads, verifiedEvidence } from "./hosted/hosted-proof-reads";
 import { SAMPLE_FIELD_LIMITS, type FieldLimits } from "./limits";
 import { callerOf } from "./member-caller";
@@ -34,7 +34,12 @@ const MOST_OF_ONE_TRIP = 100;
 export interface FieldInboxRow extends FieldClaimRow {
   download: FieldDownload;
   currentWorkDate: string | null;
+  /** Only when the report answers an assignment that its trip no longer has. */
+  tripSince?: TripSince;
 }
+
+/** What became of a trip after its driver reported: the last one has it again, by a new assignment. */
+export type TripSince = "cancelled" | "unassigned" | "given-to-another" | "assigned-anew";
 
 /** The server's side of a driver's day: trips go out, reports come in, the office approves them. */
 export interface FieldIntake {
@@ -209,17 +214,34 @@ export function createFieldIntake(
         ensure(state.claims.length <= limits.claims, "unavailable");
         const schedules = schedulesOf(state);
         const downloadsById = new Map(state.downloads.map((download) => [download.receiptId, download]));
+        const tripsById = new Map(state.trips.map((trip) => [trip.id, trip]));
+        const versionsById = new Map(state.assignments.map(({ tripId, version }) => [tripId, version]));
         const rows = state.claims
           .filter((row) => actor.aal === "aal2" || row.claim.kind === "delivery")
           .map((row): FieldInboxRow => {
             const download = downloadsById.get(row.claim.downloadId);
             ensure(download, "unavailable");
-            return { ...row, download, currentWorkDate: scheduleOf(schedules, download.tripId).workDate };
+            const { tripId } = download;
+            const { workDate: currentWorkDate } = scheduleOf(schedules, tripId);
+            const isSameAssignment = versionsById.get(tripId) === download.assignmentVersion;
+            const since = tripSince(tripsById.get(tripId), row.authorId, isSameAssignment);
+            return { ...row, download, currentWorkDate, ...(since && { tripSince: since }) };
           });
         await recheck();
         return deepFreeze(canonicalCopy(rows));
       }),
   };
+}
+
+function tripSince(
+  trip: Trip | undefined,
+  authorId: string,
+  isSameAssignment: boolean,
+): TripSince | undefined {
+  if (trip?.state === "cancelled") return "cancelled";
+  if (!trip || isSameAssignment) return undefined;
+  if (trip.driverId === null) return "unassigned";
+  return trip.driverId === authorId ? "assigned-anew" : "given-to-another";
 }
 
 /**
@@ -275,10 +297,10 @@ function requireNewReport(
       )
       .map((other) => other.receiptId),
   );
-  ensure(
-    !state.claims.some((row) => row.claim.kind === "delivery" && sameAssignment.has(row.claim.downloadId)),
-    "conflict",
+  const isReported = state.claims.some(
+    (row) => row.claim.kind === "delivery" && sameAssignment.has(row.claim.downloadId),
   );
+  if (isReported) throw new AlreadyReported();
 }
 
 /** Phones refuse what the money book would never take. What one kept before it did so is refused here. */

@@ -83,7 +83,7 @@ test("however the line and the phone fail, each report arrives exactly once, byt
       await sync(mortal(rows, random), line).catch(() => {});
     }
     // At last there is signal, and the phone stays on.
-    while (rows.records.some((record) => record.transfer !== "uploaded")) {
+    for (let drains = 0; drains < count; drains += 1) {
       await sync(rows, { send: (wire, token, mode) => intake.intake(COMPANY, token, wire, mode) });
     }
 

@@ -23,6 +23,8 @@ export interface FieldQueueRecord extends FieldOwner {
   /** Raised by one with every stored change. */
   version: number;
   blockedReason?: BlockedReason;
+  /** With the reason "conflict": the company has this trip's delivery from another phone. */
+  alreadyReported?: true;
 }
 
 /** Where the records are kept. A check that throws undoes the write it runs with. */

@@ -5,7 +5,7 @@ import type { CompanySessionLease } from "../session/company-session";
 import { exact, type Digest, type SendMode } from "./checks";
 import type { FieldWire } from "./claim";
 import { isDriverOnline } from "./driver-lease";
-import { ensure, FieldError } from "./field-error";
+import { AlreadyReported, ensure, FieldError } from "./field-error";
 import {
   validateQueue,
   type BlockedReason,
@@ -138,7 +138,12 @@ export function createFieldSynchronizer(
         requireLease();
         const reason = refusalOf(error);
         if (!reason) throw error;
-        await replace(current, { transfer: "blocked", blockedReason: reason });
+        const isReported = error instanceof AlreadyReported;
+        await replace(current, {
+          transfer: "blocked",
+          blockedReason: reason,
+          ...(isReported && { alreadyReported: true }),
+        });
       }
     }
 

@@ -1,10 +1,9 @@
 import { frozenCopy } from "../basics/records";
 import { ensure } from "../field-protocol/field-error";
 import { requireFinancial } from "../money-book/financial-error";
-import type { DriverFacts } from "../money-book/model/snapshots";
+import { MOST_DRIVERS, type DriverFacts } from "../money-book/model/snapshots";
 import type { FieldServiceDeps } from "./ports";
 
-export const MOST_DRIVERS = 50;
 const LONGEST_LABEL = 160;
 
 /** Whether this is what the company's directory says of one of its active drivers. */

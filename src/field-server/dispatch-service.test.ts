@@ -155,7 +155,7 @@ test.each([
 test("a sign-in that ends at any moment stops the change, or leaves it to be asked for", async () => {
   const { service, deps, desk } = await officeDesk();
   let moment = 0;
-  for (let wasStored = false; !wasStored; moment += 1) {
+  for (let wasStored = false; !wasStored && moment < 100; moment += 1) {
     let checks = 0;
     const guard = {
       ...deps.guard,
@@ -185,9 +185,9 @@ test("a trip is given to nobody who stops being a driver meanwhile, and what was
       driver: (...wanted) => ((looks -= 1) < 0 ? null : deps.driver(...wanted)),
     });
   for (let looks = 0; looks < 4; looks += 1) {
-    await expect(leavingAfter(looks).preview(request)).rejects.toThrow("forbidden");
-    await expect(leavingAfter(looks).validate(request)).rejects.toThrow("forbidden");
-    await expect(leavingAfter(looks).send(request, "post")).rejects.toThrow("forbidden");
+    await expect(leavingAfter(looks).preview(request)).rejects.toThrow("conflict");
+    await expect(leavingAfter(looks).validate(request)).rejects.toThrow("conflict");
+    await expect(leavingAfter(looks).send(request, "post")).rejects.toThrow("conflict");
   }
   expect(await database.rows()).toEqual(rows);
 

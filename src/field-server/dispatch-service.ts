@@ -30,7 +30,7 @@ export type DispatchServiceDeps = Pick<
 export interface FieldDispatchService {
   /** The caller's lease, if they may dispatch. */
   current(): CompanySessionLease;
-  /** Refuses a lease that has ended, and a request whose driver is no longer one. */
+  /** Refuses a lease that has ended, and with "conflict" a request whose driver is no longer one. */
   check(lease: CompanySessionLease, request?: DispatchRequest): void;
   /** Has the next post meet this fault. */
   arm(fault: SyntheticFault): void;
@@ -69,9 +69,14 @@ export function createFieldDispatchService({
     guard.check(lease);
     authorize(lease, lease.companyId, "field");
     const driverId = request && assigneeOf(request);
-    if (driverId) {
-      ensure(isDriverOf(driver(lease.companyId, driverId), lease.companyId, driverId), "forbidden");
-    }
+    if (driverId) requireDriver(lease, driverId);
+  }
+
+  /** Phones would take "forbidden" for the end of their own access. */
+  function requireDriver({ companyId }: CompanySessionLease, id: string): DriverFacts {
+    const found = driver(companyId, id);
+    ensure(isDriverOf(found, companyId, id), "conflict");
+    return found;
   }
 
   /** A request that the caller may make. */
@@ -88,10 +93,8 @@ export function createFieldDispatchService({
     { lease, request }: ReturnType<typeof requested>,
   ) {
     const driverInput = (id: string) => {
-      const found = driver(lease.companyId, id);
-      return (
-        found && { userId: found.id, companyId: found.companyId, role: found.role, active: found.active }
-      );
+      const { companyId, role, active } = requireDriver(lease, id);
+      return { userId: id, companyId, role, active };
     };
     return applyFieldDispatch(state, records, lease, request, driverInput, time(), limits);
   }

@@ -9,6 +9,21 @@ export function databaseFault(failure: unknown) {
 
 /** What a log may say of any failure. Its own words can quote a company's records, and are left out. */
 export function faultFacts(failure: Error) {
-  const calls = failure.stack?.split("\n").filter((line) => /^\s+at /.test(line));
-  return { name: failure.name, ...databaseFault(failure), at: calls?.slice(0, 5) };
+  return { name: failure.name, ...databaseFault(failure), at: callsOf(failure)?.slice(0, 5) };
+}
+
+/** What every refusal goes through, wherever it comes from. */
+const ANYWHERE = /\bat (async )?(ensure|requireFinancial|intact|together|Promise\.all) |\(node:/;
+
+/** Where something was refused, in one line. */
+export function placeOf(refusal: Error): string {
+  const calls = callsOf(refusal)?.filter((call) => !ANYWHERE.test(call)) ?? [];
+  return calls
+    .slice(0, 3)
+    .map((call) => call.trim())
+    .join(" ");
+}
+
+function callsOf({ stack }: Error) {
+  return stack?.split("\n").filter((line) => /^\s+at /.test(line));
 }

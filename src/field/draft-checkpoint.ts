@@ -1,4 +1,4 @@
-import { deepFreeze } from "../basics/records";
+import { deepFreeze, hasExactKeys, isRecord } from "../basics/records";
 import { isTextUpTo } from "../basics/texts";
 import { isWhole } from "../basics/whole-numbers";
 import { exact, iso } from "../field-protocol/checks";
@@ -6,16 +6,50 @@ import { requirePhotos } from "../field-protocol/claim";
 import { parseDownload, type FieldOwner } from "../field-protocol/download";
 import { ensure } from "../field-protocol/field-error";
 import { canonicalCopy } from "../money-book/canonical-json";
+import { DRIVER_CATEGORIES } from "../money-book/money";
 import { id } from "../trips/checks";
 import type { DraftCheckpoint, FieldDraft } from "./draft";
 
+type KeptDraft = DraftCheckpoint["draft"];
+
+/**
+ * Every member of a kept draft. One that drafts did not have from the first is "later", and optional in their
+ * type: phones hold drafts without it, whose drivers must be able to go on.
+ */
+const MEMBERS: {
+  readonly [Name in keyof KeptDraft]-?: undefined extends KeptDraft[Name] ? "later" : "first";
+} = {
+  companyId: "first",
+  userId: "first",
+  sourceId: "first",
+  requestId: "first",
+  capturedAt: "first",
+  download: "first",
+  kind: "first",
+  outcome: "first",
+  receiver: "first",
+  reason: "first",
+  actual: "first",
+  amount: "first",
+  date: "first",
+  description: "first",
+  category: "first",
+  paymentClaim: "first",
+  method: "first",
+  reference: "first",
+  photos: "first",
+};
+
+/** All values of a choice, from a table that can lack none of them. */
+const every = <Value extends string>(values: Readonly<Record<Value, true>>) => Object.keys(values);
+
 const CHOICES = {
-  kind: ["delivery", "expense", "collection"],
-  outcome: ["delivered", "failed"],
-  category: ["toll", "fuel", "loading", "other"],
-  paymentClaim: ["personal_funds", "company_funds"],
-  method: ["cash", "bank_transfer"],
-} satisfies { [Name in keyof FieldDraft]?: FieldDraft[Name][] };
+  kind: every<FieldDraft["kind"]>({ delivery: true, expense: true, collection: true }),
+  outcome: every<FieldDraft["outcome"]>({ delivered: true, failed: true }),
+  category: DRIVER_CATEGORIES,
+  paymentClaim: every<FieldDraft["paymentClaim"]>({ personal_funds: true, company_funds: true }),
+  method: every<FieldDraft["method"]>({ cash: true, bank_transfer: true }),
+} satisfies { [Name in keyof FieldDraft]?: readonly string[] };
 const TEXTS = ["receiver", "reason", "amount", "date", "description", "reference"] as const;
 const LONGEST_TEXT = 500;
 const LONGEST_QUANTITY = 160;
@@ -35,10 +69,7 @@ export function parseDraftCheckpoint(value: unknown, owner: FieldOwner): DraftCh
   const { protocol, revision, phase, draft } = value;
   ensure(protocol === 1 && isWhole(revision, 1) && (phase === "pending" || phase === "ready"), "unavailable");
   id(value.attemptId);
-  exact(
-    draft,
-    "companyId userId sourceId requestId capturedAt download kind outcome receiver reason actual amount date description category paymentClaim method reference photos",
-  );
+  requireMembers(draft);
   ensure(draft.companyId === owner.companyId && draft.userId === owner.userId, "forbidden");
   for (const name of ["companyId", "userId", "sourceId", "requestId"] as const) id(draft[name]);
   iso(draft.capturedAt);
@@ -57,4 +88,11 @@ export function parseDraftCheckpoint(value: unknown, owner: FieldOwner): DraftCh
   );
   requirePhotos(draft.kind, draft.photos, "unavailable");
   return deepFreeze(canonicalCopy(value)) as unknown as DraftCheckpoint;
+}
+
+function requireMembers(draft: unknown): asserts draft is Record<keyof KeptDraft, unknown> {
+  ensure(isRecord(draft));
+  const names = Object.keys(MEMBERS) as (keyof KeptDraft)[];
+  const expected = names.filter((name) => MEMBERS[name] === "first" || Object.hasOwn(draft, name));
+  ensure(hasExactKeys(draft, expected));
 }

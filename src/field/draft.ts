@@ -5,7 +5,7 @@ import type { DeliveryPayload, FieldClaim, FieldClaimKind } from "../field-proto
 import type { FieldDownload, FieldOwner } from "../field-protocol/download";
 import type { ExpenseAttachment } from "../money-book/costs/photos";
 import type { PaymentClaim, PaymentMethod } from "../money-book/model/commands";
-import type { CostCategory } from "../money-book/money";
+import type { DriverCategory } from "../money-book/money";
 import { quantityLabel } from "../trips/quantity-label";
 
 /**
@@ -36,8 +36,7 @@ export interface FieldDraft {
   readonly date: string;
   /** What an expense was for, or the note of a collection. */
   readonly description: string;
-  /** What drivers pay on the road; other costs are the office's. */
-  readonly category: Extract<CostCategory, "toll" | "fuel" | "loading" | "other">;
+  readonly category: DriverCategory;
   readonly paymentClaim: Exclude<PaymentClaim, "unpaid">;
   readonly method: PaymentMethod;
   readonly reference: string;

@@ -73,6 +73,27 @@ test("results that fail, or are another driver's, are not shown", async () => {
   }
 });
 
+test("a driver who looks again on a bad line keeps what they saw, and is told so", async () => {
+  let hasSignal = false;
+  const { status, lease } = start(async () => {
+    if (!hasSignal) throw new Error("No signal");
+    return results;
+  });
+  expect(await status.look()).toBe(false);
+  expect(status.getSnapshot()).toEqual(notChecked);
+  hasSignal = true;
+  expect(await status.look()).toBe(true);
+  expect(status.getSnapshot()).toEqual(current);
+  hasSignal = false;
+  expect(await status.look()).toBe(false);
+  expect(status.getSnapshot()).toEqual({
+    value: results,
+    message: "No answer this time. This is how it stood when it was last read.",
+  });
+  lease.set({ ...driverLease });
+  expect(status.getSnapshot()).toEqual(nothing);
+});
+
 type Started = ReturnType<typeof start>;
 test.each<[string, (started: Started) => void]>([
   ["the workspace was locked", ({ hold }) => hold(null)],

@@ -16,6 +16,8 @@ export interface FieldFinancialStatus {
   subscribe(listener: () => void): () => void;
   /** Answers whether current results are shown. Never rejects. */
   refresh(): Promise<boolean>;
+  /** The same for a driver who looks at them: if it fails, they keep what they see, and are told so. */
+  look(): Promise<boolean>;
   clear(): void;
   dispose(): void;
 }
@@ -25,6 +27,7 @@ const NOT_CHECKED: FinancialStatusSnapshot = {
   value: null,
   message: "Financial results could not be checked. Keep the original and sync again when connected.",
 };
+const NOT_READ_AGAIN = "No answer this time. This is how it stood when it was last read.";
 
 export function createFieldFinancialStatus(
   field: Pick<FieldController, "getSnapshot" | "subscribe">,
@@ -51,7 +54,7 @@ export function createFieldFinancialStatus(
     session.subscribe(clear),
   ];
 
-  async function refresh(): Promise<boolean> {
+  async function ask(afterFailure: () => FinancialStatusSnapshot): Promise<boolean> {
     const lease = session.getSnapshot();
     const { grant } = field.getSnapshot();
     const isTheirs =
@@ -65,11 +68,11 @@ export function createFieldFinancialStatus(
     }
 
     const isLast = asked.next();
-    const answer = await read(grant).catch(() => NOT_CHECKED);
+    const answer = await read(grant).catch(() => null);
     // A lease can also end without a word, by its time alone.
     if (!isLast() || session.getSnapshot() !== lease || field.getSnapshot().grant !== grant) return false;
-    state.set(answer);
-    return answer !== NOT_CHECKED;
+    state.set(answer ?? afterFailure());
+    return answer !== null;
   }
 
   async function read(owner: { companyId: string; userId: string }): Promise<FinancialStatusSnapshot> {
@@ -80,7 +83,12 @@ export function createFieldFinancialStatus(
   return {
     getSnapshot: state.get,
     subscribe: state.subscribe,
-    refresh,
+    refresh: () => ask(() => NOT_CHECKED),
+    look: () =>
+      ask(() => {
+        const { value } = state.get();
+        return value ? { value, message: NOT_READ_AGAIN } : NOT_CHECKED;
+      }),
     clear,
     dispose() {
       isDisposed = true;

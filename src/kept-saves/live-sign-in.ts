@@ -33,6 +33,8 @@ export interface LiveSignIn {
   getToken(): Promise<string>;
   /** Asks the app API again whether the user may keep the company's records. */
   authorize(): Promise<void>;
+  /** Whether the last such question was refused, or had no answer. */
+  isRefused(): boolean;
   /** Neither reads nor writes the journal for anybody else. */
   guard<Journal>(store: JournalStore<Journal>): JournalStore<Journal>;
   /** Passes on what the call comes to, and stops the work when the sign-in did not outlast it. */
@@ -54,6 +56,7 @@ export function createLiveSignIn(options: LiveSignInOptions): LiveSignIn {
   let isDisposed = false;
   let unsubscribers: (() => void)[] = [];
   let stopWork = () => {};
+  let isRefused = false;
 
   function invalidate() {
     isUnchanged = changes.next();
@@ -94,11 +97,13 @@ export function createLiveSignIn(options: LiveSignInOptions): LiveSignIn {
 
   async function authorize() {
     const isSame = isUnchanged;
+    isRefused = true;
     requireSelected();
     const companies = parseCompanies(await gateway.listCompanies());
     await requireStill(isSame);
     const company = companies.find((membership) => membership.companyId === companyId);
     requireTeam(company && isOfficeRole(company.role), "forbidden");
+    isRefused = false;
   }
 
   async function guarded<Result>(call: () => Promise<Result>): Promise<Result> {
@@ -116,6 +121,7 @@ export function createLiveSignIn(options: LiveSignInOptions): LiveSignIn {
     },
     getToken,
     authorize,
+    isRefused: () => isRefused,
     guard: (store) => ({
       read: () => guarded(() => store.read()),
       compareAndSet: (revision, next) => guarded(() => store.compareAndSet(revision, next)),

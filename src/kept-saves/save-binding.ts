@@ -15,6 +15,8 @@ export interface SaveBinding<Workflow, Asked extends unknown[], Page> {
   readonly controller: Workflow;
   /** One page. A failure locks the workflow. */
   list(...asked: Asked): Promise<Page>;
+  /** Whether the user's access could not be confirmed when it was last asked for. */
+  isRefused(): boolean;
   /** Ends the binding for good. */
   dispose(): void;
 }
@@ -56,6 +58,7 @@ export function createSaveBinding<
     scope,
     controller,
     list: (...asked) => signIn.read(() => client.list(companyId, ...asked)),
+    isRefused: signIn.isRefused,
     dispose: signIn.dispose,
   };
 }

@@ -74,6 +74,8 @@ export interface SaveWorkflow<Request, Result> {
   lock(): void;
   /** Opens the workflow over what the journal holds. */
   restore(): Promise<void>;
+  /** Keeps the request as a draft, and asks nobody: it outlasts a save that can't even begin without signal. */
+  keepDraft(request: Request): Promise<void>;
   save(request: Request): Promise<void>;
   /** Settles a pending save by its stored result. Nothing is sent again. */
   reconcile(): Promise<void>;
@@ -156,6 +158,17 @@ export function createSaveWorkflow<Request, Result, Journal extends SaveJournal<
     }
   }
 
+  const mayBegin = () => state.get().kind === "ready" && !flight.busy();
+
+  /** Null for a request that fails its checks. */
+  function bodyOf(request: Request): string | null {
+    try {
+      return prepare(request);
+    } catch {
+      return null;
+    }
+  }
+
   return {
     getSnapshot: state.get,
     subscribe: state.subscribe,
@@ -175,12 +188,20 @@ export function createSaveWorkflow<Request, Result, Journal extends SaveJournal<
         return { kind: "ready", message: messages.ready };
       }),
 
+    async keepDraft(request) {
+      const body = mayBegin() ? bodyOf(request) : null;
+      if (body === null) return;
+      const { message } = state.get();
+      await operate(async () => {
+        await keep({ body, phase: "draft" });
+        return { kind: "ready", message };
+      });
+    },
+
     async save(request) {
-      if (state.get().kind !== "ready" || flight.busy()) return;
-      let body: string;
-      try {
-        body = prepare(request);
-      } catch {
+      if (!mayBegin()) return;
+      const body = bodyOf(request);
+      if (body === null) {
         show({ kind: "ready", message: messages.invalid });
         return;
       }

@@ -14,6 +14,15 @@ export const COST_CATEGORIES = [
 ] as const;
 export type CostCategory = (typeof COST_CATEGORIES)[number];
 
+/** What drivers pay on the road; other costs are the office's. */
+export const DRIVER_CATEGORIES = [
+  "toll",
+  "fuel",
+  "loading",
+  "other",
+] as const satisfies readonly CostCategory[];
+export type DriverCategory = (typeof DRIVER_CATEGORIES)[number];
+
 const PESO_TEXT = /^(0|[1-9][0-9]{0,13})(?:\.([0-9]{1,2}))?$/;
 
 /** Refuses anything but an exact whole number of centavos; a balance or a difference may be negative. */

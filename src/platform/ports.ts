@@ -107,6 +107,14 @@ export interface AppEvents {
   onBack(listener: () => boolean): () => void;
 }
 
+/** The device's own connection. It says nothing of the servers behind it. */
+export interface Network {
+  /** True when the device says for certain that it has none. What it can't tell counts as connected; it never fails. */
+  isOffline(): Promise<boolean>;
+  /** Tells of each connection that comes, also in place of another. Returns the unsubscribe operation. */
+  onConnect(listener: () => void): () => void;
+}
+
 export interface DialogButton {
   label: string;
   onPress?(): void;

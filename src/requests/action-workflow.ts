@@ -45,6 +45,8 @@ export interface OfficeAction<Own extends Entries, Patch, Receipt> {
   /** Sends what is on the screen: the snapshot's own confirmation. */
   confirm(confirmation: NonNullable<Own["confirmation"]>): Promise<boolean>;
   openRecovery(): boolean;
+  /** The same, if the server has just refused what was confirmed. */
+  openRefused(): boolean;
   leaveRecovery(): void;
   suspend(): void;
   resume(): void;
@@ -169,6 +171,13 @@ export function createActionWorkflow<Own extends Entries, Request, Receipt>({
     return !running && lease && phases.includes(snapshot.phase) ? snapshot : null;
   }
 
+  function openRecovery(): boolean {
+    if (!idleIn("pending", "completed")) return false;
+    replace("recovery", messages.recovery);
+    recovery.resume();
+    return true;
+  }
+
   const controls: Omit<OfficeAction<Own, never, Receipt>, Steps> = {
     recovery,
     getSnapshot,
@@ -176,12 +185,8 @@ export function createActionWorkflow<Own extends Entries, Request, Receipt>({
     backToEdit() {
       if (idleIn("confirmation")) editAgain(messages.backToEdit);
     },
-    openRecovery() {
-      if (!idleIn("pending", "completed")) return false;
-      replace("recovery", messages.recovery);
-      recovery.resume();
-      return true;
-    },
+    openRecovery,
+    openRefused: () => controller.getSnapshot().isRefused === true && openRecovery(),
     leaveRecovery() {
       if (state.get().phase !== "recovery") return;
       replace("idle", messages.leftRecovery);

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { createClock } from "../../test-support/clock";
+import { owner } from "../../test-support/records/money";
 import {
   createBillingServer,
   createLine,
@@ -8,6 +9,7 @@ import {
   receiptRequest,
   settle,
 } from "../../test-support/server/money-requests";
+import { prepareFinancialRequest } from "./financial-journal";
 import { createFinancialController } from "./money-controllers";
 import { createFinancialRecoveryView } from "./recovery-view";
 
@@ -32,6 +34,23 @@ test("settles what was kept, and can send nothing new", async () => {
   expect(server.book).toHaveLength(1);
   expect(view.getSnapshot().journal?.completed?.receipt).toMatchObject({ requestId: "receipt-1" });
   expect(view).not.toHaveProperty("submit");
+});
+
+test("asks at once what is left of a request that was refused, and of no other", async () => {
+  const { view, line, server } = await openRecovery();
+  const modes = () => line.sent.splice(0).map(([, mode]) => mode);
+  modes();
+  expect([await view.look(), modes(), view.getSnapshot().phase]).toEqual([true, [], "uncertain"]);
+
+  await view.reconcile();
+  await server.send(prepareFinancialRequest(receiptRequest("other")), owner.userId, "", "post");
+  await view.retryOriginal();
+  expect(view.getSnapshot()).toMatchObject({ phase: "uncertain", isRefused: true });
+  modes();
+  line.fail("lost");
+  expect([await view.look(), modes(), view.getSnapshot().phase]).toEqual([false, ["result"], "uncertain"]);
+  expect([await view.look(), modes(), view.getSnapshot().phase]).toEqual([true, ["result"], "retry_ready"]);
+  expect([await view.discard(), await view.look(), modes()]).toEqual([true, true, []]);
 });
 
 test("locks whenever the session changes or ends, and when it is left or taken up again", async () => {

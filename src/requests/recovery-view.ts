@@ -4,7 +4,7 @@ import type { FinancialReceipt } from "../money-book/messages/financial-request"
 import type { OperationReceipt } from "../money-book/messages/operation-request";
 import type { CompanySessionLease } from "../session/company-session";
 import { createFinancialController, createOperationController } from "./money-controllers";
-import type { RetainedController } from "./retained-controller";
+import { wasRefused, type RetainedController } from "./retained-controller";
 import type { RetainedJournalStore, RetainedScope, RetainedSender } from "./retained-journal";
 import type { SessionBoundary, SessionSource } from "./session-boundary";
 
@@ -16,6 +16,11 @@ export interface RetainedRecoveryView<Receipt = unknown> extends Omit<
   RetainedController<never, Receipt>,
   "submit"
 > {
+  /**
+   * Reads the journal and, of a request that the server refused, asks for the result at once: whoever lost to a
+   * colleague has nothing else to do first.
+   */
+  look(): Promise<boolean>;
   resume(): void;
   dispose(): void;
 }
@@ -42,17 +47,24 @@ export function createRetainedRecoveryView<Receipt>(
 
   const unsubscribe = source.subscribe(lock);
 
+  async function read(): Promise<boolean> {
+    const isSame = isUnlocked;
+    const isRead = await controller.read();
+    const lease = session();
+    if (!isRead || !isSame() || !lease) return false;
+    stopTimer();
+    stopTimer = startExpiryTimer(lease.expiresAt, lock, clock);
+    return true;
+  }
+
   return {
     getSnapshot: controller.getSnapshot,
     subscribe: controller.subscribe,
-    async read() {
-      const isSame = isUnlocked;
-      const isRead = await controller.read();
-      const lease = session();
-      if (!isRead || !isSame() || !lease) return false;
-      stopTimer();
-      stopTimer = startExpiryTimer(lease.expiresAt, lock, clock);
-      return true;
+    read,
+    async look() {
+      if (!(await read())) return false;
+      const pending = controller.getSnapshot().journal?.pending;
+      return pending && wasRefused(pending) ? controller.reconcile() : true;
     },
     reconcile: controller.reconcile,
     retryOriginal: controller.retryOriginal,

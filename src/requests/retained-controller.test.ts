@@ -18,6 +18,7 @@ import {
   openRequestJournals,
   receiptRequest,
   settle,
+  type Mishap,
 } from "../../test-support/server/money-requests";
 import { FieldError } from "../field-protocol/field-error";
 import { FinancialError } from "../money-book/financial-error";
@@ -159,6 +160,37 @@ test.each([
     expect(await controller.submit(receiptRequest("receipt-2", server.book.length))).toBe(true);
   },
 );
+
+test("a request that the server can't even look for is given up only if it was posted once, and refused", async () => {
+  const invalid = { answer: new FinancialError("invalid_request") };
+  const ways: [(Mishap | null)[], boolean][] = [
+    [[invalid], true],
+    // A server that could still read it may have taken what was lost.
+    [["lost answer"], false],
+    [["lost", null, invalid], false],
+  ];
+  for (const [mishaps, isFree] of ways) {
+    const { controller, line } = await openBilling();
+    await controller.read();
+    line.fail(...mishaps);
+    await controller.submit(receiptRequest("receipt-1"));
+    await controller.read();
+    if (mishaps.length > 1) {
+      await controller.reconcile();
+      await controller.retryOriginal();
+      await controller.read();
+    }
+    for (let look = 0; look < 2; look += 1) {
+      line.fail(invalid);
+      expect(await controller.reconcile()).toBe(isFree);
+      if (!isFree) await controller.read();
+    }
+    const { length } = line.sent;
+    expect([await controller.retryOriginal(), line.sent.length]).toEqual([false, length]);
+    expect(await controller.discard()).toBe(isFree);
+    expect(controller.getSnapshot().phase).toBe(isFree ? "ready" : "uncertain");
+  }
+});
 
 test("an answer that proves nothing leaves the request as it was", async () => {
   const { controller, line, journal, server } = await openBilling();

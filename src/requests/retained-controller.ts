@@ -27,6 +27,10 @@ export interface RetainedSnapshot<Receipt = unknown> {
   readonly message: string;
   /** The member's role doesn't let them send the kept request any more: it can only be given up. */
   readonly isBarred?: true;
+  /** The server can't read the kept request: it can only be given up. */
+  readonly isUnreadable?: true;
+  /** The server has just refused what was sent to it. `read` and `reconcile` tell what is left of it. */
+  readonly isRefused?: true;
 }
 
 /**
@@ -124,12 +128,14 @@ export function createRetainedController<Request extends MoneyRequest<unknown>, 
 
   function showFailure(failure: unknown) {
     const isTheirs = holds(requireStill);
+    const isRefused = isTheirs && failure instanceof RequestRefused;
     const message = !isTheirs
       ? "Current authorized account and connection required. Retained work has not been deleted."
-      : failure instanceof RequestRefused
+      : isRefused
         ? "The server refused this request. The original stays retained: check its server result; do not make a new copy."
         : "Result uncertain. Read the retained request, then check its server result. Do not make a new copy.";
-    publish(isTheirs ? "uncertain" : "blocked", message);
+    const phase = isTheirs ? "uncertain" : "blocked";
+    state.set({ phase, journal: null, message, ...(isRefused && { isRefused }) });
   }
 
   function publish(phase: RetainedSnapshot["phase"], message: string, journal: Journal | null = null) {
@@ -225,7 +231,16 @@ export function createRetainedController<Request extends MoneyRequest<unknown>, 
         const journal = await load();
         const { pending } = journal;
         requireFinancial(pending, "conflict");
-        const reply = await send(journal, pending, "result", "Checking the original server result.");
+        let reply: unknown;
+        let isUnreadable = false;
+        try {
+          reply = await send(journal, pending, "result", "Checking the original server result.");
+        } catch (failure) {
+          isUnreadable = isInvalid(failure) && wasRefused(pending) && pending.attempts === 1;
+          if (!isUnreadable) throw failure;
+          // Its only post was refused: nothing of it can have arrived.
+          reply = { status: "not_found" };
+        }
         if (await confirm(journal, pending, reply)) return;
 
         requireFinancial(isRecord(reply) && reply["status"] === "not_found", "unavailable");
@@ -236,10 +251,18 @@ export function createRetainedController<Request extends MoneyRequest<unknown>, 
         notFoundUnder = requireStill();
         const message = isBarred
           ? "The server has no saved result for this request, and your role can no longer send it. You may discard it."
-          : wasRefused(pending)
-            ? "The server refused this request and has no saved result for it. You may discard it, or retry this exact request."
-            : "No committed result found. Review before explicitly retrying this exact request.";
-        state.set({ phase: "retry_ready", journal: next, message, ...(isBarred && { isBarred }) });
+          : isUnreadable
+            ? "The server can't read this request, and nothing of it was saved. You may discard it."
+            : wasRefused(pending)
+              ? "The server refused this request and has no saved result for it. You may discard it, or retry this exact request."
+              : "No committed result found. Review before explicitly retrying this exact request.";
+        state.set({
+          phase: "retry_ready",
+          journal: next,
+          message,
+          ...(isBarred && { isBarred }),
+          ...(isUnreadable && { isUnreadable }),
+        });
       });
     },
 
@@ -267,8 +290,9 @@ export function createRetainedController<Request extends MoneyRequest<unknown>, 
     },
 
     async retryOriginal() {
-      const { phase, journal } = state.get();
-      if (phase !== "retry_ready" || !journal?.pending) return false;
+      const { phase, journal, isUnreadable } = state.get();
+      // After a second post nobody would know any more what became of it.
+      if (phase !== "retry_ready" || !journal?.pending || isUnreadable) return false;
       const { bytes, attempts } = journal.pending;
       return operate(async () => {
         const { command } = codec.request(JSON.parse(bytes));
@@ -297,7 +321,13 @@ function isRefusal(failure: unknown): boolean {
     : failure instanceof CostError || refusalOf(failure) !== undefined;
 }
 
-function wasRefused({ status }: PendingRequest): boolean {
+function isInvalid(failure: unknown): boolean {
+  return failure instanceof FinancialError
+    ? failure.reason === "invalid_request"
+    : refusalOf(failure) === "invalid";
+}
+
+export function wasRefused({ status }: PendingRequest): boolean {
   return status === "refused" || status === "refused_not_found";
 }
 

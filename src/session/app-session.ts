@@ -1,6 +1,7 @@
 import { crypto } from "../platform/crypto";
 import { googleSignIn } from "../platform/google-sign-in";
 import { fetcher } from "../platform/http";
+import { network } from "../platform/network";
 import { secureDeviceKeep, secureSessionVault } from "./app-vaults";
 import { createConnectedSession, createPreviewSession, type AppSessionPorts } from "./create-app-session";
 import { previewSettings, sessionSettings } from "./settings";
@@ -9,6 +10,7 @@ const ports: AppSessionPorts = {
   vault: secureSessionVault,
   keep: secureDeviceKeep,
   fetcher,
+  network,
   newRequestId: crypto.randomUuid,
   google: googleSignIn,
 };

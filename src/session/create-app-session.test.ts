@@ -14,7 +14,7 @@ const settings: SessionSettings = {
 };
 
 function ports() {
-  const { secureStore: store, deviceLock: lock, crypto } = createMemoryPhone();
+  const { secureStore: store, deviceLock: lock, network, crypto } = createMemoryPhone();
   const audiences: string[] = [];
   const made: AppSessionPorts = {
     vault(audience) {
@@ -23,6 +23,7 @@ function ports() {
     },
     keep: (audience) => createDeviceKeep({ store, lock, audience }),
     fetcher: vi.fn<AppSessionPorts["fetcher"]>(),
+    network,
     newRequestId: crypto.randomUuid,
     google: { configure() {}, requireServices: vi.fn(), signIn: vi.fn(), signOut: vi.fn() },
   };

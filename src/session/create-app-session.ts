@@ -1,5 +1,5 @@
 import type { Fetcher } from "../app-api/http-request";
-import type { GoogleSignIn } from "../platform/ports";
+import type { GoogleSignIn, Network } from "../platform/ports";
 import type { AccessGateway } from "./access";
 import { createHttpAccessGateway } from "./access-gateway";
 import { createDriverSetup, previewDriverSetup, type AccountSetup } from "./account-setup";
@@ -17,6 +17,7 @@ export interface AppSessionPorts {
   vault(audience: string, isPreview: boolean): SessionVault;
   keep(audience: string): DeviceKeep;
   fetcher: Fetcher;
+  network: Pick<Network, "isOffline">;
   newRequestId(): string;
   /** Undefined where the device has no Google accounts. */
   google: GoogleSignIn | undefined;
@@ -47,6 +48,7 @@ export function createConnectedSession(settings: SessionSettings, ports: AppSess
       auth: createSessionPort({ url: authUrl, publishableKey, fetcher, now }),
       backupCodes: createHostedBackupCodes({ origin: apiOrigin, fetcher, newRequestId }),
       access: (getToken) => createHttpAccessGateway({ origin: apiOrigin, getToken, fetcher }),
+      isOffline: ports.network.isOffline,
       now: () => Math.floor(now() / 1000),
     }),
     driverSetup: createDriverSetup(help),

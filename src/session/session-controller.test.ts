@@ -20,6 +20,7 @@ const OPERATIONS: Record<string, Operation> = {
   signin,
   google: (app) => app.signinWithGoogle("google"),
   verify: (app) => app.verify(CODE),
+  newCode: (app) => app.askForNewCode(),
   enrol: (app) => app.enrol(),
   confirm: (app) => app.confirmEnrolment(CODE),
   issue: (app) => app.issueBackupCodes(),
@@ -110,6 +111,15 @@ test.each([
       await app.verify(CODE);
     },
   ],
+  [
+    "done at the second code, asked for at once",
+    async (app) => {
+      await app.verify("000000");
+      await app.askForNewCode();
+      expect(app.getSnapshot()).toMatchObject({ kind: "challenge", cancelable: true });
+      await app.verify(CODE);
+    },
+  ],
 ] as [string, Operation][])("a step-up that is %s returns to the same company", async (_, end) => {
   const world = createSignInWorld();
   const app = await ROADS.ready(world);
@@ -161,6 +171,21 @@ test.each([
     expect(world.service.calls).toHaveLength(length);
   },
 );
+
+test("a refused code leads to the next one, without signal and whatever the phone writes down", async () => {
+  const world = createSignInWorld();
+  const app = await ROADS.challenge(world);
+  await app.verify("000000");
+  expect(app.getSnapshot()).toMatchObject({ kind: "recovery_required", codeRefused: true });
+  world.service.calls = [];
+  world.phone.failNext("secureStore.set", "before");
+  await app.askForNewCode();
+  const message = "That code was not accepted. Check the authenticator and try the new code.";
+  expect(app.getSnapshot()).toEqual({ kind: "challenge", busy: false, message });
+  expect(world.service.calls).toEqual([]);
+  await app.verify(CODE);
+  expect(app.getSnapshot().kind).toBe("ready");
+});
 
 test.each([
   [

@@ -25,10 +25,17 @@ export interface SessionController {
   lock(): void;
   /** Reads what is stored on the first call, and asks the service how things stand on every one. */
   restore(): Promise<void>;
+  /**
+   * Ends what "recovery_required" stands for: a sign-in without an answer is dropped, a sign-out without one
+   * is asked for again. Where `restore` can settle the step, this is the same.
+   */
+  settle(): Promise<void>;
   unlock(): Promise<void>;
   signin(kind: SignInKind, value: string, password: string): Promise<void>;
   signinWithGoogle(idToken: string): Promise<void>;
   verify(code: string): Promise<void>;
+  /** After a code that the service refused: leads back to where the next one is entered. */
+  askForNewCode(): Promise<void>;
   enrol(): Promise<void>;
   confirmEnrolment(code: string): Promise<void>;
   issueBackupCodes(): Promise<void>;
@@ -37,7 +44,8 @@ export interface SessionController {
   /** Asks for the authenticator, from a session that was ready without it. */
   stepUp(): void;
   cancelStepUp(): Promise<void>;
-  signout(): Promise<void>;
+  /** What else ends with the sign-in comes first, once it is certain that something can be sent. */
+  signout(first?: () => Promise<unknown>): Promise<void>;
 }
 
 export function createSessionController(options: SessionControllerOptions): SessionController {

@@ -3,6 +3,7 @@ import { createObservable } from "../basics/observable";
 import { createTurns } from "../basics/turns";
 import { createAccessController, type AccessGateway } from "./access";
 import { createPhoneKeep } from "./phone-keep";
+import { createSessionCodes } from "./session-codes";
 import { isFailure } from "./session-failure";
 import { createSessionInspection, isOpenWithoutAuthenticator, SIGN_IN_AGAIN } from "./session-inspection";
 import { createSessionJournal } from "./session-journal";
@@ -26,12 +27,16 @@ export interface SessionControllerOptions {
   /** Without it, no backup codes are offered. */
   backupCodes?: BackupCodePort | undefined;
   access(getToken: () => Promise<string | null>): AccessGateway;
+  /** Whether the device says for certain that nothing it sends can arrive. Without it, all is tried. */
+  isOffline?: (() => Promise<boolean>) | undefined;
   /** In whole seconds since the epoch. */
   now?: () => number;
 }
 
 export const SESSION_NOT_CHECKED =
   "Unable to check the saved session. Your field reports remain on this phone.";
+
+const NO_SIGNAL = "No signal, so nothing was sent. Try again when this phone is connected.";
 
 /** A token is renewed this long before it ends. */
 const RENEWAL_LEAD_S = 60;
@@ -48,9 +53,14 @@ const WITHIN_STEP_UP: ReadonlySet<SessionKind> = new Set([
 interface SessionMemory extends ShownDetails {
   /** Whether the stored record was read. */
   isRestored: boolean;
+  /** The service refused the code of this operation. */
+  isCodeRefused: boolean;
   /** The company that was chosen before the step-up. */
   companyToReturnTo: string | null;
 }
+
+type Step = () => Promise<SessionKind>;
+type FailureText = string | (() => string);
 
 interface Operation {
   /** The state that it began in. */
@@ -66,9 +76,10 @@ export type SessionCore = ReturnType<typeof createSessionCore>;
  * everything when the app is locked.
  */
 export function createSessionCore(options: SessionControllerOptions) {
-  const { audience, vault, auth, now = () => Math.floor(Date.now() / 1000) } = options;
+  const { audience, vault, auth, isOffline, now = () => Math.floor(Date.now() / 1000) } = options;
   const memory: SessionMemory = {
     isRestored: false,
+    isCodeRefused: false,
     message: "",
     enrolment: null,
     backupCodes: null,
@@ -92,6 +103,12 @@ export function createSessionCore(options: SessionControllerOptions) {
     renewal,
     tell,
   });
+  const codes = createSessionCodes({
+    port: options.backupCodes,
+    journal,
+    verifiedFactorId: inspection.verifiedFactorId,
+    shown: memory,
+  });
   const access = createAccessController({
     async listCompanies() {
       const aal = journal.record().session?.aal;
@@ -105,7 +122,7 @@ export function createSessionCore(options: SessionControllerOptions) {
   let running: Operation | null = null;
 
   /** Refused while another operation runs. It ends in the state that the step yields, or in a failure's. */
-  async function run(step: () => Promise<SessionKind>, failureText: string | (() => string)): Promise<void> {
+  async function run(step: Step, failureText: FailureText, needsSignal = false): Promise<void> {
     if (running) return;
     const operation = { from: state.get().kind, isLockDue: false };
     running = operation;
@@ -113,10 +130,19 @@ export function createSessionCore(options: SessionControllerOptions) {
     // Whatever was shown since, a lock above all, holds over this operation's answer.
     const isOvertaken = () => state.get() !== checking;
     try {
+      if (needsSignal && isOffline && (await isOffline())) {
+        state.set({ ...state.get(), message: NO_SIGNAL });
+        return;
+      }
       memory.message = "";
+      memory.isCodeRefused = false;
       access.reset();
-      state.set(checking);
-      const kind = await step();
+      // What was locked while the phone looked for a signal stays so, and the operation goes on behind it.
+      if (!state.get().busy) state.set(checking);
+      let kind = await step();
+      if (isOvertaken()) return;
+      const owedTo = kind === "ready" ? codes.owedTo() : null;
+      if (owedTo) kind = await codes.issue(owedTo);
       if (isOvertaken()) return;
       if (operation.isLockDue && !OUTLASTS_LOCK.has(kind)) {
         hide();
@@ -125,6 +151,7 @@ export function createSessionCore(options: SessionControllerOptions) {
       const { companyToReturnTo } = memory;
       showResult(kind);
       if (kind === "ready") await (companyToReturnTo ? access.select(companyToReturnTo) : access.refresh());
+      if (owedTo) await codes.settle();
     } catch (failure) {
       if (isOvertaken()) return;
       if (operation.isLockDue) hide();
@@ -134,6 +161,9 @@ export function createSessionCore(options: SessionControllerOptions) {
       if (state.get().busy) state.set(lockedSnapshot(phoneKeep, false));
     }
   }
+
+  /** For what must not be begun in vain: where there is no signal for certain, all stays as it is. */
+  const runConnected = (step: Step, failureText: FailureText) => run(step, failureText, true);
 
   function showResult(kind: SessionKind) {
     if (kind !== "enrol") memory.enrolment = null;
@@ -147,7 +177,7 @@ export function createSessionCore(options: SessionControllerOptions) {
     );
   }
 
-  function showFailure(failure: unknown, text: string | (() => string)) {
+  function showFailure(failure: unknown, text: FailureText) {
     const reason = typeof text === "string" ? text : text();
     state.set({
       kind: journal.record().pending ? "recovery_required" : "unavailable",
@@ -155,6 +185,7 @@ export function createSessionCore(options: SessionControllerOptions) {
       message: isFailure(failure, "rejected")
         ? "Sign-in or code was not accepted. Check your details."
         : reason,
+      ...(memory.isCodeRefused && { codeRefused: true }),
     });
   }
 
@@ -236,11 +267,13 @@ export function createSessionCore(options: SessionControllerOptions) {
     journal,
     renewal,
     inspection,
+    codes,
     memory,
     state,
     access,
     isRunning: () => running !== null,
     run,
+    runConnected,
     getToken,
     lock,
     restore,

@@ -1,14 +1,17 @@
 import { expect, test } from "vitest";
 import { deferred } from "../../test-support/deferred";
 import {
+  authenticator,
   BACKUP_CODE,
   CODE,
   createSignInWorld,
   ROADS,
+  settle,
   signin,
   type Call,
   type Operation,
   type SignInWorld,
+  type Standing,
 } from "../../test-support/sign-in/sign-in";
 import type { SecureStore } from "../platform/ports";
 import type { SessionController } from "./session-controller";
@@ -55,6 +58,10 @@ async function found(world: SignInWorld): Promise<string> {
 }
 
 const RECOVERY = "recovery_required";
+const mistype: Operation = async (app) => {
+  await app.verify("000000");
+  await app.askForNewCode();
+};
 test.each([
   // Until the phone has written down the service's answer, nobody can say whether the user is signed in.
   // Then it first has a session that ends with its token, and a moment later one that is kept.
@@ -76,15 +83,26 @@ test.each([
     (app) => app.verify(CODE),
     [...Array<string>(4).fill("locked>challenge"), "locked>ready", "locked>ready"],
   ],
+  ["challenge", "a refused code", mistype, Array<string>(3).fill("locked>challenge")],
   [
     "enrol",
     "confirm",
     (app) => app.confirmEnrolment(CODE),
-    ["locked>challenge", "locked>challenge", "locked>ready", "locked>ready"],
+    // The last write follows the backup codes, which were on screen then.
+    [
+      "locked>setup_required",
+      "locked>challenge",
+      "locked>challenge",
+      "locked>backup_codes",
+      "locked>backup_codes",
+      "locked>ready",
+    ],
   ],
   ["ready", "renew", renew, ["locked>ready", "locked>ready", "locked>ready"]],
   ["ready", "sign out", (app) => app.signout(), ["ready", "ready", RECOVERY, "signed_out"]],
-] as [SessionKind, string, Operation, string[]][])(
+  ["lost_sign_in", "settle", settle, ["signed_out"]],
+  ["lost_sign_out", "settle", settle, ["signed_out"]],
+] as [Standing, string, Operation, string[]][])(
   "from %s, a phone that dies after any write of '%s' knows afterwards where it stands",
   async (state, _, operation, expected) => {
     const outcomes: string[] = [];
@@ -110,7 +128,7 @@ const unlockLate: Operation = (app, world) => {
   return app.unlock();
 };
 
-// The last two: where "Check session" leads after a message lost on the way there, and on the way back.
+// The last two: where a check leads after a message lost on the way there, and on the way back.
 test.each([
   ["signed_out", signin, "signin", SIGN_IN_LOST, RECOVERY, RECOVERY, RECOVERY],
   ["signed_out", signin, "inspect", SIGN_IN_LOST, RECOVERY, "challenge", "challenge"],
@@ -162,8 +180,17 @@ test.each([
     RECOVERY,
     RECOVERY,
   ],
+  [
+    "lost_sign_out",
+    settle,
+    "logout",
+    "The server still did not confirm sign-out. Use Check session again when this phone has a signal.",
+    RECOVERY,
+    RECOVERY,
+    RECOVERY,
+  ],
   ["locked", unlockLate, "refresh", NOT_CHECKED, "unavailable", "ready", "signed_out"],
-] as [SessionKind, Operation, Call, string, SessionKind, SessionKind, SessionKind][])(
+] as [Standing, Operation, Call, string, SessionKind, SessionKind, SessionKind][])(
   "in %s, a lost message is told and never sent again: %s %s",
   async (state, operation, call, message, kind, ...checked) => {
     for (const [place, way] of (["there", "back"] as const).entries()) {
@@ -178,6 +205,14 @@ test.each([
       expect(app.getSnapshot().kind).toBe(checked[place]);
       const isRead = call === "inspect" || call === "refresh";
       if (!isRead) expect(world.service.calls.filter((sent) => sent === call)).toHaveLength(1);
+
+      if (checked[place] !== RECOVERY) continue;
+      await app.settle();
+      expect(app.getSnapshot().kind).toBe("signed_out");
+      if (call === "logout") expect(world.service.openSessions()).toBe(0);
+      expect(await found(world)).toBe("signed_out");
+      await signin(app, world);
+      expect(app.getSnapshot()).toMatchObject({ busy: false, message: "" });
     }
   },
 );
@@ -215,6 +250,68 @@ test.each([
   },
 );
 
+test.each([
+  ["checks the session", (app) => app.restore()],
+  ["starts the app again", () => {}],
+  [
+    "comes back when the session has ended",
+    async (app, world) => {
+      world.service.endSessions();
+      await app.restore();
+    },
+  ],
+] as [string, Operation][])(
+  "whoever loses the answer to a new authenticator's first code, and %s, still gets backup codes, once",
+  async (_, meanwhile) => {
+    const world = createSignInWorld();
+    const { service } = world;
+    const first = await ROADS.enrol(world);
+    service.loseNext("verify", "back");
+    await first.confirmEnrolment(CODE);
+    await meanwhile(first, world);
+
+    // Somebody else signs in on this phone, with an authenticator of their own.
+    const { factors } = service;
+    service.factors = [authenticator(1)];
+    const { app } = await world.restart();
+    if (app.getSnapshot().kind === "signed_out") await signin(app, world);
+    await app.verify(CODE);
+    expect(app.getSnapshot().kind).toBe("ready");
+    await app.signout();
+
+    service.factors = factors;
+    await signin(app, world);
+    await app.verify(CODE);
+    expect(app.getSnapshot()).toMatchObject({ kind: "backup_codes", backupCodes: [BACKUP_CODE] });
+    expect(await found(world)).toBe("locked>ready");
+    await app.finishBackupCodes();
+    await app.restore();
+    expect(app.getSnapshot().kind).toBe("ready");
+    expect(service.calls.filter((call) => call === "issue")).toHaveLength(1);
+  },
+);
+
+test("backup codes that were owed when the phone died are seen, also by whoever locks the app meanwhile", async () => {
+  for (let moment = 0, isOver = false; !isOver; moment += 1) {
+    const world = createSignInWorld();
+    const first = await ROADS.enrol(world);
+    const death = diesAfter(world, 4);
+    void first.confirmEnrolment(CODE);
+    await death;
+
+    const app = world.start();
+    await app.restore();
+    const end = app.unlock().then(() => (isOver = true));
+    await steps(moment);
+    const wasOver: boolean = isOver;
+    app.lock();
+    await end;
+    await app.unlock();
+    expect(app.getSnapshot()).toMatchObject({ kind: "backup_codes", backupCodes: [BACKUP_CODE] });
+    isOver = wasOver;
+  }
+});
+
 test("a session that the service ends while a step of it is open is over too", async () => {
   const world = createSignInWorld();
   const app = await ROADS.recovery_required(world);
@@ -223,6 +320,71 @@ test("a session that the service ends while a step of it is open is over too", a
   expect(app.getSnapshot()).toEqual(SIGN_IN_AGAIN);
   expect(await world.store.get("session")).toBeNull();
 });
+
+test("an unconfirmed sign-in is told when it is dropped, and an unconfirmed sign-out is over with its session", async () => {
+  const world = createSignInWorld();
+  const app = await ROADS.lost_sign_in(world);
+  // That needs nobody's answer.
+  world.phone.connect(false);
+  await app.settle();
+  expect(app.getSnapshot()).toEqual({
+    kind: "signed_out",
+    busy: false,
+    message: "Your last sign-in was not confirmed. Please sign in again.",
+  });
+
+  for (const end of [(w) => w.service.endSessions(), (w) => w.pass(HOUR_S)] as ((w: SignInWorld) => void)[]) {
+    const other = createSignInWorld();
+    await ROADS.lost_sign_out(other);
+    end(other);
+    const { app: next, kind } = await other.restart();
+    expect(kind).toBe(RECOVERY);
+    await next.settle();
+    expect(next.getSnapshot().kind).toBe("signed_out");
+    expect(await found(other)).toBe("signed_out");
+  }
+});
+
+test("settling does no more than a check where that settles the step, and nothing in any other state", async () => {
+  const world = createSignInWorld();
+  const app = await ROADS.recovery_required(world);
+  await app.settle();
+  expect(app.getSnapshot()).toMatchObject({ kind: "challenge", message: "" });
+  const before = app.getSnapshot();
+  await app.settle();
+  expect(app.getSnapshot()).toBe(before);
+});
+
+test.each([
+  ["signed_out", signin],
+  ["signed_out", (app) => app.signinWithGoogle("google")],
+  ["ready", (app) => app.signout()],
+  ["challenge", (app) => app.signout()],
+  ["locked", (app) => app.signout()],
+  ["lost_sign_out", settle],
+] as [Standing, Operation][])(
+  "in %s, a phone without a connection sends nothing and leaves all as it is: %s",
+  async (state, operation) => {
+    const world = createSignInWorld();
+    const app = await ROADS[state](world);
+    const shown = () => [app.getSnapshot().kind, app.access.getSnapshot(), app.openedUserId()];
+    const before = shown();
+    const stored = await world.store.get("session");
+    world.phone.connect(false);
+    world.service.calls = [];
+    await operation(app, world);
+    expect(app.getSnapshot()).toMatchObject({
+      busy: false,
+      message: "No signal, so nothing was sent. Try again when this phone is connected.",
+    });
+    expect([shown(), await world.store.get("session")]).toEqual([before, stored]);
+    expect(world.service.calls).toEqual([]);
+
+    world.phone.connect(true);
+    await operation(app, world);
+    expect(app.getSnapshot().kind).not.toBe(before[0]);
+  },
+);
 
 // The phone may say so before it has written the step down, or after all of it.
 test.each([
@@ -276,7 +438,7 @@ test.each([
 
 /** Runs the operation, and the other one after each number of its steps: there is no moment left out. */
 async function atEveryMoment(
-  state: SessionKind,
+  state: Standing,
   operation: Operation,
   other: Operation,
   check: (world: SignInWorld, app: SessionController) => Promise<void>,
@@ -305,7 +467,10 @@ test.each([
   ["locked", (app) => app.unlock()],
   ["locked", unlockLate],
   ["setup_required", (app) => app.enrol()],
-] as [SessionKind, Operation][])(
+  ["lost_sign_in", settle],
+  ["lost_sign_out", settle],
+  ["challenge", mistype],
+] as [Standing, Operation][])(
   "from %s, a lock at any moment of an operation holds: %s",
   async (state, operation) => {
     let isLocked = false;

@@ -12,7 +12,8 @@ type Step = NonNullable<PendingStep>;
 /**
  * The steps that are written down before the service is asked for them, and whether the session that
  * stands beside a step settles it. It does so by what the service says of it or, once it has expired,
- * by its end: the user signs in again. What no session settles stays open to every later app run.
+ * by its end: the user signs in again. What no session settles stays open to every later app run, until
+ * the user has it settled.
  */
 const IS_SETTLED_BY_SESSION: Record<Step, boolean> = {
   // By a sign-in: first without a session, so that one whose answer never came stays open.
@@ -39,20 +40,27 @@ export function createSessionJournal({ vault, audience, now, inTurn }: SessionJo
   /** What the vault holds, or will hold in a moment. Replaced whole, never changed. */
   let record = nobody;
 
-  async function save(pending: PendingStep, session = record.session): Promise<void> {
-    const next: StoredSessionRecord = { version: 1, audience, session, pending };
+  async function replace(next: StoredSessionRecord): Promise<void> {
     record = next;
     await inTurn(() => vault.write(next));
   }
 
+  const save = (pending: PendingStep, session = record.session) => replace({ ...record, session, pending });
+
+  /** What outlasts a session: the codes that are owed to its user. */
+  const withoutSession = () => ({ ...record, session: null, pending: null });
+
   /** What can't be removed is written over, so that no step is found again that has ended. */
-  const empty = () => inTurn(() => vault.clear().catch(() => vault.write(nobody)));
+  function empty(rest: StoredSessionRecord): Promise<void> {
+    const [clear, write] = [() => vault.clear(), () => vault.write(rest)];
+    return inTurn(() => (rest.factorWithoutCodes ? write().catch(clear) : clear().catch(write)));
+  }
 
   return {
     record: () => record,
     /** The session, unless a step is pending that may have changed it. */
     settledSession: () => (record.pending ? null : record.session),
-    /** Whether a step is open that nothing on this phone will ever settle. */
+    /** Whether a step is open that no check will ever settle. */
     isStuck: () => record.pending !== null && !(record.session && IS_SETTLED_BY_SESSION[record.pending]),
     isLive: (session: Session | null) => session !== null && session.expiresAt > now(),
 
@@ -78,15 +86,20 @@ export function createSessionJournal({ vault, audience, now, inTurn }: SessionJo
 
     async clear() {
       const cleared = record;
-      await empty();
+      const rest = withoutSession();
+      await empty(rest);
       // A refresh may have brought the next session meanwhile.
-      if (record === cleared) record = nobody;
+      if (record === cleared) record = rest;
     },
 
     /** Ends the session at once, for one that is in its last minute: it may stay in the vault. */
     async drop() {
-      record = nobody;
-      await empty().catch(() => {});
+      record = withoutSession();
+      await empty(record).catch(() => {});
     },
+
+    /** Undefined once its user has been given codes. */
+    noteFactorWithoutCodes: (factorWithoutCodes: string | undefined) =>
+      replace({ ...record, factorWithoutCodes }),
   };
 }

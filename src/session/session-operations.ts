@@ -13,7 +13,11 @@ export const NO_GOOGLE_ACCOUNT =
   "This Google account has no Pantrova account. Ask your company Owner for a setup code, set up your account with that email, then you can use Google.";
 
 const NOTHING_SENT = "This phone could not save the request, so nothing was sent. Try again.";
+const SIGN_IN_DROPPED = "Your last sign-in was not confirmed. Please sign in again.";
+const SIGN_OUT_OPEN =
+  "The server still did not confirm sign-out. Use Check session again when this phone has a signal.";
 const ENTER_CODE = "Enter the six-digit authenticator code.";
+const CODE_REFUSED = "That code was not accepted. Check the authenticator and try the new code.";
 
 /**
  * What the user does with a session. Each operation looks at the state it is called in, and works
@@ -21,7 +25,7 @@ const ENTER_CODE = "Enter the six-digit authenticator code.";
  */
 export function createSessionOperations(core: SessionCore, options: SessionControllerOptions) {
   const { auth, backupCodes } = options;
-  const { phoneKeep, journal, renewal, memory, state, run } = core;
+  const { phoneKeep, journal, renewal, codes, memory, state, run, runConnected } = core;
   const { inspect, verifiedFactorId } = core.inspection;
 
   /** The session that an operation of this state works on; null when there is none, or no such state. */
@@ -68,7 +72,7 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
   }
 
   function start(ask: () => Promise<Session>, refusalText: string): Promise<void> {
-    return run(async () => {
+    return runConnected(async () => {
       await phoneKeep?.beginAnew();
       if (!(await begin("signin"))) return "signed_out";
       let grant: Session;
@@ -103,12 +107,28 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
     await run(async () => {
       if (!journal.isLive(session)) return askAnew();
       if (!(await begin("challenge"))) return "challenge";
-      const challengeId = await auth.challenge(session, factorId);
+      const challengeId = await auth.challenge(session, factorId).catch(noteRefusal);
       if (!(await begin("verify"))) return "challenge";
-      const grant = await auth.verify(session, factorId, challengeId, code);
+      const grant = await auth.verify(session, factorId, challengeId, code).catch(noteRefusal);
       await journal.save("verify", await renewal.adoptProof(grant, kept));
       return inspect();
     }, "Code rejected or result uncertain. Check session before using a new code.");
+  }
+
+  function noteRefusal(failure: unknown): never {
+    memory.isCodeRefused = isFailure(failure, "rejected");
+    throw failure;
+  }
+
+  /** The refusal has settled the step, so that this needs no signal. A step-up goes on where it was. */
+  async function askForNewCode(): Promise<void> {
+    if (!state.get().codeRefused) return;
+    await run(async () => {
+      // What the phone does not write down, its next app run settles by the session.
+      await journal.save(null).catch(() => {});
+      memory.message = CODE_REFUSED;
+      return "challenge";
+    }, SESSION_NOT_CHECKED);
   }
 
   /** The user was away for longer than the session lasted, to fetch the code. */
@@ -141,18 +161,17 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
     const kept = phoneKeep?.opened();
     await run(async () => {
       let grant: Session;
+      await codes.owe(enrolment.factorId);
       try {
         const challengeId = await auth.challenge(session, enrolment.factorId);
         grant = await auth.verify(session, enrolment.factorId, challengeId, code);
       } catch (failure) {
         if (!isFailure(failure, "rejected")) throw failure;
-        memory.message = "That code was not accepted. Check the authenticator and try the new code.";
+        memory.message = CODE_REFUSED;
         return "enrol";
       }
-      const verified = await renewal.adoptProof(grant, kept);
-      await journal.save(null, verified);
-      const kind = await inspect();
-      return kind === "ready" ? issue(verified) : kind;
+      await journal.save(null, await renewal.adoptProof(grant, kept));
+      return inspect();
     }, "Authenticator setup could not be confirmed. Use Check session before trying again.");
   }
 
@@ -160,22 +179,9 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
     const session = sessionIn("backup_codes");
     if (!session || memory.backupCodes) return;
     await run(
-      () => issue(session),
+      () => codes.issue(session),
       "Backup codes could not be created. Use Check session to continue without them.",
     );
-  }
-
-  async function issue({ token }: Session): Promise<SessionKind> {
-    if (!backupCodes) return "ready";
-    try {
-      memory.backupCodes = await backupCodes.issue(token);
-    } catch {
-      memory.backupCodes = null;
-      memory.message =
-        "Backup codes could not be created. Try again, or use Check session to continue without them.";
-      return "backup_codes";
-    }
-    return memory.backupCodes?.length ? "backup_codes" : "ready";
   }
 
   async function finishBackupCodes(): Promise<void> {
@@ -219,13 +225,14 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
     }, SESSION_NOT_CHECKED);
   }
 
-  async function signout(): Promise<void> {
+  async function signout(first?: () => Promise<unknown>): Promise<void> {
     const { pending, session: current } = journal.record();
     const mayUnlock = state.get().unlock === true;
     if (!memory.isRestored || pending || !(current || phoneKeep?.isOnPhone())) return;
     let failureText = "Sign-out could not be confirmed. Company access is hidden; ask for assisted recovery.";
-    await run(
+    await runConnected(
       async () => {
+        await first?.();
         const session = await sessionToEnd(current, mayUnlock);
         if (phoneKeep) {
           await phoneKeep.forget();
@@ -240,6 +247,32 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
       },
       () => failureText,
     );
+  }
+
+  async function settle(): Promise<void> {
+    if (state.get().kind !== "recovery_required") return;
+    const { session } = journal.record();
+    if (!journal.isStuck()) await core.restore();
+    else if (session) await signOutAgain(session);
+    else await run(dropSignIn, SESSION_NOT_CHECKED);
+  }
+
+  /** The service may have granted a session. It is on no phone, and ends by itself. */
+  async function dropSignIn(): Promise<SessionKind> {
+    await journal.clear();
+    memory.message = SIGN_IN_DROPPED;
+    return "signed_out";
+  }
+
+  /** The step stays written down until the service has answered, or the session is over anyway. */
+  function signOutAgain(session: Session): Promise<void> {
+    return runConnected(async () => {
+      const isLive = journal.isLive(session);
+      if (isLive) await endAtService(session);
+      await journal.clear();
+      if (phoneKeep && !isLive) memory.message = LOST_PHONE;
+      return "signed_out";
+    }, SIGN_OUT_OPEN);
   }
 
   /** The session that the service can still end: it takes a token that has not expired. */
@@ -270,6 +303,7 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
     signin,
     signinWithGoogle,
     verify,
+    askForNewCode,
     enrol,
     confirmEnrolment,
     issueBackupCodes,
@@ -278,6 +312,7 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
     stepUp,
     cancelStepUp,
     signout,
+    settle,
   };
 }
 

@@ -13,6 +13,8 @@ export interface StoredSessionRecord {
   readonly audience: string;
   readonly session: Session | null;
   readonly pending: PendingStep;
+  /** An authenticator that was being added: once it counts, its user is still to get backup codes. */
+  readonly factorWithoutCodes?: string | undefined;
 }
 
 /** A sign-in that lasts longer than one access token. */
@@ -102,7 +104,14 @@ export function storedSession(value: unknown, audience: string): StoredSessionRe
   requireKnown(isRecord(value) && value["version"] === 1 && value["audience"] === audience);
   const { session, pending } = value;
   requireKnown(isPendingStep(pending) && (session === null || isRecord(session)));
-  return { version: 1, audience, session: session && sessionFromToken(session["token"]), pending };
+  const factorId = value["factorWithoutCodes"];
+  return {
+    version: 1,
+    audience,
+    session: session && sessionFromToken(session["token"]),
+    pending,
+    factorWithoutCodes: isUuid(factorId) ? factorId : undefined,
+  };
 }
 
 export function keptSignIn(value: unknown, audience: string): KeptSignIn {

@@ -27,6 +27,8 @@ export interface SessionSnapshot {
   readonly enrolment?: { readonly secret: string; readonly uri: string };
   /** New codes, to be written down now; empty when they could not be made. */
   readonly backupCodes?: readonly string[];
+  /** What failed is the last code alone, which the service refused: the next one can be asked for at once. */
+  readonly codeRefused?: true;
   /** The phone's own lock can open the session again. */
   readonly unlock?: true;
 }

@@ -25,7 +25,7 @@ import {
 export type TripPort = SavePort<TripRequest>;
 export type TripWorkflowSnapshot = SaveSnapshot<TripSaveResult>;
 
-export interface TripWorkflow extends Omit<SaveWorkflow<TripRequest, TripSaveResult>, "clear"> {
+export interface TripWorkflow extends Omit<SaveWorkflow<TripRequest, TripSaveResult>, "clear" | "keepDraft"> {
   /** Makes room for the next write, once this one is confirmed. */
   next(): Promise<void>;
 }
@@ -35,7 +35,12 @@ export interface TripWorkflow extends Omit<SaveWorkflow<TripRequest, TripSaveRes
  * confirmed stays pending, and holds up the next, until its stored outcome is found.
  */
 export function createTripWorkflow(scope: TripScope, store: TripJournalStore, port: TripPort): TripWorkflow {
-  const { clear, ...workflow } = createSaveWorkflow(tripRules(tripScope(scope)), store, port);
+  // The journal of trips knows no drafts.
+  const {
+    clear,
+    keepDraft: _none,
+    ...workflow
+  } = createSaveWorkflow(tripRules(tripScope(scope)), store, port);
   return {
     ...workflow,
     async next() {

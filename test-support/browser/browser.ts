@@ -181,6 +181,19 @@ export const wordsCutOff = (page: Page) =>
       .map((element) => element.textContent);
   });
 
+/** What a thumb has to hit, and can't be sure to: it is less than 48 pixels wide or high. */
+export const smallTargets = (page: Page) =>
+  page.evaluate(() =>
+    Array.from(document.body.querySelectorAll("a, button, input, textarea, [role=button], [role=tab]"))
+      .filter((element) => element.checkVisibility({ visibilityProperty: true }))
+      .filter((element) => element.closest("[aria-hidden=true]") === null)
+      .filter((element) => {
+        const { width, height } = element.getBoundingClientRect();
+        return Math.round(Math.min(width, height)) < 48;
+      })
+      .map((element) => element.ariaLabel ?? element.textContent),
+  );
+
 afterEach(async () => {
   await Promise.all(contexts.splice(0).map((context) => context.close()));
 });

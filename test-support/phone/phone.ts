@@ -11,6 +11,7 @@ import type {
   ItemClass,
   Links,
   LockLevel,
+  Network,
   Pictures,
   SecureStore,
   UncaughtErrorHandler,
@@ -40,6 +41,7 @@ export interface MemoryPhone extends FailingServices {
   clock: Clock;
   crypto: Crypto;
   appEvents: AppEvents;
+  network: Network;
   dialogs: Dialogs;
   uncaughtErrors: UncaughtErrors;
 
@@ -47,6 +49,8 @@ export interface MemoryPhone extends FailingServices {
   failNext(operation: Operation, moment?: "before" | "after"): void;
   /** What the user sees and does. */
   moveTo(state: AppState): void;
+  /** Takes the phone's connection away, or gives it one; at first it has one. */
+  connect(isConnected: boolean): void;
   /** True when somebody in the app consumed the press. */
   pressBack(): boolean;
   /** Without a lock, everything is gone that was kept under one. */
@@ -78,6 +82,8 @@ export function createMemoryPhone({ number = 1, clock = createClock() } = {}): M
   let appState: AppState = "foreground";
   const stateListeners = new Set<() => void>();
   const backListeners: (() => boolean)[] = [];
+  let isOffline = false;
+  const connectListeners = new Set<() => void>();
   let handler: UncaughtErrorHandler = (error) => void phone.uncaught.push(error);
 
   const events = createAppState(
@@ -138,6 +144,14 @@ export function createMemoryPhone({ number = 1, clock = createClock() } = {}): M
         return () => void backListeners.splice(backListeners.indexOf(subscribed), 1);
       },
     },
+    network: {
+      isOffline: async () => isOffline,
+      onConnect(listener) {
+        const subscribed = () => listener();
+        connectListeners.add(subscribed);
+        return () => void connectListeners.delete(subscribed);
+      },
+    },
     dialogs: {
       show: (title, text, buttons = [{ label: "OK" }]) =>
         void phone.shownDialogs.push({ title, text, buttons }),
@@ -157,6 +171,10 @@ export function createMemoryPhone({ number = 1, clock = createClock() } = {}): M
     moveTo(state) {
       appState = state;
       for (const listener of Array.from(stateListeners)) listener();
+    },
+    connect(isConnected) {
+      isOffline = !isConnected;
+      if (isConnected) for (const listener of Array.from(connectListeners)) listener();
     },
     pressBack: () => Array.from(backListeners).some((listener) => listener()),
     enrolLock(level) {

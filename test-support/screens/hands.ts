@@ -1,5 +1,6 @@
-import { screen } from "@testing-library/react";
+import { screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
+import { expect } from "vitest";
 
 /** What a person does on a screen, and sees there. What is done to something waits until it is there. */
 
@@ -7,7 +8,12 @@ type Words = string | RegExp;
 
 export const button = (name: Words) => screen.findByRole<HTMLButtonElement>("button", { name });
 export const heading = (name: Words) => screen.findByRole("heading", { name });
-export const press = async (name: Words) => userEvent.click(await button(name));
+/** What has just come takes no press yet. */
+export async function press(name: Words) {
+  const pressed = await button(name);
+  await waitFor(() => expect(pressed.disabled).toBe(false));
+  await userEvent.click(pressed);
+}
 export const enter = async (label: Words, text: string) =>
   userEvent.type(await screen.findByLabelText(label), text);
 export const tick = async () => userEvent.click(await screen.findByRole("checkbox"));
@@ -21,3 +27,14 @@ export const entered = (label: Words) => screen.getByLabelText<HTMLInputElement>
 export const buttons = () => screen.queryAllByRole("button").map(({ textContent }) => textContent);
 /** All words of the card with this heading. */
 export const cardOf = (name: Words) => screen.getByRole("heading", { name }).parentElement!.textContent;
+/** These words, also where an amount or an id among them is set in letters of its own. */
+export const line = (words: Words) =>
+  screen.findByText(
+    (_own, element) =>
+      isMatch(words, element) && !Array.from(element!.children).some((part) => isMatch(words, part)),
+  );
+
+const isMatch = (words: Words, element: Element | null) => {
+  const text = element?.textContent ?? "";
+  return typeof words === "string" ? text === words : words.test(text);
+};

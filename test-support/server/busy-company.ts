@@ -22,7 +22,9 @@ export async function busyCompany(limits: FieldLimits, share: number) {
   const server = createMemoryFieldServer(fieldState(trips), drivers);
   const intake = memoryIntake(server, { limits });
   while (server.state.downloads.length < limits.downloads * share) {
+    const { length } = server.state.downloads;
     for (const { userId } of drivers) await intake.download(COMPANY, userId);
+    if (server.state.downloads.length === length) throw new Error(`The server keeps ${length} downloads`);
   }
   const { downloads } = server.state;
   for (let n = 1; n < limits.claims * share; n += 1) {

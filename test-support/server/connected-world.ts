@@ -15,7 +15,7 @@ export type ConnectedWorld = Awaited<ReturnType<typeof createConnectedWorld>>;
 export async function createConnectedWorld() {
   const phone = createMemoryPhone();
   phone.enrolLock("credential");
-  const { secureStore: store, deviceLock: lock, clock } = phone;
+  const { secureStore: store, deviceLock: lock, network, clock } = phone;
   const backend = await startBackend({ now: clock.now });
   const sample = await addSampleCompany(backend);
 
@@ -29,6 +29,7 @@ export async function createConnectedWorld() {
         vault: (audience) => createSessionVault(store, "session", audience),
         keep: (audience) => createDeviceKeep({ store, lock, audience }),
         fetcher: backend.fetcher,
+        network,
         newRequestId: () => globalThis.crypto.randomUUID(),
         google: undefined,
         now: clock.now,

@@ -1,4 +1,3 @@
-import { randomUUID } from "node:crypto";
 import { Hono } from "hono";
 import type { Fetcher } from "../../src/app-api/http-request";
 import type { ErrorReport } from "../../src/error-reporting/error-reporter";
@@ -18,7 +17,7 @@ import { createServerStore } from "../../src/field-server/store/server-store";
 import type { ActorFacts, DriverFacts } from "../../src/money-book/model/snapshots";
 import { assign, draft } from "../../src/trips/rules";
 import { createMemoryStorage, type MemoryStorage } from "../phone/storage";
-import { digest } from "../records/field";
+import { digest, uuid } from "../records/field";
 import { actor } from "../records/money";
 import { createPhoneDatabase, leaseOf } from "./field-server";
 import { createMemoryPhotos } from "./memory-photos";
@@ -52,6 +51,8 @@ export async function startHostedServer({ companyIds, driverIds, memberOf, now }
 
   const { storage: photoStorage, evidence } = createMemoryPhotos();
   const reportedErrors: ErrorReport[] = [];
+  let ids = 0;
+  const newId = () => uuid((ids += 1));
 
   const request: HostedFieldServer["request"] = async (token, companyId) => {
     const { sessionId, ...member } = memberOf(token, companyId);
@@ -77,7 +78,7 @@ export async function startHostedServer({ companyIds, driverIds, memberOf, now }
     return {
       session: lease,
       reportError: async (report) => reportedErrors.push(report) > 0,
-      intake: createFieldIntake(server, digest, verifiedEvidence, randomUUID, readProof, hosted),
+      intake: createFieldIntake(server, digest, verifiedEvidence, newId, readProof, hosted),
       dispatch: createFieldDispatchService({ ...deps, store }),
       financial: createFieldFinancialService(deps),
       readers: createFieldFinancialReaders(deps),
@@ -100,6 +101,16 @@ export async function startHostedServer({ companyIds, driverIds, memberOf, now }
           () => "",
         )
         .transaction(companyId, "", async ({ state }) => state.claims),
+    /** Gives the server what it had before this run: phones know of it. */
+    remember: (companyId: string, earlier: Pick<FieldState, "downloads" | "claims">) =>
+      store
+        .server(
+          () => actor("office", { companyId }),
+          () => "",
+        )
+        .transaction(companyId, "", ({ state, save }) =>
+          save({ ...state, revision: state.revision + 1, ...earlier }),
+        ),
     fetcher: (async (address, init) => service.request(address, init)) satisfies Fetcher,
   };
 }

@@ -195,6 +195,7 @@ export function createSignInWorld({ screenLock = true, keeps = true } = {}) {
         auth: port,
         backupCodes: service.backupCodes,
         access: (getToken) => ({ listCompanies: async () => companies(await getToken()) }),
+        isOffline: phone.network.isOffline,
         now,
       });
     },
@@ -214,8 +215,13 @@ export type Operation = (app: SessionController, world: SignInWorld) => unknown;
 
 export const signin: Operation = (app) => app.signin("email", "ana@office.ph", PASSWORD);
 
-/** The way to each state, for an owner with an authenticator where the state asks for nobody else. */
-export const ROADS: Record<SessionKind, (world: SignInWorld) => Promise<SessionController>> = {
+export const settle: Operation = (app) => app.settle();
+
+/** Where a sign-in stands: in a state, or in a step whose request was lost and that no check settles. */
+export type Standing = SessionKind | "lost_sign_in" | "lost_sign_out";
+
+/** The way to each, for an owner with an authenticator where the state asks for nobody else. */
+export const ROADS: Record<Standing, (world: SignInWorld) => Promise<SessionController>> = {
   checking: async (world) => world.start(),
   async signed_out(world) {
     const app = world.start();
@@ -252,7 +258,20 @@ export const ROADS: Record<SessionKind, (world: SignInWorld) => Promise<SessionC
   },
   async recovery_required(world) {
     const app = await ROADS.challenge(world);
-    await app.verify("000000");
+    world.service.loseNext("verify", "there");
+    await app.verify(CODE);
+    return app;
+  },
+  async lost_sign_in(world) {
+    const app = await ROADS.signed_out(world);
+    world.service.loseNext("signin", "there");
+    await signin(app, world);
+    return app;
+  },
+  async lost_sign_out(world) {
+    const app = await ROADS.ready(world);
+    world.service.loseNext("logout", "there");
+    await app.signout();
     return app;
   },
   async unavailable(world) {

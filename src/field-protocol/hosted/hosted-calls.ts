@@ -1,7 +1,8 @@
 import { asksForAuthenticator, bearer, sendRequest, type Fetcher } from "../../app-api/http-request";
 import { isIdentifier } from "../../basics/identifiers";
+import { isRecord } from "../../basics/records";
 import { json } from "../checks";
-import { ensure, FieldError, type FieldErrorReason } from "../field-error";
+import { AlreadyReported, ensure, FieldError, type FieldErrorReason } from "../field-error";
 
 /** The hosted service, as the app reaches it. */
 export interface HostedService {
@@ -67,6 +68,7 @@ export function createHostedCalls(
       return await sendRequest(fetcher, address, request, async (reply) => {
         if (reply.ok) return (await reply.json()) as unknown;
         if (reply.status === 403 && (await asksForAuthenticator(reply))) throw new FieldError("mfa_required");
+        if (reply.status === 409 && (await saysReported(reply))) throw new AlreadyReported();
         throw new FieldError(hostedFieldStatus(reply.status));
       });
     } catch (failure) {
@@ -110,6 +112,11 @@ export function createHostedCalls(
       throw new FieldError("unavailable");
     }
   };
+}
+
+async function saysReported(refusal: Response): Promise<boolean> {
+  const body: unknown = await refusal.json().catch(() => null);
+  return isRecord(body) && body["alreadyReported"] === true;
 }
 
 /** What the status of a refusal means. */

@@ -95,18 +95,20 @@ test("an office member acts at the lower of both levels", async () => {
   await expect(authority.resolve(tokenOf(), "north")).rejects.toThrow("forbidden");
 });
 
-test.each<[string, (world: ReturnType<typeof createWorld>["world"]) => unknown]>([
+test.each<[string, (world: ReturnType<typeof createWorld>["world"]) => unknown, string?]>([
   ["the token expires", (world) => (world.seconds = 1000)],
   ["the member leaves", (world) => (world.members = [])],
   ["the member's role changes", (world) => (world.members = [{ role: "driver", aal: "aal2" }])],
   ["the authenticator is reset", (world) => (world.members = [{ role: "office", aal: "aal1" }])],
-  ["a driver leaves", (world) => (world.drivers = [])],
-])("a request ends when %s", async (_, change) => {
+  ["a driver leaves", (world) => (world.drivers = []), "unavailable"],
+  ["a driver is renamed", (world) => (world.drivers = [{ id: uuid(4), label: "Ramon" }]), "unavailable"],
+  ["the member leaves with a driver", (world) => (world.members = world.drivers = [])],
+])("a request ends when %s", async (_, change, reason = "forbidden") => {
   const { world, tx, authority } = createWorld();
   const { recheck } = await authority.resolve(tokenOf(), COMPANY);
   await recheck(tx);
   change(world);
-  await expect(recheck(tx)).rejects.toThrow("forbidden");
+  await expect(recheck(tx)).rejects.toThrow(reason);
 });
 
 test("an operator needs the authenticator, and the database's word in every transaction", async () => {

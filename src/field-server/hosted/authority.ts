@@ -5,12 +5,12 @@ import { deepFreeze, isRecord } from "../../basics/records";
 import { together } from "../../basics/together";
 import { json } from "../../field-protocol/checks";
 import { ensure, FieldError } from "../../field-protocol/field-error";
-import type { CompanyRole, DriverFacts } from "../../money-book/model/snapshots";
+import { MOST_DRIVERS, type CompanyRole, type DriverFacts } from "../../money-book/model/snapshots";
 import type { CompanySessionLease } from "../../session/company-session";
 import { isRejectedSessionRead } from "../../session/session-failure";
 import { verifiedSessionClaims, type AssuranceLevel } from "../../session/session-token";
-import { MOST_DRIVERS } from "../company-drivers";
 import type { FieldSql, FieldTransactionRunner } from "../ports";
+import type { TransactionOf } from "./fair-share";
 
 /** The project of the hosted service that the company's people sign in at. */
 export interface HostedProvider {
@@ -24,6 +24,8 @@ export interface HostedAuthorityOptions {
   /** In milliseconds. */
   now(): number;
   transaction: FieldTransactionRunner;
+  /** In place of it, for whoever asks about a company. */
+  transactionOf?: TransactionOf;
 }
 
 /** Whom a token belongs to. */
@@ -43,7 +45,10 @@ export interface HostedResolution {
   session: CompanySessionLease;
   drivers: readonly FieldDriver[];
   sessionId: string;
-  /** Refuses once the sign-in, the membership or the company's drivers are no longer those of this request. */
+  /**
+   * Refuses once the sign-in or the membership is no longer that of this request. Other drivers than it knows are
+   * "unavailable": nobody lost a right, and the same request finds them when it is repeated.
+   */
   recheck(tx: FieldSql): Promise<void>;
 }
 
@@ -73,6 +78,7 @@ export function createSupabaseAuthority({
   fetch,
   now,
   transaction,
+  transactionOf = () => transaction,
 }: HostedAuthorityOptions): HostedAuthority {
   const { publishableKey } = provider;
   const address = URL.canParse(provider.url) && new URL(provider.url);
@@ -132,7 +138,7 @@ export function createSupabaseAuthority({
         ]);
         return { membership, drivers };
       };
-      const { membership, drivers } = await transaction(facts);
+      const { membership, drivers } = await transactionOf(userId, companyId)(facts);
       requireCurrent(identity);
 
       resolutions += 1;
@@ -152,7 +158,9 @@ export function createSupabaseAuthority({
         sessionId,
         async recheck(tx) {
           requireCurrent(identity);
-          ensure(json(await facts(tx)) === json({ membership, drivers }), "forbidden");
+          const current = await facts(tx);
+          ensure(json(current.membership) === json(membership), "forbidden");
+          ensure(json(current.drivers) === json(drivers), "unavailable");
         },
       };
     },

@@ -1,10 +1,10 @@
 import { Hono } from "hono";
 import { isRecord } from "../../basics/records";
-import { ensure, FieldError, type FieldErrorReason } from "../../field-protocol/field-error";
+import { AlreadyReported, ensure, FieldError, type FieldErrorReason } from "../../field-protocol/field-error";
 import { CostError } from "../../money-book/cost-error";
 import { FinancialError, type FinancialReason } from "../../money-book/financial-error";
 import { TripError } from "../../trips/checks";
-import { faultFacts } from "../fault-facts";
+import { faultFacts, placeOf } from "../fault-facts";
 import { FIELD_OPERATIONS, type Posted } from "./field-operations";
 import type { HostedFieldServer } from "./hosted-field-server";
 import { readCapped } from "./read-capped";
@@ -51,8 +51,14 @@ export function createFieldFront({ request, onboard }: Pick<HostedFieldServer, "
   front.notFound((context) => context.json({ error: "invalid" }, 400));
   front.onError((failure, context) => {
     const reason = reasonOf(failure);
+    const operation = context.req.param("operation") ?? "onboard";
+    // All other refusals are the caller's affair. This one can keep a whole company from its work.
+    if (reason === "unavailable") console.warn("field request unavailable", operation, placeOf(failure));
+    if (failure instanceof AlreadyReported) {
+      return context.json({ error: failure.reason, alreadyReported: true }, STATUSES.conflict);
+    }
     if (reason) return context.json({ error: reason }, STATUSES[reason]);
-    console.error("field request failed", context.req.param("operation"), faultFacts(failure));
+    console.error("field request failed", operation, faultFacts(failure));
     return context.json({ error: "unavailable" }, 500);
   });
   return front;

@@ -1,5 +1,6 @@
 import type { Fetcher } from "../../app-api/http-request";
 import { isUuid } from "../../basics/identifiers";
+import { together } from "../../basics/together";
 import type { ErrorReport } from "../../error-reporting/error-reporter";
 import type { Digest } from "../../field-protocol/checks";
 import { ensure, FieldError } from "../../field-protocol/field-error";
@@ -27,7 +28,7 @@ import { MONEY_IN_ROWS } from "../rows/money-in-rows";
 import { createServerStore, type MoneyStorage } from "../store/server-store";
 import { countRows } from "../store/stored-rows";
 import { createSupabaseAuthority, type HostedAuthority, type HostedProvider } from "./authority";
-import { createFairShare } from "./fair-share";
+import { createFairShare, createLines } from "./fair-share";
 
 export interface HostedServerOptions {
   begin: PostgresBegin;
@@ -73,12 +74,16 @@ export const failClosedEvidence: Readonly<{ verify: VerifyEvidence; readProof: R
   },
 });
 
+/** Of the requests of one sign-in, whose user is looked up for each: hundreds at once would hold up everybody's. */
+const MOST_LOOKED_UP = 5;
+
 /** The companies' field server as it is hosted: over PostgreSQL, for whoever the sign-in service knows. */
 export function createHostedFieldServer(options: HostedServerOptions): HostedFieldServer {
   const { begin, provider, fetch, now, digest, limits = PILOT_FIELD_LIMITS, money = MONEY_IN_ROWS } = options;
-  const transaction = postgresFieldTransaction(begin);
+  const transaction = postgresFieldTransaction(neverStandingStill(begin));
   const transactionOf = createFairShare(transaction);
-  const authority = createSupabaseAuthority({ provider, fetch, now, transaction });
+  const authority = createSupabaseAuthority({ provider, fetch, now, transaction, transactionOf });
+  const lookUp = createLines(MOST_LOOKED_UP);
   const createStore = (checked: FieldTransactionRunner) =>
     createServerStore(checked, digest, undefined, limits, money);
 
@@ -102,9 +107,10 @@ export function createHostedFieldServer(options: HostedServerOptions): HostedFie
     },
 
     async request(token, anyCompanyId) {
-      const { session, drivers, sessionId, recheck } = await authority.resolve(token, anyCompanyId);
+      const resolution = await lookUp(token, () => authority.resolve(token, anyCompanyId));
+      const { session, drivers, sessionId, recheck } = resolution;
       const { companyId, userId, role, aal } = session;
-      const checked = withCheck(transactionOf(userId), recheck);
+      const checked = withCheck(transactionOf(userId, companyId), recheck);
       const store = createStore(checked);
       const current = () => (now() < session.expiresAt ? session : null);
       const authorize: AuthorizeMember = (asking, company) => {
@@ -156,6 +162,21 @@ export function createHostedFieldServer(options: HostedServerOptions): HostedFie
       };
     },
   };
+}
+
+/**
+ * A host may freeze a server within a transaction, whose company then waits for it. The database ends it before
+ * phones give up on the others, which wait ten seconds for an answer.
+ */
+function neverStandingStill(begin: PostgresBegin): PostgresBegin {
+  return (body) =>
+    begin(async (query) => {
+      const [, result] = await together([
+        query("SET LOCAL idle_in_transaction_session_timeout TO '5s'", []),
+        body(query),
+      ]);
+      return result;
+    });
 }
 
 /** Every transaction begins and ends with the check: who lost the right meanwhile leaves nothing written. */

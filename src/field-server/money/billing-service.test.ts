@@ -88,7 +88,8 @@ test("a sign-in that ends at any moment stops the change, or leaves it to be ask
   const { deps, desk, seat, request, send } = await createBilledCompany();
   const charge = await request("charge");
   let moment = 0;
-  for (let isStored = false; !isStored; moment += 1) {
+  let isStored = false;
+  for (; !isStored && moment < 100; moment += 1) {
     let looks = moment;
     const guard = {
       ...deps.guard,
@@ -102,6 +103,7 @@ test("a sign-in that ends at any moment stops the change, or leaves it to be ask
     seat(owner);
     isStored = (await send(charge, "result")).status === "committed";
   }
+  expect(isStored).toBe(true);
   expect(moment).toBeGreaterThan(6);
 });
 

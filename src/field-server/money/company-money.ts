@@ -4,7 +4,7 @@ import type { FieldState } from "../../field-protocol/state";
 import type { BookHead } from "../../money-book/book/book-state";
 import { requireFinancial } from "../../money-book/financial-error";
 import type { TripChoice } from "../../money-book/messages/action-context";
-import type { DriverFacts } from "../../money-book/model/snapshots";
+import { MOST_DRIVERS, type DriverFacts } from "../../money-book/model/snapshots";
 import {
   historicalFollowUpOf,
   type FollowUpFacts,
@@ -13,7 +13,6 @@ import {
   type RegisteredSubject,
   type RequiredSubjects,
 } from "../../money-book/views/follow-up";
-import { MOST_DRIVERS } from "../company-drivers";
 import type { FieldMoneyPort, FieldServiceDeps } from "../ports";
 import { captureOfficeLease } from "./financial-lease";
 import {

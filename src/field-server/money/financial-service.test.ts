@@ -246,7 +246,7 @@ test("a sign-in that ends at any moment stops the change, or leaves it to be ask
     });
 
   let moment = 0;
-  for (; (await revision()) === 0; moment += 1) {
+  for (; moment < 100 && (await revision()) === 0; moment += 1) {
     const preparing = endingAfter(moment).prepare("report-2");
     if (moment < 7) await expect(preparing).rejects.toThrow("forbidden");
     else await preparing;
@@ -257,7 +257,7 @@ test("a sign-in that ends at any moment stops the change, or leaves it to be ask
   const { sourceId: collectionId } = await service.prepare("report-2");
   const bytes = await request(reviewCollection({ collectionId }));
   let isStored = false;
-  for (moment = 0; !isStored; moment += 1) {
+  for (moment = 0; !isStored && moment < 100; moment += 1) {
     const posting = endingAfter(moment).send(bytes, office.userId, office.userId, "post");
     await expect(posting).rejects.toThrow("forbidden");
     seat();

@@ -30,6 +30,12 @@ export function createAccessSteps(core: ControllerCore, grantLifetimeMs: number,
       return core.openGrant() !== null;
     },
 
+    async hasRunOut(userId: string): Promise<boolean> {
+      // Since the beginning of time: all that no sign-out has ended.
+      const grants = await store.openGrants(userId, 0).catch(() => []);
+      return grants.length > 0 && grants.every(({ expiresAt }) => expiresAt <= now());
+    },
+
     download: (): Promise<boolean> =>
       run(async () => {
         const { locks } = memory;

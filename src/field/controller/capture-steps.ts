@@ -4,8 +4,9 @@ import { MOST_PHOTOS_BY_KIND, parseNewClaim, type FieldClaimKind } from "../../f
 import type { FieldDownload } from "../../field-protocol/download";
 import { ensure } from "../../field-protocol/field-error";
 import type { FieldGrant } from "../../field-protocol/queue";
-import { CostError } from "../../money-book/cost-error";
+import { CostError, requireCost } from "../../money-book/cost-error";
 import type { ExpenseAttachment } from "../../money-book/costs/photos";
+import { LONGEST_REASON } from "../../trips/rules";
 import { draftClaim, newFieldDraft, type DraftCheckpoint, type FieldDraft } from "../draft";
 import { checkpointDraft } from "../draft-checkpoint";
 import { SavedOtherwise, type ControllerCore } from "./controller-core";
@@ -155,6 +156,7 @@ export function createCaptureSteps(core: ControllerCore) {
       try {
         ensure(isReady(draft), "conflict");
         grantOf(draft);
+        requireNote(draft);
         parseNewClaim(await draftClaim(draft, digest), draft.download, now());
       } catch (failure) {
         // The money book says which entry it would not take.
@@ -192,4 +194,10 @@ export function createCaptureSteps(core: ControllerCore) {
       }, "Saved on phone. Upload and Office review are separate steps.");
     },
   };
+}
+
+/** The one text that a delivery can lack. What money reports lack, the money book names. */
+function requireNote({ kind, outcome, reason }: FieldDraft): void {
+  const isMissing = kind === "delivery" && outcome === "failed" && reason.trim() === "";
+  requireCost(!isMissing, `Delivery reason or note is required (up to ${LONGEST_REASON} characters).`);
 }

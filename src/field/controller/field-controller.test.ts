@@ -230,7 +230,7 @@ test("a report is checked, saved and sent, each once", async () => {
   controller.edit(draftOf(controller), { outcome: "failed", reason: " " });
   expect(await controller.validate(draftOf(controller))).toBe(false);
   expect(controller.getSnapshot().message).toBe(
-    "Check required fields, amounts, date and actual quantities before saving.",
+    "Check required fields, amounts, date and actual quantities before saving. Delivery reason or note is required (up to 500 characters).",
   );
   controller.edit(draftOf(controller), { reason: "The gate was closed" });
   await controller.photo(draftOf(controller), phone.takePhoto);

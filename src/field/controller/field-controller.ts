@@ -31,6 +31,8 @@ export interface FieldController {
    * open is no failure.
    */
   reopen(userId: string, companyId?: string): Promise<boolean>;
+  /** Whether the phone holds work of this user that only a download opens again: its time has run out. */
+  hasRunOut(userId: string): Promise<boolean>;
   /** Brings the trips that are assigned now, and leave to work with them offline. */
   download(): Promise<boolean>;
   /** Reads the phone's records again. Answers undefined while locked. */
@@ -74,7 +76,7 @@ export function createFieldController(
   isConnected = false,
 ): FieldController {
   const core = createControllerCore(ports);
-  const { unlock, reopen, download, refresh, signout } = createAccessSteps(
+  const { unlock, reopen, hasRunOut, download, refresh, signout } = createAccessSteps(
     core,
     grantLifetimeMs,
     isConnected,
@@ -87,6 +89,7 @@ export function createFieldController(
     lock: core.lock,
     unlock,
     reopen,
+    hasRunOut,
     download,
     refresh,
     begin,

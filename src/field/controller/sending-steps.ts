@@ -1,4 +1,5 @@
 import { createSingleFlight } from "../../basics/single-flight";
+import { createTurns } from "../../basics/turns";
 import { isDriverOnline } from "../../field-protocol/driver-lease";
 import { ensure, FieldError } from "../../field-protocol/field-error";
 import { isUnsent, type FieldGrant } from "../../field-protocol/queue";
@@ -12,8 +13,9 @@ const TRIED_AGAIN = "What waits is tried again by itself.";
 export function createSendingSteps(core: ControllerCore) {
   const { memory, state, publish, run, reload, reloadQueue, requireHeld } = core;
   const { store, digest, now, lease: currentLease, transport } = core.ports;
-  /** Two drains at once would change the same records, and one of them would fail. */
   const flight = createSingleFlight();
+  /** Two drains at once would change the same records, and one of them would fail. */
+  const inTurn = createTurns();
 
   function requireOnline(): FieldGrant {
     const { grant } = memory;
@@ -67,10 +69,10 @@ export function createSendingSteps(core: ControllerCore) {
     async sync(): Promise<boolean> {
       const grant = requireOnline();
       const { report } = memory;
-      if (report.draft || report.unconfirmed || flight.busy()) return false;
+      if (report.draft || report.unconfirmed) return false;
       return run(async () => {
         try {
-          await flight.run(() => drain(grant, transport));
+          await inTurn(() => drain(grant, transport));
         } catch (failure) {
           // Some reports may have arrived before it.
           if (memory.grant === grant) await reload(grant);
@@ -86,7 +88,7 @@ export function createSendingSteps(core: ControllerCore) {
       const isDone = await flight.run(async () => {
         let message = SENT;
         try {
-          await drainAloud(grant);
+          await inTurn(() => drainAloud(grant));
         } catch (failure) {
           message = sentenceOf(failure);
         }

@@ -1,20 +1,28 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { withMoments } from "../../../test-support/moments";
 import { COMPANY, office, setCoverage } from "../../../test-support/records/money";
 import { ENTRIES, type EntryName } from "../../../test-support/server/billed-company";
 import { openBillingPhone } from "../../../test-support/server/billing-phone";
 import { createLine, settle, type Mishap } from "../../../test-support/server/money-requests";
+import { until } from "../../../test-support/until";
+import type { BillingIntent } from "../../field-protocol/billing-context";
 import type { BillingPatch } from "../../field-protocol/billing-draft";
 import { json } from "../../field-protocol/checks";
 import { FinancialError } from "../../money-book/financial-error";
 import { createFieldBillingAction } from "./billing-action";
+
+const DAY_MS = 86_400_000;
 
 /** An action at the phone of an owner, and what happens there between any two steps. */
 async function openAction(name: EntryName = "receipt", moment = () => {}) {
   const opened = await openBillingPhone();
   const { reads, billing, journals, member, session } = opened;
   const line = createLine(billing);
-  const phone = { keeps: async () => {} };
+  const phone = {
+    keeps: async () => {},
+    /** Between the reading of the records and whatever is asked for next. */
+    hasRead: async () => {},
+  };
   const journal: typeof journals.billing = {
     read: journals.billing.read,
     async compareAndSet(...write) {
@@ -24,7 +32,17 @@ async function openAction(name: EntryName = "receipt", moment = () => {}) {
   };
   let requests = 0;
   const action = createFieldBillingAction(member, ENTRIES[name].intent, {
-    reads: withMoments(reads, moment),
+    reads: withMoments(
+      {
+        ...reads,
+        async context(intent: BillingIntent) {
+          const context = await reads.context(intent);
+          await phone.hasRead();
+          return context;
+        },
+      },
+      moment,
+    ),
     journal: withMoments(journal, moment),
     sender: withMoments(line, moment),
     session,
@@ -87,11 +105,29 @@ test("edits, and what can't be taken, lead back to the form with all that was en
   expect(action.change({ amount: "" })).toBe(true);
   expect(shown()).toEqual(["editing", "Review the changed details before saving."]);
   expect(await action.review()).toBe(false);
-  expect(shown()).toEqual(["editing", "Check every required field and review the current amounts again."]);
+  expect(shown()).toEqual(["editing", "Use plain nonnegative pesos with at most two decimals"]);
   expect(action.getSnapshot()).toMatchObject({
     draft: { amount: "", reference: "OR 1" },
     confirmation: null,
   });
+});
+
+test("the phone's clock explains why a date was refused, and refuses none itself", async () => {
+  const clock = vi.spyOn(Date, "now");
+  const log = vi.spyOn(console, "warn").mockImplementation(() => {});
+  onTestFinished(() => [clock, log].forEach((spy) => spy.mockRestore()));
+  const { enter, shown } = await openAction();
+  const tomorrow = { date: "2027-03-02" };
+  const isRight = Date.parse("2027-03-01T12:00:00+08:00");
+  clock.mockReturnValue(isRight);
+  expect(await enter(tomorrow)).toBe(false);
+  expect(shown()).toEqual(["editing", "Received date cannot be in the future."]);
+
+  clock.mockReturnValue(isRight + 2 * DAY_MS);
+  expect(await enter(tomorrow)).toBe(false);
+  expect(shown()).toEqual(["editing", "Check every required field and review the current amounts again."]);
+  clock.mockReturnValue(isRight - 2 * DAY_MS);
+  expect(await enter()).toBe(true);
 });
 
 test("nothing is sent once the records are others than the user has seen", async () => {
@@ -111,6 +147,49 @@ test("nothing is sent once the records are others than the user has seen", async
   expect(line.sent).toEqual([]);
   await action.review();
   expect(await confirm()).toBe(true);
+});
+
+test("a colleague's save between two readings costs no entry", async () => {
+  const { action, company, phone, confirm, shown, line } = await openAction();
+  const saveOnce = (name: EntryName) => {
+    phone.hasRead = async () => {
+      phone.hasRead = async () => {};
+      await company.enter(name);
+    };
+  };
+  await action.open();
+  action.change(ENTRIES.receipt.entered);
+  action.change({ verified: true });
+  saveOnce("charge");
+  expect(await action.review()).toBe(true);
+  expect(action.getSnapshot()).toMatchObject({ context: { revision: 1 }, draft: { reference: "OR 1" } });
+
+  saveOnce("custody");
+  expect(await confirm()).toBe(false);
+  expect(shown()).toEqual(["editing", "Records changed. Review the current amounts before saving."]);
+  expect([action.getSnapshot().draft, line.sent]).toMatchObject([{ reference: "OR 1" }, []]);
+  expect((await action.review()) && (await confirm())).toBe(true);
+});
+
+test("whoever was second is led to what is left of their request, and to nothing after a lost answer", async () => {
+  for (const isSecond of [true, false]) {
+    const { action, company, phone, enter, confirm, line } = await openAction();
+    await enter();
+    if (!isSecond) line.fail("lost answer");
+    phone.keeps = async () => {
+      phone.keeps = async () => {};
+      if (isSecond) await company.enter("charge");
+    };
+    expect(await confirm()).toBe(false);
+    expect(action.openRefused()).toBe(isSecond);
+    expect(action.getSnapshot().phase).toBe(isSecond ? "recovery" : "pending");
+    if (!isSecond) continue;
+    await action.recovery.look();
+    expect(await action.recovery.discard()).toBe(true);
+    action.leaveRecovery();
+    expect((await enter()) && (await confirm())).toBe(true);
+    expect(await company.revision()).toBe(2);
+  }
 });
 
 test.each<[string, Mishap[], "completed" | "discarded"]>([
@@ -208,7 +287,7 @@ test("a workspace that is left while a request is on its way finds it again", as
   await enter();
   line.fail("lost answer");
   const saving = confirm();
-  while (action.getSnapshot().phase !== "saving") await Promise.resolve();
+  await until(action, () => action.getSnapshot().phase === "saving");
   action.suspend();
   expect(shown()[0]).toBe("locked");
   expect(await action.open()).toBe(false);

@@ -1,4 +1,6 @@
-import type { TimerPorts } from "../../basics/expiry-timer";
+import { manilaDate } from "../../basics/dates";
+import { systemTimers, type TimerPorts } from "../../basics/expiry-timer";
+import { checkBilling } from "../../field-protocol/billing-check";
 import {
   parseBillingIntent,
   type BillingContext,
@@ -8,6 +10,7 @@ import {
   buildBillingRequest,
   changeBillingDraft,
   emptyBillingDraft,
+  enteredCommand,
   type BillingDraft,
   type BillingPatch,
 } from "../../field-protocol/billing-draft";
@@ -27,6 +30,8 @@ import { createFinancialRecoveryView } from "../../requests/recovery-view";
 import type { RetainedJournalStore, RetainedScope, RetainedSender } from "../../requests/retained-journal";
 import { createOfficeSessionBoundary, type SessionSource } from "../../requests/session-boundary";
 import { PendingFieldFinancialRequest, type OfficeBillingReads } from "../services/billing-service";
+
+const END_OF_TIME = "9999-12-31";
 
 export interface BillingActionPorts {
   reads: Pick<OfficeBillingReads, "context" | "preview">;
@@ -57,12 +62,12 @@ export interface FieldBillingAction extends OfficeAction<BillingFields, BillingP
 export function createFieldBillingAction(
   scope: RetainedScope,
   given: BillingIntent,
-  { reads, journal, sender, session, newRequestId, clock }: BillingActionPorts,
+  { reads, journal, sender, session, newRequestId, clock = systemTimers }: BillingActionPorts,
 ): FieldBillingAction {
   const member = emptyFinancialJournal(scope).scope;
   const intent = parseBillingIntent(given);
   const boundary = createOfficeSessionBoundary(member, session, clock);
-  const controller = createFinancialController(member, journal, sender, boundary.session, clock?.now);
+  const controller = createFinancialController(member, journal, sender, boundary.session, clock.now);
   const action = createActionWorkflow<BillingFields, FinancialRequest, FinancialReceipt>({
     boundary,
     controller,
@@ -111,6 +116,19 @@ export function createFieldBillingAction(
     throw new FinancialError("unavailable");
   }
 
+  async function previewOf(context: BillingContext, draft: BillingDraft): Promise<BillingPreview> {
+    const requestId = newRequestId();
+    const command = enteredCommand(context, draft, requestId);
+    checkBilling(command, context, END_OF_TIME);
+    try {
+      return await reads.preview(buildBillingRequest(member.companyId, context, draft, requestId));
+    } catch (failure) {
+      // The phone's clock may be wrong: it explains why a date was refused, and refuses none itself.
+      if (isRefusal(failure)) checkBilling(command, context, manilaDate(clock.now()));
+      throw failure;
+    }
+  }
+
   return {
     ...controls,
     intent,
@@ -132,12 +150,18 @@ export function createFieldBillingAction(
       if (!draft) return false;
       return action.operate(async (current) => {
         update({ phase: "reviewing", message: "Checking current records and calculating this action." });
-        const context = await reads.context(intent);
-        current();
-        const preview = await previewOrRefusal(async () =>
-          reads.preview(buildBillingRequest(member.companyId, context, draft, newRequestId())),
-        );
-        current();
+        const calculate = async () => {
+          const context = await reads.context(intent);
+          current();
+          const preview = await previewOrRefusal(() => previewOf(context, draft));
+          current();
+          return { context, preview };
+        };
+        // Between the two readings a colleague may save something.
+        const { context, preview } = await calculate().catch((failure: unknown) => {
+          if (!isOutdated(failure)) throw failure;
+          return calculate();
+        });
         if (typeof preview === "string") return editAgain(preview, { context });
         update({
           phase: "confirmation",
@@ -164,7 +188,10 @@ export function createFieldBillingAction(
         const changed = "Records changed. Review the current amounts before saving.";
         if (json(context) !== json(shown.context)) return editAgain(changed, { context });
         const request = parseFinancialRequest(JSON.parse(bytes));
-        const preview = await previewOrRefusal(() => reads.preview(request));
+        const preview = await previewOrRefusal(() => reads.preview(request)).catch((failure: unknown) => {
+          if (!isOutdated(failure)) throw failure;
+          return changed;
+        });
         current();
         if (typeof preview === "string") return editAgain(preview);
         if (json(preview) !== json(confirmation.preview)) return editAgain(changed);
@@ -186,7 +213,16 @@ async function previewOrRefusal(preview: () => Promise<BillingPreview>): Promise
     return await preview();
   } catch (failure) {
     if (failure instanceof CostError) return failure.message;
-    if (!(failure instanceof FinancialError) || failure.reason !== "invalid_request") throw failure;
+    if (!isRefusal(failure)) throw failure;
     return "Check every required field and review the current amounts again.";
   }
+}
+
+function isRefusal(failure: unknown): boolean {
+  return failure instanceof FinancialError && failure.reason === "invalid_request";
+}
+
+/** A colleague has saved something since the records were read. */
+function isOutdated(failure: unknown): boolean {
+  return failure instanceof FinancialError && failure.reason === "conflict";
 }

@@ -45,13 +45,16 @@ async function openOffice() {
   let phone = firstRun;
   let ids = 900;
   const newId = () => uuid((ids += 1));
-  const world = { moment: () => {}, posted: new Set<string>() };
+  const world = { moment: () => {}, beforePost: async () => {}, posted: new Set<string>() };
   const start = () => {
     const watch = <Calls extends object>(calls: Calls) => withMoments(calls, () => world.moment());
     const store = joined({ ...phone.store, dispatch: watch(phone.store.dispatch) });
     const service = createPreviewDispatchService({ ...deps, store });
-    const send: typeof service.send = (request, mode) => {
-      if (mode === "post") world.posted.add(request.requestId);
+    const send: typeof service.send = async (request, mode) => {
+      if (mode === "post") {
+        world.posted.add(request.requestId);
+        await world.beforePost();
+      }
       return service.send(request, mode);
     };
     const now = () => Date.parse(at(60));
@@ -220,6 +223,24 @@ test("a change that a colleague forestalled is not kept, or can be given up", as
   expect(dispatch.getSnapshot()).toMatchObject({ refused: true, message: REFUSED });
   expect(await dispatch.discard(dispatch.getSnapshot().original!, lease)).toBe(true);
   expect(await save(dispatch, assign(null, 3), lease)).toBe(true);
+});
+
+test("whoever plans the same trip as a colleague, and later, learns it at once", async () => {
+  const { world, desk, start, colleagueSends, phone } = await openOffice();
+  const lease = desk.lease!;
+  const dispatch = start();
+  await colleagueSends(plan);
+  world.beforePost = async () => {
+    world.beforePost = async () => {};
+    await colleagueSends(assign(null));
+  };
+  expect(await save(dispatch, assign(driver.userId), lease)).toBe(false);
+  const { original } = dispatch.getSnapshot();
+  expect(dispatch.getSnapshot()).toMatchObject({ refused: true, message: REFUSED });
+  expect(await dispatch.discard(original!, lease)).toBe(true);
+  expect(dispatch.getSnapshot()).toMatchObject({ original: null, directory: { trips: [{ version: 2 }] } });
+  expect(await phone().pending(office)).toEqual(FREE);
+  expect(await save(dispatch, assign(driver.userId, 2), lease)).toBe(true);
 });
 
 test("whenever the lease changes, nothing is shown under the next one, and the change is saved once", async () => {

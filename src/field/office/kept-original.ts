@@ -13,6 +13,8 @@ export interface OriginalSnapshot<Original> {
   readonly notFound: boolean;
   /** The server will never take the original, and has no result of it: it may be given up with `discard`. */
   readonly refused: boolean;
+  /** It was refused because the server can't read it, and not because somebody else was first. */
+  readonly isUnreadable?: true | undefined;
   readonly busy: boolean;
   /** The sentence that the screen shows; empty for none. */
   readonly message: string;
@@ -85,6 +87,10 @@ export function createKeptOriginal<
   let absentId: string | undefined;
   /** Nothing that is posted of it will be taken any more. */
   let refusedId: string | undefined;
+  /** Posted once in its whole life, and called invalid: nothing of it can have arrived. */
+  let invalidId: string | undefined;
+  /** The server can't even look for it. */
+  let unreadableId: string | undefined;
 
   function mayDiscard(original: Original | null): boolean {
     return original !== null && original.requestId === absentId && original.requestId === refusedId;
@@ -92,25 +98,51 @@ export function createKeptOriginal<
 
   function publish(changes: Partial<Snapshot> | Partial<OriginalSnapshot<Original>>) {
     const next = { ...state.get(), ...changes };
-    state.set({ ...next, refused: mayDiscard(next.original) });
+    const isUnreadable = (next.original !== null && next.original.requestId === unreadableId) || undefined;
+    state.set({ ...next, refused: mayDiscard(next.original), isUnreadable });
   }
 
-  /** Fails with `OriginalRefused` when the server's answer leaves nothing to wait for. */
-  async function post(original: Original, step: Step): Promise<void> {
+  /**
+   * For a request that was never posted before. After a certain refusal its result is asked for at once. Fails
+   * with `OriginalRefused` when that leaves nothing to wait for.
+   */
+  async function post(original: Original, step: Step, isFirst = true): Promise<void> {
     refusedId = undefined;
+    invalidId = undefined;
     let reply: unknown;
     try {
       reply = await rules.send(original, "post", step);
     } catch (failure) {
-      if (isFinal(failure)) refusedId = original.requestId;
+      if (!isFinal(failure)) throw failure;
+      refusedId = original.requestId;
+      if (isFirst && isInvalid(failure)) invalidId = original.requestId;
+      const isConfirmed = await isAbsent(original, step).then(
+        (hasNoResult) => !hasNoResult,
+        () => false,
+      );
+      if (isConfirmed) return;
       throw mayDiscard(original) ? new OriginalRefused() : failure;
     }
     ensure(await confirm(original, reply, step), "unavailable");
   }
 
-  /** True when the server has no result. */
+  /** True when the server has no result, or can have none. */
   async function isAbsent(original: Original, step: Step): Promise<boolean> {
-    if (await confirm(original, await rules.send(original, "result", step), step)) return false;
+    let reply: unknown;
+    try {
+      reply = await rules.send(original, "result", step);
+    } catch (failure) {
+      if (!isInvalid(failure)) throw failure;
+      step.check();
+      absentId = undefined;
+      if (original.requestId !== invalidId) throw failure;
+      absentId = unreadableId = original.requestId;
+      // It can't be sent again: after a second post, nobody would know any more what became of it.
+      publish({ notFound: false });
+      return true;
+    }
+    unreadableId = undefined;
+    if (await confirm(original, reply, step)) return false;
     const isOvertaken = await rules.isOvertaken(original, step);
     absentId = original.requestId;
     if (isOvertaken) refusedId = original.requestId;
@@ -140,7 +172,7 @@ export function createKeptOriginal<
     ensure(isOffered(settlement, original), "conflict");
     if (settlement === "retry") {
       publish({ notFound: false });
-      await post(original, step);
+      await post(original, step, false);
       return;
     }
     // Asked also before a discard: an earlier post may have been on its way for long.
@@ -163,4 +195,8 @@ export function createKeptOriginal<
  */
 function isFinal(failure: unknown): boolean {
   return refusalOf(failure) !== undefined || failure instanceof TripError;
+}
+
+function isInvalid(failure: unknown): boolean {
+  return refusalOf(failure) === "invalid" || failure instanceof TripError;
 }

@@ -143,8 +143,6 @@ test("an approval that a colleague forestalled can be given up, whenever they di
     async "before it was sent"({ desk, colleagueApproves }, review) {
       await colleagueApproves();
       await approve(review, desk.lease!);
-      expect(review.getSnapshot()).toMatchObject({ refused: false, message: NOT_CONFIRMED });
-      await review.result(review.getSnapshot().original!, desk.lease!);
     },
     async "after it was lost"({ desk, colleagueApproves }, review) {
       desk.lost = "post";

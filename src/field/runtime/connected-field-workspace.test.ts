@@ -128,6 +128,18 @@ test("a money request about a driver who has left since is given up, and its sen
   expect(runtime.session.getSnapshot()).toBe(lease);
 });
 
+test("a delivery that the company has from another phone is told apart from every other conflict", async () => {
+  const { runtime } = await driverAtWork();
+  await saveReport(runtime, 0);
+  await sent(runtime);
+  await saveReport(runtime, 0);
+  await until(runtime.field, () => transfers(runtime)[1] === "blocked");
+  expect(runtime.field.getSnapshot().queue[1]).toMatchObject({
+    blockedReason: "conflict",
+    alreadyReported: true,
+  });
+});
+
 test("a photo that is lost on this phone holds up its own report alone", async () => {
   const { workspace, runtime } = await driverAtWork();
   workspace.hasSignal = false;

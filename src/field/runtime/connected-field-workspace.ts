@@ -47,10 +47,13 @@ export function createConnectedFieldWorkspace(options: ConnectedFieldWorkspaceOp
       return options.account.signin(...credentials);
     },
     async signout() {
-      // When the phone can't store the end of offline work, field work says so and stays locked. The
-      // sign-in still ends.
-      await runtime.field.signout(await userToSignOut()).catch(() => {});
-      await options.account.signout();
+      const userId = await userToSignOut();
+      await options.account.signout(() => {
+        lastUserId = null;
+        // When the phone can't store the end of offline work, field work says so and stays locked. The
+        // sign-in still ends.
+        return runtime.field.signout(userId).catch(() => {});
+      });
     },
   };
   const session = createCompanySessionBridge(account, availability, clock);
@@ -63,7 +66,6 @@ export function createConnectedFieldWorkspace(options: ConnectedFieldWorkspaceOp
 
   async function userToSignOut(): Promise<string | null> {
     const knownUserId = account.openedUserId() ?? lastUserId;
-    lastUserId = null;
     if (knownUserId !== null) return knownUserId;
     try {
       return sessionFromToken(await account.getToken()).userId;

@@ -17,6 +17,8 @@ import { workspaceCompanies, type WorkspaceAccount } from "../../workspaces/samp
  */
 const COMPANY = workspaceCompanies[0]!.id;
 const { workspacePassword, workspaceAuthenticatorCode } = WORKSPACE_SIGN_IN;
+/** Some four times what the longest day takes. */
+const MOST_STEPS = 100;
 
 /** One step into the company; the lease once the user is there. */
 async function enter({ runtime, phone }: PreviewWorkspace, { id, email }: WorkspaceAccount) {
@@ -35,10 +37,12 @@ async function enter({ runtime, phone }: PreviewWorkspace, { id, email }: Worksp
 }
 
 /** One step of a report. True once it has arrived. */
-async function report({ runtime: { field }, takeSample }: PreviewWorkspace, begun: { reports: number }) {
-  const { grant, busy, sending, downloads, draft, queue, photoRecovery, checkpointRecovery } =
-    field.getSnapshot();
-  if (busy || sending !== "") await new Promise((resolve) => setTimeout(resolve));
+async function report(
+  { runtime: { field }, takeSample, idle }: PreviewWorkspace,
+  begun: { reports: number },
+) {
+  const { grant, busy, downloads, draft, queue, photoRecovery, checkpointRecovery } = field.getSnapshot();
+  if (busy) await idle();
   else if (!grant) await field.download();
   else if (checkpointRecovery) await field.refresh();
   else if (draft && photoRecovery) await field.resumePhoto(draft);
@@ -72,6 +76,13 @@ async function approve({ runtime }: PreviewWorkspace, lease: CompanySessionLease
   return false;
 }
 
+function stuck({ runtime }: PreviewWorkspace, done: { report: boolean }, cause: unknown) {
+  const { message } = (done.report ? runtime.review : runtime.field).getSnapshot();
+  return new Error(`No ${done.report ? "approval" : "report"} after ${MOST_STEPS} steps: ${message}`, {
+    cause,
+  });
+}
+
 /** The same day on the same phone, with something happening to the app at the n-th moment. */
 async function workDay(n: number, happens: "left" | "killed") {
   const phone = createMemoryPhone();
@@ -103,7 +114,12 @@ async function workDay(n: number, happens: "left" | "killed") {
   }
   async function work() {
     await workspace.open();
-    while (!done.approval) await goOn().catch(() => {});
+    let lastFailure: unknown;
+    // No time-out ends a loop that waits for promises alone.
+    for (let steps = 0; !done.approval; steps += 1) {
+      if (steps === MOST_STEPS) throw stuck(workspace, done, lastFailure);
+      await goOn().catch((failure: unknown) => void (lastFailure = failure));
+    }
   }
   const next = await Promise.race([work(), killed.promise]);
   if (next) {

@@ -1,6 +1,6 @@
 import { manilaDate } from "../../basics/dates";
+import { requireAfterCutover } from "../commands/openings";
 import { ruleOf } from "../commands/registry";
-import { requireCost } from "../cost-error";
 import type { MoneyEvent } from "../model/events";
 import { cutoverSubjects } from "./activity";
 import { ownerBefore, placeOf, type BookState } from "./book-state";
@@ -19,8 +19,5 @@ export function validateAfterCutoverOn(state: BookState, event: MoneyEvent): voi
 
   const rule = ruleOf(kind);
   const date = rule?.transactionDate ? rule.transactionDate(state, event) : manilaDate(event.at);
-  requireCost(
-    typeof date === "string" && date >= cutover.date,
-    "Transaction date precedes the approved cutover",
-  );
+  requireAfterCutover(date, cutover.date);
 }

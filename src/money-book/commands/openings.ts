@@ -73,34 +73,58 @@ export function validateOpeningOn(state: BookState, event: MoneyEvent<RecordOpen
   );
   requireCost(isWhole(command.expectedRevision, 0), "Invalid opening revision");
   requireCost(isCanonicalTime(at), "Invalid opening time");
+  validateOpeningEntries(command, manilaDate(at));
+  if (command.target === "customer") {
+    validateReceiptCustomer(receiptCustomer, company);
+    requireCost(command.customerId === receiptCustomer.id, "Opening customer mismatch");
+  } else {
+    validateCashDriver(cashDriver, company);
+    requireCost(command.driverId === cashDriver.id, "Opening driver mismatch");
+  }
+  requireNothingBefore(state, command, at);
+}
+
+/** Checks what the owner entered. */
+export function validateOpeningEntries(command: RecordOpening, today: string): void {
   expenseDate(command.cutoverDate);
-  requireCost(command.cutoverDate <= manilaDate(at), "Cutover cannot be in the future");
+  requireCost(command.cutoverDate <= today, "Cutover cannot be in the future");
   requireCost(
     isReference(command.reference),
     "Use an opening reference of 1–60 letters, numbers, spaces, /, _ or -.",
   );
   expenseText(command.note, "Opening evidence note");
   requireCost(command.verified === true, "Verify the original opening records");
-  if (command.target === "customer") {
-    validateReceiptCustomer(receiptCustomer, company);
-    requireCost(command.customerId === receiptCustomer.id, "Opening customer mismatch");
-    sumCentavos(openingParts(command).map((part) => part.amount));
-  } else {
-    validateCashDriver(cashDriver, company);
-    requireCost(command.driverId === cashDriver.id, "Opening driver mismatch");
-    parsePesos(command.custodyPesos);
-  }
-  requireNothingBefore(state, command, at);
+  if (command.target === "customer") sumCentavos(openingParts(command).map((part) => part.amount));
+  else parsePesos(command.custodyPesos);
+}
+
+/** All of a company's openings are of one day. */
+export function requireSameCutover(established: string | null, { cutoverDate }: RecordOpening): void {
+  requireCost(
+    established === null || established === cutoverDate,
+    "Use the established company cutover date",
+  );
+}
+
+/** What was before the cutover, the opening says already. */
+export function requireAfterCutover(date: unknown, cutoverDate: string): void {
+  requireCost(
+    typeof date === "string" && date >= cutoverDate,
+    "Transaction date precedes the approved cutover",
+  );
+}
+
+/** An opening comes first of all, and once. */
+export function requireNoHistory(isOpened: boolean, isActive: boolean): void {
+  requireCost(!isOpened, "Opening already approved for this customer or driver");
+  requireCost(!isActive, "Opening must be approved before this customer or driver has financial activity");
 }
 
 /** An opening speaks for all the time before the book: one for each subject, at one date for the company. */
 function requireNothingBefore(state: BookState, command: RecordOpening, at: string): void {
   const { index, maxAtBefore } = placeOf(state, command.requestId);
   const { cutover } = state.head();
-  requireCost(
-    !cutover || cutover.index >= index || cutover.date === command.cutoverDate,
-    "Use the established company cutover date",
-  );
+  requireSameCutover(cutover && cutover.index < index ? cutover.date : null, command);
   const subject = openingSubject(command);
   const sameReference = ownerBefore(state, "opening-ref", receiptReferenceKey(command.reference), index);
   const sameSubject = ownerBefore(state, "opening-of", subject, index);
@@ -108,10 +132,6 @@ function requireNothingBefore(state: BookState, command: RecordOpening, at: stri
     !sameReference || (sameSubject && sameReference.index > sameSubject.index),
     "Opening reference already recorded",
   );
-  requireCost(!sameSubject, "Opening already approved for this customer or driver");
-  requireCost(
-    !ownerBefore(state, "activity", subject, index),
-    "Opening must be approved before this customer or driver has financial activity",
-  );
+  requireNoHistory(Boolean(sameSubject), Boolean(ownerBefore(state, "activity", subject, index)));
   requireCost(notBefore(maxAtBefore, at), "Opening cannot precede existing evidence");
 }

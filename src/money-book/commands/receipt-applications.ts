@@ -6,7 +6,7 @@ import { expenseText } from "../checks";
 import { requireCost } from "../cost-error";
 import { expenseId } from "../identifier";
 import type { AllocateReceipt } from "../model/commands";
-import { parsePesos } from "../money";
+import { parsePesos, type Centavos } from "../money";
 import { openingSourceOn } from "../receipts/opening-parts";
 import { receiptCustomerSignature, validateReceiptCustomer } from "../subjects";
 import { signatureOf, type CommandRule } from "./command-rule";
@@ -33,9 +33,7 @@ export const allocateReceipt: CommandRule<AllocateReceipt> = {
       isWhole(command.expectedRevision, 0) && isWhole(command.expectedChargeVersion, 1),
       "Invalid application version",
     );
-    requireCost(parsePesos(command.totalAppliedPesos) > 0, "Total applied must be positive.");
-    expenseText(command.note, "Application note");
-    requireCost(command.reviewed === true, "Confirm the receipt, charge and amount.");
+    validateApplicationEntries(command);
   },
 
   apply(state, { command, at }) {
@@ -66,6 +64,19 @@ export const allocateReceipt: CommandRule<AllocateReceipt> = {
       chargeTrip ? chargeSourceSignature(chargeTrip) : null,
     ]),
 };
+
+/** Checks what the office entered, and returns the new total. */
+export function validateApplicationEntries({
+  totalAppliedPesos,
+  note,
+  reviewed,
+}: Pick<AllocateReceipt, "totalAppliedPesos" | "note" | "reviewed">): Centavos {
+  const total = parsePesos(totalAppliedPesos);
+  requireCost(total > 0, "Total applied must be positive.");
+  expenseText(note, "Application note");
+  requireCost(reviewed === true, "Confirm the receipt, charge and amount.");
+  return total;
+}
 
 /** The money is a receipt of this customer, or what an opening balance holds for them. */
 function requireOwnFund(state: BookState, { receiptId, customerId }: AllocateReceipt): void {

@@ -68,7 +68,20 @@ export function validateRefund(state: BookState, event: MoneyEvent<RecordRefund>
   requireCost(command.customerId === receiptCustomer.id, "Refund customer mismatch");
   requireCost(isWhole(command.expectedRevision, 0), "Invalid refund revision");
   requireCost(isCanonicalTime(at), "Invalid refund time");
-  const received = moneyReceived(state, command);
+  return validateRefundEntries(command, moneyReceived(state, command), manilaDate(at));
+}
+
+interface ReceivedFund {
+  amount: Centavos;
+  date: string;
+}
+
+/** Checks what the owner entered, and returns the new total. */
+export function validateRefundEntries(
+  command: Omit<RecordRefund, "kind">,
+  received: ReceivedFund,
+  today: string,
+): Centavos {
   const totalRefunded = parsePesos(command.totalRefundedPesos);
   requireCost(
     totalRefunded > 0 && totalRefunded <= received.amount,
@@ -76,7 +89,7 @@ export function validateRefund(state: BookState, event: MoneyEvent<RecordRefund>
   );
   expenseDate(command.paidDate);
   requireCost(
-    received.date <= command.paidDate && command.paidDate <= manilaDate(at),
+    received.date <= command.paidDate && command.paidDate <= today,
     "Refund date must be between receipt date and today",
   );
   requireCost(isPaymentMethod(command.method), "Choose cash or bank transfer");
@@ -90,10 +103,7 @@ export function validateRefund(state: BookState, event: MoneyEvent<RecordRefund>
 }
 
 /** How much money came in, and when: from a receipt, or held for the customer when the book began. */
-function moneyReceived(
-  state: BookState,
-  { receiptId, customerId }: RecordRefund,
-): { amount: Centavos; date: string } {
+function moneyReceived(state: BookState, { receiptId, customerId }: RecordRefund): ReceivedFund {
   const opening = openingSourceOn(state, receiptId);
   if (opening) {
     requireCost(

@@ -8,7 +8,7 @@ import { requireCost } from "../cost-error";
 import { expenseId } from "../identifier";
 import type { RecordWriteOff, ReverseWriteOff } from "../model/commands";
 import { isEventOf, type MoneyEvent } from "../model/events";
-import { parsePesos } from "../money";
+import { parsePesos, type Centavos } from "../money";
 import { isReference } from "../receipts/references";
 import { receiptCustomerSignature, validateReceiptCustomer } from "../subjects";
 import { signatureOf, type CommandRule } from "./command-rule";
@@ -67,22 +67,39 @@ export function validateWriteOff(state: BookState, event: MoneyEvent<WriteOffCom
     "Invalid write-off version",
   );
   requireCost(isCanonicalTime(at), "Invalid write-off time");
-  requireCost(
-    isReference(command.reference),
-    "Use an adjustment reference of 1–60 letters, numbers, spaces, /, _ or -.",
-  );
-  expenseText(command.reason, "Adjustment reason");
-  requireCost(command.verified === true, "Verify the original charge and adjustment decision");
+  validateAdjustmentEntries(command);
   requireOwedCharge(state, event, {
     openingDebt: "Original same-customer opening debt required",
     charge: "Original same-company customer charge required",
     source: "Original write-off charge source changed",
   });
   if (command.kind === "record-writeoff") {
-    requireCost(parsePesos(command.totalWrittenOffPesos) > 0, "Active written-off total must be positive");
+    writtenOffTotal(command);
   } else {
     requireLinkedWriteOff(state, command);
   }
+}
+
+/** Checks what the owner entered for a write-off and for its reversal alike. */
+export function validateAdjustmentEntries({
+  reference,
+  reason,
+  verified,
+}: Pick<WriteOffCommand, "reference" | "reason" | "verified">): void {
+  requireCost(
+    isReference(reference),
+    "Use an adjustment reference of 1–60 letters, numbers, spaces, /, _ or -.",
+  );
+  expenseText(reason, "Adjustment reason");
+  requireCost(verified === true, "Verify the original charge and adjustment decision");
+}
+
+export function writtenOffTotal({
+  totalWrittenOffPesos,
+}: Pick<RecordWriteOff, "totalWrittenOffPesos">): Centavos {
+  const total = parsePesos(totalWrittenOffPesos);
+  requireCost(total > 0, "Active written-off total must be positive");
+  return total;
 }
 
 function requireLinkedWriteOff(

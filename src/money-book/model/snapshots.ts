@@ -36,6 +36,9 @@ export interface CustomerFacts {
   active: boolean;
 }
 
+/** Of a company at a time. Its field server takes no longer list of them. */
+export const MOST_DRIVERS = 50;
+
 export interface DriverFacts {
   id: string;
   companyId: string;

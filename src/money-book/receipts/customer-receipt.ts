@@ -18,8 +18,16 @@ export function validateCustomerReceipt(
   validateReceiptCustomer(receiptCustomer, companyId);
   requireCost(command.customerId === receiptCustomer.id, "Receipt customer mismatch");
   requireCost(isWhole(command.expectedRevision, 0), "Invalid receipt revision");
-  const amountCentavos = validateReceivedMoney(command, manilaDate(at));
-  requireCost(command.verified === true, "Confirm the received amount and payment details.");
+  return validateReceiptEntries(command, manilaDate(at));
+}
+
+/** Checks what the office entered, and returns the amount. */
+export function validateReceiptEntries(
+  entered: ReceivedMoney & Pick<RecordCustomerReceipt, "verified">,
+  today: string,
+): Centavos {
+  const amountCentavos = validateReceivedMoney(entered, today);
+  requireCost(entered.verified === true, "Confirm the received amount and payment details.");
   return amountCentavos;
 }
 
@@ -43,6 +51,9 @@ export function validateReceivedMoney(money: ReceivedMoney, today: string): Cent
   return amountCentavos;
 }
 
+export const RECEIPT_RECORDED =
+  "Receipt reference already recorded. Read its saved history; do not create a duplicate.";
+
 /** Puts verified money in the book: received by the office, or collected by a driver and approved. */
 export function addCustomerReceipt(
   state: WritableBookState,
@@ -64,10 +75,7 @@ export function addCustomerReceipt(
     !collection || collection.id === sourceCollectionId,
     "Reference belongs to a collection report. Review its original source",
   );
-  requireCost(
-    !state.key("receipt-ref", reference),
-    "Receipt reference already recorded. Read its saved history; do not create a duplicate.",
-  );
+  requireCost(!state.key("receipt-ref", reference), RECEIPT_RECORDED);
   const receiptTotal = sumCentavos([head.receiptTotal, amountCentavos]);
 
   const receipt: CustomerReceipt = {

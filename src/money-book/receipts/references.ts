@@ -1,6 +1,6 @@
 import { isTextUpTo } from "../../basics/texts";
 
-const LONGEST_REFERENCE = 60;
+export const LONGEST_REFERENCE = 60;
 const REFERENCE = /^[A-Za-z0-9][A-Za-z0-9 /_-]{0,59}$/;
 
 /** The rule for references of receipts, payments and openings; each family refuses in its own words. */

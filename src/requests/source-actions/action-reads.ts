@@ -1,11 +1,17 @@
-import { requireFinancial } from "../../money-book/financial-error";
+import { isRecord } from "../../basics/records";
+import { refusalOf } from "../../field-protocol/synchronizer";
+import { FinancialError } from "../../money-book/financial-error";
 import { parseActionContext } from "../../money-book/messages/action-context";
 import type { CostSourceDetail } from "../../money-book/messages/cost-source";
-import { sourceActions, type ActionIntent } from "../../money-book/messages/source-actions";
+import {
+  sourceActions,
+  type ActionIntent,
+  type SourceDetail,
+} from "../../money-book/messages/source-actions";
 import type { WorkLease } from "../session-boundary";
 import type { SourceReads } from "../source-reads";
 import { actionFormOf, type ActionDraft } from "./action-draft";
-import { actionCheck, type ActionBundle } from "./action-form";
+import { actionCheck, SourceActionError, type ActionBundle } from "./action-form";
 
 /** The record and its context, both read while the journal stood at this revision. */
 export interface LoadedAction {
@@ -13,13 +19,33 @@ export interface LoadedAction {
   readonly journalRevision: number;
 }
 
+/** The server refuses the context of such a record for good: to read it again would change nothing. */
+const UNDECIDABLE =
+  "This report can't be decided any more: its trip was cancelled or assigned anew, or its Driver has left. The Driver has to report it again from the current assignment, if there is one.";
+const CLOSED =
+  "Nothing more can be recorded here: the trip was cancelled or assigned anew, or its Driver has left.";
+
 /** All that an action reads before it is entered, before it is confirmed, and once more before it is sent. */
 export function createActionReads(intent: ActionIntent, reads: SourceReads, mostTrips?: number) {
   const { view, sourceId, action } = intent;
+  const isReview = action === "review" || action === "review-collection";
 
   async function requireJournalAt(revision: number, lease: WorkLease): Promise<void> {
     const current = await reads.journalRevision(lease);
     actionCheck(current === revision, "Retained work changed. Refresh before continuing.");
+  }
+
+  async function readBoth(lease: WorkLease) {
+    const detail = await reads.source({ view, sourceId }, lease);
+    actionCheck(
+      sourceActions(detail).includes(action),
+      "This action is no longer available. Return to current source records.",
+    );
+    const context = await reads.context(intent, lease).catch((failure: unknown) => {
+      const reason = failure instanceof FinancialError ? failure.reason : refusalOf(failure);
+      throw reason === "conflict" ? new SourceActionError(isReview ? UNDECIDABLE : CLOSED) : failure;
+    });
+    return { detail, context };
   }
 
   return {
@@ -27,30 +53,33 @@ export function createActionReads(intent: ActionIntent, reads: SourceReads, most
 
     async load(lease: WorkLease): Promise<LoadedAction> {
       const journalRevision = await reads.journalRevision(lease);
-      const detail = await reads.source({ view, sourceId }, lease);
-      actionCheck(
-        sourceActions(detail).includes(action),
-        "This action is no longer available. Return to current source records.",
-      );
-      const context = parseActionContext(await reads.context(intent, lease), intent, detail, mostTrips);
+      let read = await readBoth(lease);
+      // A colleague saved something between the two.
+      for (let again = 0; again < 2 && !isOfOneBook(read); again += 1) read = await readBoth(lease);
+      const { detail } = read;
+      const context = parseActionContext(read.context, intent, detail, mostTrips);
       await requireJournalAt(journalRevision, lease);
       return { bundle: { detail, context }, journalRevision };
     },
 
-    /** The further records that the entries name, as they stood when the action was loaded. */
+    /**
+     * The further records that the entries name, as they stood when the action was loaded. Null when a colleague
+     * has saved something since.
+     */
     async related(
       draft: ActionDraft,
       { bundle, journalRevision }: LoadedAction,
       lease: WorkLease,
-    ): Promise<readonly CostSourceDetail[]> {
+    ): Promise<readonly CostSourceDetail[] | null> {
       const named = actionFormOf(draft).related?.(draft, bundle) ?? [];
       const details = await Promise.all(named.map((each) => reads.cost(each.view, each.sourceId, lease)));
-      requireFinancial(
-        details.every(({ revision }) => revision === bundle.detail.revision),
-        "conflict",
-      );
       await requireJournalAt(journalRevision, lease);
-      return details;
+      return details.every(({ revision }) => revision === bundle.detail.revision) ? details : null;
     },
   };
+}
+
+/** Whether nothing was saved between the two readings. What else is wrong with the context is found later. */
+function isOfOneBook({ detail, context }: { detail: SourceDetail; context: unknown }): boolean {
+  return !isRecord(context) || context["revision"] === detail.revision;
 }

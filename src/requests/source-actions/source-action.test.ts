@@ -4,10 +4,12 @@ import { createClock } from "../../../test-support/clock";
 import {
   allocateFuel,
   at,
+  bookOf,
   cashDriver,
   collectionFacts,
   driver,
   event,
+  inOrder,
   office,
   owner,
   recordDriverCash,
@@ -25,6 +27,7 @@ import {
   settle,
 } from "../../../test-support/server/money-requests";
 import type { ExpenseAttachment } from "../../money-book/costs/photos";
+import { FinancialError } from "../../money-book/financial-error";
 import type { ActionIntent } from "../../money-book/messages/source-actions";
 import type { MoneyEvent } from "../../money-book/model/events";
 import { createOperationController } from "../money-controllers";
@@ -69,16 +72,17 @@ function openAction(
   const { scope, operations: journal } = openRequestJournals(member);
   let requests = 0;
   let momentsLeft = Infinity;
+  let happen: () => void = seat.signIn;
   const pass = () => {
     momentsLeft -= 1;
-    if (momentsLeft === 0) seat.signIn();
+    if (momentsLeft === 0) happen();
   };
   const { cost, money, context } = server.readers;
   const action = createSourceAction(scope, intent, {
     readers: {
       cost: { read: around(pass, cost.read) },
       money: { read: around(pass, money.read) },
-      context: { read: around(pass, context.read) },
+      context: { read: around(pass, (...request) => context.read(...request)) },
     },
     journal: { read: around(pass, journal.read), compareAndSet: around(pass, journal.compareAndSet) },
     sender: { send: around(pass, line.send) },
@@ -107,7 +111,19 @@ function openAction(
     expect(isDone).toBe(!isHit);
     return isHit;
   }
-  return { ...server, renewAt, line, seat, clock, journal, scope, action, shown, enter };
+  /** A colleague saves this at this moment of the work. Tells whether that came before its end. */
+  async function saveAt(moment: number, saved: MoneyEvent, work: () => Promise<boolean>) {
+    const { desk } = server;
+    happen = () => {
+      desk.book = bookOf(inOrder([...desk.book.events, saved]));
+    };
+    momentsLeft = moment;
+    await work();
+    const isHit = momentsLeft <= 0;
+    momentsLeft = Infinity;
+    return isHit;
+  }
+  return { ...server, renewAt, saveAt, line, seat, clock, journal, scope, action, shown, enter };
 }
 
 const payment = { date: "2027-03-01", reference: "N 1", note: "Counted" };
@@ -452,6 +468,18 @@ test.each([{ role: "driver" }, { aal: "aal1" }, { online: false }] as const)(
   },
 );
 
+test("whoever opens a report of an earlier assignment reads why it can't be decided", async () => {
+  for (const [intent, events, sentence] of [
+    [INTENTS.review, [claim()], /^This report can't be decided any more: .* from the current assignment/],
+    [INTENTS.split, fuel, /^Nothing more can be recorded here: /],
+  ] as const) {
+    const { action, readers, shown } = openAction(intent, [...events]);
+    readers.context.read = () => Promise.reject(new FinancialError("conflict"));
+    expect(await action.open()).toBe(false);
+    expect(shown()).toEqual(["error", expect.stringMatching(sentence)]);
+  }
+});
+
 test("fuel can be split to as many trips as the server offers", async () => {
   const trips = Array.from({ length: 500 }, (_, n) => trip({ id: `trip-${n + 1}` }));
   for (const mostTrips of [undefined, 500]) {
@@ -486,3 +514,64 @@ test.each(["open", "review", "confirm"] as const)(
     }
   },
 );
+
+test.each(["open", "review", "confirm"] as const)(
+  "whatever a colleague saves anywhere in %s, no entry is lost",
+  async (step) => {
+    const entries = { note: "Shared", lines: [row("trip-2", "5"), row("trip-3", "6")] };
+    const other = claim({ requestId: "other-1" });
+    for (let moment = 1; ; moment += 1) {
+      const { action, desk, saveAt } = openAction(INTENTS.split, fuel);
+      if (step !== "open") {
+        await action.open();
+        action.change(entries);
+      }
+      if (step === "confirm") await action.review();
+      const { confirmation } = action.getSnapshot();
+      if (!(await saveAt(moment, other, () => action[step](confirmation!)))) break;
+      if (step === "open") expect(action.change(entries)).toBe(true);
+
+      for (let turn = 0; turn < 3 && action.getSnapshot().phase !== "completed"; turn += 1) {
+        expect(action.getSnapshot()).toMatchObject({ draft: entries });
+        if (action.getSnapshot().phase === "editing") await action.review();
+        else await action.confirm(action.getSnapshot().confirmation!);
+      }
+      expect([moment, action.getSnapshot().phase]).toEqual([moment, "completed"]);
+      expect(desk.book.revision).toBe(4);
+    }
+  },
+);
+
+test("whoever was second is led to what is left of their decision, and free after giving it up", async () => {
+  const rejection = event(reviewExpense({ requestId: "faster", decision: "rejected" }), 0, { trip: trip() });
+  let refusals = 0;
+  for (let moment = 1; ; moment += 1) {
+    const { action, desk, enter, saveAt, shown } = openAction(INTENTS.review, [claim()]);
+    await enter({ decision: "approved", note: "Seen" });
+    const { confirmation } = action.getSnapshot();
+    if (!(await saveAt(moment, rejection, () => action.confirm(confirmation!)))) break;
+    const isApproved = desk.book.records[0]!.status === "approved";
+    if (action.openRefused()) {
+      refusals += 1;
+      await action.recovery.look();
+      // Given up only where the server holds nothing of it.
+      expect(await action.recovery.discard()).toBe(!isApproved);
+      action.leaveRecovery();
+    }
+    if (isApproved) continue;
+    await action.open();
+    expect(shown()).toEqual([
+      "error",
+      "This action is no longer available. Return to current source records.",
+    ]);
+  }
+  expect(refusals).toBeGreaterThan(0);
+});
+
+test("an answer that was lost leads nowhere by itself", async () => {
+  const { action, enter, line } = openAction(INTENTS.review, [claim()]);
+  await enter({ decision: "approved", note: "Seen" });
+  line.fail("lost answer");
+  await action.confirm(action.getSnapshot().confirmation!);
+  expect([action.openRefused(), action.getSnapshot().phase]).toEqual([false, "pending"]);
+});

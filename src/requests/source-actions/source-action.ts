@@ -146,6 +146,7 @@ export function createSourceAction(
         try {
           const related = await reads.related(draft, loaded, current());
           current();
+          if (!related) return editAgain(CHANGED, seen);
           const built = { loaded, related, draft };
           const confirmation = build(built, newRequestId(), seen.viewedIds);
           basis = built;
@@ -177,7 +178,7 @@ export function createSourceAction(
         current();
         if (!isSame) {
           const changes = { bundle: loaded.bundle, viewedIds: [] };
-          return editAgain("Records changed. Review your entries again before saving.", changes);
+          return editAgain(CHANGED, changes);
         }
 
         requireFinancial(await controller.read(), "unavailable");
@@ -224,6 +225,7 @@ export function createSourceAction(
   };
 }
 
+const CHANGED = "Records changed. Review your entries again before saving.";
 const UNAVAILABLE = "Current source or supporting details are unavailable. Read again before continuing.";
 
 interface ConfirmedBasis {

@@ -1,9 +1,10 @@
-import { cleanup, screen } from "@testing-library/react";
+import { act, cleanup, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
-import { Stack } from "expo-router";
+import { router, Stack } from "expo-router";
 import { afterEach, expect, test } from "vitest";
 import { renderRoutes } from "../../../test-support/screens/router";
 import { CompanyCatalogueScreen } from "./catalogue/company-catalogue-screen";
+import { CompanyTeamScreen } from "./team/company-team-screen";
 import { CompanyTripScreen } from "./trips/company-trip-screen";
 
 afterEach(cleanup);
@@ -16,4 +17,21 @@ test.each([
   expect(screen.getByText("Company connection not enabled in this lab")).toBeDefined();
   await userEvent.click(screen.getByRole("button", { name: action }));
   await screen.findByText("Samples");
+});
+
+test.each([
+  ["records", CompanyCatalogueScreen],
+  ["team", CompanyTeamScreen],
+])("the company's %s lead back to the account that the user came from", async (_, Screen) => {
+  const api = { origin: "", fetcher: fetch, uuid: () => "" };
+  renderRoutes({
+    _layout: () => <Stack />,
+    index: () => "The account at home",
+    account: () => "A second account",
+    "company-team": () => <Screen api={api} />,
+  });
+  act(() => router.push("/company-team"));
+  await userEvent.click(await screen.findByRole("button", { name: "Back to your account" }));
+  expect(router.canGoBack()).toBe(false);
+  expect(screen.queryByText("A second account")).toBeNull();
 });

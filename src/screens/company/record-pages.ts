@@ -24,22 +24,32 @@ export interface RecordPagesOptions<Row, Kind, Result> {
   list(kind: Kind, afterId?: string): Promise<Page<Row>>;
   /** What the user reads when a page can't be read. */
   failure: string;
+  /** Whether the workflow was blocked because nobody could confirm the user's access. */
+  isRefused?(): boolean;
 }
 
+const ACCESS_UNCONFIRMED =
+  "Access needs checking. Your entries remain saved privately. If you have no signal, check again once it is back.";
 const NO_PAGE = { records: [], nextAfterId: null, status: "idle", message: "" } as const;
 
 /** A company's records page by page, shown only while the workflow that saves them is open. */
 export function createRecordPages<Row, Kind, Result>(options: RecordPagesOptions<Row, Kind, Result>) {
-  const { controller, list, failure } = options;
+  const { controller, list, failure, isRefused } = options;
   const state = createObservable<RecordPagesSnapshot<Row, Kind, Result>>({
-    flow: controller.getSnapshot(),
+    flow: flowNow(),
     kind: options.kind,
     ...NO_PAGE,
   });
   const asked = createGeneration();
 
-  controller.subscribe(() => {
+  /** Where the company could not be asked, nothing is wrong with what the phone keeps. */
+  function flowNow(): SaveSnapshot<Result> {
     const flow = controller.getSnapshot();
+    return flow.kind === "blocked" && isRefused?.() ? { ...flow, message: ACCESS_UNCONFIRMED } : flow;
+  }
+
+  controller.subscribe(() => {
+    const flow = flowNow();
     if (isOpen(flow)) {
       state.set({ ...state.get(), flow });
     } else {

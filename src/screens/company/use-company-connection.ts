@@ -14,6 +14,8 @@ export interface CompanyConnectionOptions<Opened> {
   api: CompanyApi | undefined;
   /** Who may work on this screen. */
   roles: readonly CompanyRole[];
+  /** The company's server opens this to nobody who signed in without the authenticator. */
+  needsAuthenticator?: boolean;
   /** Opens what the screen works through. */
   open(company: CompanyMembership, api: CompanyApi): Promise<Opened>;
   app?: Pick<AppEvents, "onStateChange">;
@@ -26,6 +28,8 @@ export interface CompanyConnection<Opened> {
   opened: Opened | undefined;
   /** It could not be opened. Another sign-in or choice of the company tries again. */
   hasFailed: boolean;
+  /** Asks for the authenticator that is needed first. */
+  verify: (() => void) | undefined;
 }
 
 /**
@@ -36,18 +40,19 @@ export interface CompanyConnection<Opened> {
 export function useCompanyConnection<Opened extends object>(
   options: CompanyConnectionOptions<Opened & Partial<Disposable>>,
 ): CompanyConnection<Opened> {
-  const { account, api, roles, app } = options;
+  const { account, api, roles, needsAuthenticator = false, app } = options;
   const session = useSnapshot(account);
   const access = useSnapshot(account.access);
   const isOpen = api !== undefined && session.kind === "ready" && access.kind === "ready";
   const company = isOpen && roles.includes(access.company.role) ? access.company : undefined;
+  const verify = company && needsAuthenticator && session.stepUp ? account.stepUp : undefined;
   const [answer, setAnswer] = useState<Answer<Opened>>();
   const open = useEffectEvent(options.open);
 
   useLockWhenLeft(account, app);
 
   useEffect(() => {
-    if (!company || !api) return undefined;
+    if (!company || !api || verify) return undefined;
     let hasEnded = false;
     let held: (Opened & Partial<Disposable>) | undefined;
 
@@ -66,10 +71,10 @@ export function useCompanyConnection<Opened extends object>(
       held?.dispose?.();
       setAnswer(undefined);
     };
-  }, [company, api, session, access]);
+  }, [company, api, verify, session, access]);
 
   const current = company && answer?.session === session && answer.access === access ? answer : undefined;
-  return { company, opened: current?.opened, hasFailed: current !== undefined && !current.opened };
+  return { company, opened: current?.opened, hasFailed: current !== undefined && !current.opened, verify };
 }
 
 /** What came of an opening, and the moment that it was for. */

@@ -33,6 +33,7 @@ export function useCompanySaves<Opened extends Disposable & { open(): Promise<vo
     account,
     api,
     roles: ["owner", "office"],
+    needsAuthenticator: true,
     async open({ companyId }, { origin, fetcher, uuid: newId }) {
       const { userId } = sessionFromToken(await account.getToken());
       const signIn = { origin, userId, companyId, session: account, fetcher };

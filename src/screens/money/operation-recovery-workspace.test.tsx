@@ -76,8 +76,7 @@ test("a save that the server refuses for good is given up, and makes room for ne
   await press("Check local result");
   await press("Review original retry");
   await press("Retry original request");
-  await press("Read saved request");
-  await press("Check local result");
+  await screen.findByText("Somebody else was first");
   await press("Discard refused request");
   screen.getByText("Discard this refused request?");
   await press("Discard refused request");

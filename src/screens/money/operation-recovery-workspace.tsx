@@ -41,7 +41,7 @@ export function OperationRecoveryWorkspace(props: OperationRecoveryWorkspaceProp
   const openPrompt = prompt?.snapshot === snapshot ? prompt : null;
   const busy = phase === "saving" || phase === "loading";
 
-  useForegroundController(controller, { read: () => void controller.read() });
+  useForegroundController(controller, { read: () => void controller.look() });
   useHomeFlag("busy", busy);
   useLeaveGuard({
     ...NOTHING_ENTERED,
@@ -91,7 +91,7 @@ export function OperationRecoveryWorkspace(props: OperationRecoveryWorkspaceProp
       )}
       {phase === "ready" && !journal?.pending && !journal?.completed && <Words>{emptyMessage}</Words>}
       {!openPrompt && (
-        <ReceiptAction disabled={busy} onPress={() => void controller.read()}>
+        <ReceiptAction disabled={busy} onPress={() => void controller.look()}>
           Read saved request
         </ReceiptAction>
       )}

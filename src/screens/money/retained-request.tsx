@@ -29,44 +29,25 @@ export interface RetainedRequestProps {
 /** A request whose outcome is open, and the one step that leads on from here. */
 export function RetainedRequest(props: RetainedRequestProps) {
   const { controller, snapshot, pending, prompt, ask, evidence, retryAllowed, isPreview, children } = props;
-  const { phase } = snapshot;
+  const { phase, isBarred = false, isUnreadable = false } = snapshot;
   const copy = fieldCopy(!isPreview);
   const isAbsent = phase === "retry_ready";
+  const mayDiscard = isAbsent && pending.status === "refused_not_found";
+  const title = mayDiscard && !isBarred ? refusedTitle(isUnreadable) : "No saved result found";
+
+  async function retry() {
+    await controller.retryOriginal();
+    if (controller.getSnapshot().isRefused) await controller.look();
+  }
   return (
     <>
-      <Heading>{isAbsent ? "No saved result found" : "Confirmation pending"}</Heading>
-      {children}
+      <Heading>{isAbsent ? title : "Confirmation pending"}</Heading>
+      {!mayDiscard && children}
       <Words>{explanationOf(pending, copy)}</Words>
-      {isAbsent && evidence}
-      {!isAbsent && (
-        <ReceiptAction primary disabled={phase === "saving"} onPress={() => void controller.reconcile()}>
-          {copy.checkResult}
+      {mayDiscard && !prompt && (
+        <ReceiptAction primary onPress={() => ask({ snapshot, step: "discard" })}>
+          {copy.discardAction}
         </ReceiptAction>
-      )}
-      {isAbsent && !prompt && (
-        <>
-          {!snapshot.isBarred && (
-            <ReceiptAction primary disabled={!retryAllowed} onPress={() => ask({ snapshot, step: "retry" })}>
-              Review original retry
-            </ReceiptAction>
-          )}
-          {pending.status === "refused_not_found" && (
-            <ReceiptAction onPress={() => ask({ snapshot, step: "discard" })}>
-              {copy.discardAction}
-            </ReceiptAction>
-          )}
-        </>
-      )}
-      {prompt?.step === "retry" && (
-        <Question
-          title="Send this same request again?"
-          text={`The details and original request ID stay exactly the same. ${copy.retryBody}`}
-          yes="Retry original request"
-          disabled={!retryAllowed}
-          onYes={() => void controller.retryOriginal()}
-          no="Keep request pending"
-          onNo={() => ask(null)}
-        />
       )}
       {prompt?.step === "discard" && (
         <Question
@@ -75,6 +56,33 @@ export function RetainedRequest(props: RetainedRequestProps) {
           yes={copy.discardAction}
           onYes={() => void controller.discard()}
           no={copy.discardKeep}
+          onNo={() => ask(null)}
+        />
+      )}
+      {mayDiscard && children}
+      {isAbsent && !isUnreadable && evidence}
+      {!isAbsent && (
+        <ReceiptAction primary disabled={phase === "saving"} onPress={() => void controller.reconcile()}>
+          {copy.checkResult}
+        </ReceiptAction>
+      )}
+      {isAbsent && !prompt && !isBarred && !isUnreadable && (
+        <ReceiptAction
+          primary={!mayDiscard}
+          disabled={!retryAllowed}
+          onPress={() => ask({ snapshot, step: "retry" })}
+        >
+          Review original retry
+        </ReceiptAction>
+      )}
+      {prompt?.step === "retry" && (
+        <Question
+          title="Send this same request again?"
+          text={`The details and original request ID stay exactly the same. ${copy.retryBody}`}
+          yes="Retry original request"
+          disabled={!retryAllowed}
+          onYes={() => void retry()}
+          no="Keep request pending"
           onNo={() => ask(null)}
         />
       )}
@@ -115,4 +123,10 @@ function explanationOf({ status }: PendingRequest, copy: ReturnType<typeof field
   if (status === "refused_not_found") return copy.refusedBody;
   if (status === "refused") return copy.refusedCheckBody;
   return "Keep this original request. A missing reply does not mean the save failed. Do not create another copy.";
+}
+
+/** Why a request was refused for good. */
+export function refusedTitle(isUnreadable: boolean): string {
+  // What the server can read, it refuses because the records are others than those that it was made for.
+  return isUnreadable ? "The server can't read this request" : "Somebody else was first";
 }

@@ -120,6 +120,10 @@ interface ConfirmationProps {
 
 /** The very request that is sent, and what it does to the money. */
 function Confirmation({ controller, confirmation }: ConfirmationProps) {
+  async function confirm() {
+    await controller.confirm(confirmation);
+    controller.openRefused();
+  }
   return (
     <>
       <Heading>Confirm this action?</Heading>
@@ -133,7 +137,7 @@ function Confirmation({ controller, confirmation }: ConfirmationProps) {
           ))}
         </Card>
       )}
-      <ReceiptAction primary onPress={() => void controller.confirm(confirmation)}>
+      <ReceiptAction primary onPress={() => void confirm()}>
         Confirm financial action
       </ReceiptAction>
       <ReceiptAction onPress={controller.backToEdit}>Back to action entries</ReceiptAction>

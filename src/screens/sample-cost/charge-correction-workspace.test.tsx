@@ -10,7 +10,7 @@ import {
 } from "../../../test-support/records/money";
 import { approvedFuel, charged, corrected } from "../../../test-support/records/sample-events";
 import { pick } from "../../../test-support/screens/forms";
-import { cardOf, enter, isEnabled, press, tick } from "../../../test-support/screens/hands";
+import { cardOf, enter, isEnabled, line, press, tick } from "../../../test-support/screens/hands";
 import { openSample } from "../../../test-support/screens/sample-screens";
 import { createSampleBook, type SampleBook } from "../../../test-support/workspaces/sample-book";
 import { openingSourceId } from "../../money-book/receipts/opening-parts";
@@ -74,7 +74,7 @@ test("a lower charge gives the newest payments back, and the review stays as it 
   await press("Confirm charge correction");
 
   await screen.findByText("Charge correction saved locally. Original review preserved; no cash moved.");
-  screen.getByText("1 linked owner correction included. Original review: ₱6,000.00.");
+  await line("1 linked owner correction included. Original review: ₱6,000.00.");
   expect(cardOf("Charge version 2 · ₱2,400.00")).toContain("Previous total: ₱6,000.00 · Change: -₱3,600.00");
   expect(cardOf("Saved charge review")).toContain("Total trip charges: ₱6,000.00");
 });

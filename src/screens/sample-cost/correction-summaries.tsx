@@ -30,7 +30,7 @@ export function CorrectionSummary({ margin, command }: CorrectionSummaryProps) {
       <Heading small>{`${tripId} · ${source.customer.label}`}</Heading>
       <AmountLine label="Before correction: ">{formatPesos(before)}</AmountLine>
       <ChargeAmounts amounts={amounts} mode={command.haulingMode} />
-      <View role="heading">
+      <View role="heading" aria-level={2}>
         <AmountLine weight="strong" label="Change in charges: ">
           {formatPesos(subtractCentavos(amounts.totalCentavos, before))}
         </AmountLine>
@@ -57,7 +57,7 @@ export function CorrectionReleasePreview({ book, event }: CorrectionReleasePrevi
   }
   return (
     <>
-      <View role="heading">
+      <View role="heading" aria-level={2}>
         <AmountLine weight="strong" label="Returns to unapplied: ">
           {formatPesos(sumCentavos(releases.map(({ amountCentavos }) => amountCentavos)))}
         </AmountLine>

@@ -146,7 +146,7 @@ export function ExpenseQueue({ records, underReview, disabled, choose, review }:
 export function ClaimCount({ count, onLayout }: { count: number } & Pick<ViewProps, "onLayout">) {
   useScheme();
   return (
-    <Text role="heading" onLayout={onLayout} style={officeStyles.section}>
+    <Text role="heading" aria-level={2} onLayout={onLayout} style={officeStyles.section}>
       {counted(count, "local expense claim")}
     </Text>
   );

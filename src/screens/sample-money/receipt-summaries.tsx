@@ -45,7 +45,7 @@ export function ReceiptBalancePanel({ balance }: { balance: CustomerReceiptBalan
   return (
     <>
       <Card style={{ backgroundColor: liveSoft }}>
-        <Text role="heading" style={[type.label, { color: ink }]}>
+        <Text role="heading" aria-level={2} style={[type.label, { color: ink }]}>
           UNAPPLIED CUSTOMER MONEY
         </Text>
         <MoneyFigure size={32}>{formatPesos(unappliedCentavos)}</MoneyFigure>

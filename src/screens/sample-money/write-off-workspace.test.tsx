@@ -5,7 +5,7 @@ import WriteOffs from "../../../routes/writeoffs-preview";
 import { at, event, recordWriteOff } from "../../../test-support/records/money";
 import { applied, charged, opened, paid } from "../../../test-support/records/sample-events";
 import { pick } from "../../../test-support/screens/forms";
-import { enter, isEnabled, press, tick } from "../../../test-support/screens/hands";
+import { enter, isEnabled, line, press, tick } from "../../../test-support/screens/hands";
 import { openSample } from "../../../test-support/screens/sample-screens";
 import { createSampleBook, type SampleBook } from "../../../test-support/workspaces/sample-book";
 import {
@@ -72,7 +72,7 @@ test("only what is new of a write-off is recorded, and a reversal restores it wh
   );
   await press("Approve adjustment");
   await screen.findByText(/^Adjustment approved locally/);
-  screen.getByText("This charge: ₱12,000.00 · Applied: ₱4,000.00 · Written off: ₱8,000.00");
+  await line("This charge: ₱12,000.00 · Applied: ₱4,000.00 · Written off: ₱8,000.00");
 
   await pick("Adjustment action: Record a write-off", "Reverse a write-off");
   await pick("Adjustment charge: Choose original charge", "LAB-001 · Due ₱0.00");

@@ -67,7 +67,7 @@ export function SampleScreen(props: SampleScreenProps) {
   const { elsewhere } = words.retained;
   const { messageStyle = { color: isOpen ? liveText : due } } = props;
   return (
-    <DetailScreen title={words.title} subtitle={words.subtitle}>
+    <DetailScreen title={words.title} subtitle={words.subtitle} step={workspace.reviewed}>
       <LocalNotice title={words.notice.title}>{words.notice.text}</LocalNotice>
       {head}
       <Status phase={phase}>

@@ -5,6 +5,7 @@ import type { SessionController } from "../../session/session-controller";
 import { isSessionPreview } from "../../session/settings";
 import { Screen } from "../frames/screen";
 import { useLockWhenLeft } from "../use-lock-when-left";
+import { KeepEnteredAccount } from "./entered-account";
 import { SchemeChoice } from "./scheme-choice";
 import { SessionContent } from "./session-content";
 
@@ -24,7 +25,9 @@ export function Account({ controller = sessionController }: { controller?: Sessi
           ? "Local sample only · No internet or real account is used."
           : "Sign in to your company account."}
       </Text>
-      <SessionContent controller={controller} />
+      <KeepEnteredAccount controller={controller}>
+        <SessionContent controller={controller} />
+      </KeepEnteredAccount>
       <SchemeChoice />
     </Screen>
   );

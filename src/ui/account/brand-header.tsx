@@ -1,6 +1,7 @@
-import { Image, StyleSheet, Text, View } from "react-native";
+import { Image, StyleSheet, View } from "react-native";
 import icon from "../../../assets/brand/icon.png";
 import { officeColors } from "../frames/office-styles";
+import { ScreenTitle } from "../frames/screen-title";
 import { Words } from "../frames/words";
 import { useScheme } from "../theme/scheme";
 import { space, type } from "../theme/tokens";
@@ -11,9 +12,7 @@ export function BrandHeader() {
   return (
     <View style={styles.header}>
       <Image source={icon} aria-hidden style={styles.icon} />
-      <Text role="heading" style={[type.display, { color: officeColors.ink }]}>
-        Pantrova
-      </Text>
+      <ScreenTitle style={[type.display, { color: officeColors.ink }]}>Pantrova</ScreenTitle>
       <Words style={styles.tagline}>Trips, deliveries and money for your hauling company.</Words>
     </View>
   );

@@ -74,6 +74,11 @@ export function DriverSetupForm(props: DriverSetupFormProps) {
           ? `Sample only. Use the sample ${office ? "email" : "number"} and code ${SAMPLE_SETUP.code}. Nothing is sent.`
           : `Enter your ${office ? "email address" : "mobile number"}, the setup code your Owner gave you in person, and a new password.`}
       </Words>
+      {!preview && (
+        <Words>
+          {`If you set a password for this ${office ? "email address" : "number"} before, enter that one.`}
+        </Words>
+      )}
       <EntryForm
         disabled={submitting}
         entries={[

@@ -73,8 +73,7 @@ test("a code is sent when it has six digits, by the keyboard too, and is good fo
     await userEvent.clear(screen.getByLabelText(field));
   }
   await enter(field, "000000{Enter}");
-  await screen.findByText("Sign-in or code was not accepted. Check your details.");
-  await press("Check session");
+  await screen.findByText("That code was not accepted. Check the authenticator and try the new code.");
   expect((await screen.findByLabelText<HTMLInputElement>(field)).value).toBe("");
 
   // As the authenticator shows it.

@@ -70,6 +70,9 @@ export function SessionContent({
   const { entries, change } = useStepEntries(session.kind);
   const [showsHelp, setShowsHelp] = useState(false);
   useAutomaticUnlock(controller, session);
+  useEffect(() => {
+    if (session.codeRefused) void controller.askForNewCode();
+  }, [controller, session]);
 
   const scrollToTop = useScrollToTop();
   useEffect(() => {
@@ -77,9 +80,11 @@ export function SessionContent({
     if (session.message !== "") scrollToTop();
   }, [session, scrollToTop]);
 
-  const { kind, busy } = session;
+  const { kind } = session;
+  const busy = session.busy || session.codeRefused === true;
   // The session takes nothing else before the companies are listed.
   const isOccupied = busy || access.kind === "checking";
+  const isUnresolved = kind === "recovery_required";
   const step = { controller, session, preview, sampleCode, entries, change };
   /** Leaves the step, and the code that was being typed there. */
   const leave = (operation: () => unknown) => () => {
@@ -125,12 +130,13 @@ export function SessionContent({
           Not now
         </Action>
       )}
-      {kind === "recovery_required" && (
+      {isUnresolved && !busy && (
         <>
           <Text style={officeStyles.section}>Assisted recovery needed</Text>
           <Words>
             A previous account request could not be confirmed. Do not repeat it or create another account.
           </Words>
+          <Words>Press Check session to go on. Your saved field reports stay on this phone.</Words>
         </>
       )}
       {session.unlock && (
@@ -139,7 +145,11 @@ export function SessionContent({
         </Action>
       )}
       {mayBeChecked(session) && (
-        <Action mode="outlined" disabled={isOccupied} onPress={leave(controller.restore)}>
+        <Action
+          mode={isUnresolved ? "contained" : "outlined"}
+          disabled={isOccupied}
+          onPress={leave(isUnresolved ? controller.settle : controller.restore)}
+        >
           Check session
         </Action>
       )}

@@ -34,8 +34,10 @@ test("drivers sign in with their number or their address, and the password leave
   await press("Sign in");
   expect([field("Password").value, field("Password").type]).toEqual(["", "password"]);
 
+  await fill({ "Phone number or email": "0917 123 4567", Password: "secret{Enter}" });
   await fill({ "Phone number or email": "ben@trucks.ph", Password: "secret{Enter}" });
   expect(signin.mock.calls).toEqual([
+    ["phone", "+639171234567", "secret"],
     ["phone", "+639171234567", "secret"],
     ["email", "ben@trucks.ph", "secret"],
   ]);
@@ -52,7 +54,12 @@ test("a driver's setup code becomes an account that is ready to sign in", async 
   await press("Set up account");
   screen.getByText(/^Enter your Philippine mobile number, like 09\d\d \d{3} \d{4}\.$/);
   await fill({ "Mobile number": "(0917) 123-4567", "Confirm new password": "12345679" });
+  const shownAs = () => [field("New password").type, field("Confirm new password").type];
+  expect(shownAs()).toEqual(["password", "password"]);
+  await userEvent.click(screen.getAllByRole("button", { name: "Show password" })[0]!);
+  expect(shownAs()).toEqual(["text", "text"]);
   await press("Set up account");
+  expect(shownAs()).toEqual(["password", "password"]);
   screen.getByText("The passwords don't match.");
   expect(setup).not.toHaveBeenCalled();
 

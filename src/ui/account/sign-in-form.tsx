@@ -1,6 +1,6 @@
 import { useState, type ReactNode } from "react";
 import { StyleSheet } from "react-native";
-import { TextInput } from "react-native-paper";
+import { phMobile } from "../../basics/ph-mobile";
 import type { AccountSetup } from "../../session/account-setup";
 import type { PasswordReset } from "../../session/password-reset";
 import type { SessionController } from "../../session/session-controller";
@@ -15,6 +15,7 @@ import { brand } from "../theme/tokens";
 import { EMAIL_ADDRESS } from "./account-entries";
 import { BrandHeader } from "./brand-header";
 import { DriverSetupForm } from "./driver-setup-form";
+import { useEnteredAccount, type EnteredAccount } from "./entered-account";
 import { EntryForm } from "./entry-form";
 import { PasswordResetForm } from "./password-reset-form";
 
@@ -35,17 +36,12 @@ export interface SignInFormProps {
   google?: (() => Promise<string>) | undefined;
 }
 
-interface Account {
-  kind: SignInKind;
-  identifier: string;
-}
-
 /** Every way into an account. Whether a sign-in worked is told by the session, not here. */
 export function SignInForm({ preview, busy, signin, setup, reset, google }: SignInFormProps) {
-  const [account, setAccount] = useState<Account>({ kind: "email", identifier: "" });
+  const [account, setAccount] = useEnteredAccount();
   /** The form that stands in place of the ways to sign in. */
   const [openForm, setOpenForm] = useState<"driver" | "office" | "reset">();
-  const [prefersPassword, setPrefersPassword] = useState(false);
+  const [prefersPassword, setPrefersPassword] = useState(account.identifier !== "");
   const [showsSetupChoices, setShowsSetupChoices] = useState(false);
   const [notice, setNotice] = useState("");
   const scrollToTop = useScrollToTop();
@@ -155,20 +151,18 @@ export function SignInForm({ preview, busy, signin, setup, reset, google }: Sign
 }
 
 interface PasswordSignInProps extends Pick<SignInFormProps, "busy" | "signin"> {
-  account: Account;
-  onChange(account: Account): void;
+  account: EnteredAccount;
+  onChange(account: EnteredAccount): void;
 }
 
 function PasswordSignIn({ busy, signin, account, onChange }: PasswordSignInProps) {
   const { kind, identifier } = account;
   const [password, setPassword] = useState("");
-  const [isShown, setShown] = useState(false);
 
   function signIn() {
     setPassword("");
-    setShown(false);
     // Drivers may have an address too.
-    void signin(identifier.includes("@") ? "email" : kind, identifier, password);
+    void signin(identifier.includes("@") ? "email" : kind, phMobile(identifier) ?? identifier, password);
   }
   return (
     <>
@@ -190,17 +184,9 @@ function PasswordSignIn({ busy, signin, account, onChange }: PasswordSignInProps
           {
             label: "Password",
             isPassword: true,
-            secureTextEntry: !isShown,
             autoComplete: "current-password",
             value: password,
             onChangeText: setPassword,
-            right: (
-              <TextInput.Icon
-                icon={isShown ? "eye-off" : "eye"}
-                accessibilityLabel={isShown ? "Hide password" : "Show password"}
-                onPress={() => setShown(!isShown)}
-              />
-            ),
           },
         ]}
         action="Sign in"

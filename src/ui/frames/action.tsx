@@ -1,6 +1,7 @@
 import { StyleSheet, Text, View } from "react-native";
 import { ActivityIndicator, Icon, TouchableRipple, useTheme, type MD3Theme } from "react-native-paper";
 import { radius, space, touch, type } from "../theme/tokens";
+import { useHeldPresses } from "./held-presses";
 import { selectedState } from "./selected-state";
 
 export interface ActionProps {
@@ -36,6 +37,7 @@ export function Action(props: ActionProps) {
   const { children, onPress, mode = "text", disabled = false, loading = false, icon } = props;
   const { accessibilityLabel = children, selected } = props;
   const { colors } = useTheme();
+  const isHeld = useHeldPresses();
   const { background, text } = disabled
     ? disabledColors(mode, colors)
     : (props.colors ?? LOOKS[mode](colors));
@@ -47,7 +49,7 @@ export function Action(props: ActionProps) {
       accessibilityLabel={accessibilityLabel}
       {...selectedState(selected)}
       aria-expanded={props["aria-expanded"]}
-      disabled={disabled}
+      disabled={disabled || isHeld}
       onPress={onPress}
       style={[
         styles.button,

@@ -4,8 +4,11 @@ import { isSessionPreview } from "../../session/settings";
 import { fieldCopy } from "../../session/wording";
 import { useScheme } from "../theme/scheme";
 import { space, type } from "../theme/tokens";
-import { officeColors, officeStyles } from "./office-styles";
+import { HeldPresses } from "./held-presses";
+import { officeColors } from "./office-styles";
+import { ScreenTitle } from "./screen-title";
 import { ScrollingPage, type ScrollingPageProps } from "./scrolling-page";
+import { typeset } from "./typeset";
 
 /** What a workspace gives every detail screen beneath it: its account button and its tab bar. */
 export const HomeChrome = createContext<{ action?: ReactNode; footer?: ReactNode }>({});
@@ -17,31 +20,35 @@ export interface DetailScreenProps extends Pick<ScrollingPageProps, "rows"> {
   action?: ReactNode;
   /** Below the scrolling content, in place of the workspace's own. */
   footer?: ReactNode;
+  /** What the screen is at, such as whether it asks for a confirmation: a new step takes no press at first. */
+  step?: unknown;
   children: ReactNode;
 }
 
 /** The frame of every workspace, field and walkthrough screen. */
 export function DetailScreen(props: DetailScreenProps) {
   useScheme();
-  const { title, subtitle, action, footer, children, rows } = props;
+  const { title, subtitle, action, footer, step, children, rows } = props;
   const chrome = use(HomeChrome);
   const { banner } = fieldCopy(!isSessionPreview);
   return (
-    <ScrollingPage padding={styles.scroll} footer={footer ?? chrome.footer} rows={rows}>
-      <View style={styles.head}>
-        <View style={styles.words}>
-          {banner !== "" && <Text style={[type.label, { color: officeColors.amberInk }]}>{banner}</Text>}
-          {subtitle !== undefined && (
-            <Text style={[type.label, styles.subtitle, { color: officeColors.muted }]}>{subtitle}</Text>
-          )}
-          <Text role="heading" style={officeStyles.title}>
-            {title}
-          </Text>
+    <HeldPresses step={step}>
+      <ScrollingPage padding={styles.scroll} footer={footer ?? chrome.footer} rows={rows}>
+        <View style={styles.head}>
+          <View style={styles.words}>
+            {banner !== "" && <Text style={[type.label, { color: officeColors.amberInk }]}>{banner}</Text>}
+            {subtitle !== undefined && (
+              <Text style={[type.label, styles.subtitle, { color: officeColors.muted }]}>
+                {typeset(subtitle)}
+              </Text>
+            )}
+            <ScreenTitle>{title}</ScreenTitle>
+          </View>
+          {action ?? chrome.action}
         </View>
-        {action ?? chrome.action}
-      </View>
-      {children}
-    </ScrollingPage>
+        {children}
+      </ScrollingPage>
+    </HeldPresses>
   );
 }
 

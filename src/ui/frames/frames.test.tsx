@@ -1,8 +1,9 @@
-import { act, cleanup, render, screen } from "@testing-library/react";
+import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { useState, type ComponentProps } from "react";
 import { Text, View } from "react-native";
 import { afterEach, expect, test, vi } from "vitest";
+import { createClock } from "../../../test-support/clock";
 import { setSchemePreference } from "../theme/scheme";
 import { roles } from "../theme/tokens";
 import { AlertText } from "./alert-text";
@@ -10,6 +11,7 @@ import { Card } from "./card";
 import { CheckRow } from "./check-row";
 import { DetailItem } from "./detail-item";
 import { DetailScreen, HomeChrome } from "./detail-screen";
+import { PressTimers } from "./held-presses";
 import { LiveText } from "./live-text";
 import { LocalNotice } from "./local-notice";
 import { officeColors, officeStyles } from "./office-styles";
@@ -173,6 +175,51 @@ test("an action is pressed once a press, never while disabled, and says whether 
   );
   await userEvent.click(screen.getByRole("button", { name: "Cash" }), { pointerEventsCheck: 0 });
   expect(onPress).toHaveBeenCalledTimes(1);
+});
+
+test("the second tap of a double tap confirms nothing", () => {
+  const clock = createClock();
+  const save = vi.fn();
+  function Payment() {
+    const [isConfirming, setIsConfirming] = useState(false);
+    return (
+      <DetailScreen title="Payment" step={isConfirming}>
+        <ReceiptAction onPress={isConfirming ? save : () => setIsConfirming(true)}>
+          {isConfirming ? "Confirm" : "Review"}
+        </ReceiptAction>
+      </DetailScreen>
+    );
+  }
+  render(
+    <PressTimers value={clock}>
+      <Payment />
+    </PressTimers>,
+  );
+  const tap = () => fireEvent.click(screen.getByRole("button"));
+  tap();
+  tap();
+  act(() => clock.advance(499));
+  tap();
+  expect(save).not.toHaveBeenCalled();
+  act(() => clock.advance(1));
+  tap();
+  expect(save).toHaveBeenCalledTimes(1);
+});
+
+test("ids and amounts are set in letters of their own, word for word", () => {
+  const id = "a7ea9604-0000-4000-8000-00000000f60e";
+  const text = `Trip ${id} · -₱1,250.00 due`;
+  render(<Words>{text}</Words>);
+  expect(document.body.textContent).toBe(text);
+  expect(screen.getByText("00f60e").parentElement!.textContent).toBe(id);
+  screen.getByText("-₱1,250.00");
+});
+
+test("whoever can't see the screen goes on from its title", () => {
+  const { rerender } = render(<DetailScreen title="Trips">{null}</DetailScreen>);
+  expect(document.activeElement).toBe(screen.getByRole("heading", { name: "Trips", level: 1 }));
+  rerender(<DetailScreen title="Money">{null}</DetailScreen>);
+  expect(document.activeElement!.textContent).toBe("Money");
 });
 
 test("a segmented choice tells which one holds, and what is chosen instead, by the keyboard too", async () => {

@@ -2,7 +2,8 @@ import type { ReactNode } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import { useScheme } from "../theme/scheme";
 import { space, touch, type } from "../theme/tokens";
-import { officeColors, officeStyles } from "./office-styles";
+import { officeColors } from "./office-styles";
+import { ScreenTitle } from "./screen-title";
 import { pageStyles, ScrollingPage } from "./scrolling-page";
 
 export interface ScreenProps {
@@ -22,9 +23,7 @@ export function Screen({ title, subtitle, account = false, children }: ScreenPro
     <ScrollingPage padding={styles.scroll}>
       <View style={ownStyles.head}>
         <Text style={[type.label, { color: officeColors.muted }]}>{subtitle ?? whose}</Text>
-        <Text role="heading" style={officeStyles.title}>
-          {title}
-        </Text>
+        <ScreenTitle>{title}</ScreenTitle>
       </View>
       {children}
     </ScrollingPage>

@@ -2,6 +2,7 @@ import { Text, type StyleProp, type TextStyle } from "react-native";
 import { useRoles, useScheme } from "../theme/scheme";
 import { type } from "../theme/tokens";
 import { officeStyles } from "./office-styles";
+import { typeset } from "./typeset";
 
 interface TextProps {
   children: string;
@@ -20,10 +21,11 @@ export function Heading({ children, style, announced = false, small = false }: H
   return (
     <Text
       role="heading"
+      aria-level={2}
       aria-live={announced ? "polite" : "off"}
       style={[small ? [type.bodyStrong, { color: ink }] : officeStyles.section, style]}
     >
-      {children}
+      {typeset(children)}
     </Text>
   );
 }
@@ -37,7 +39,7 @@ export function Words({ children, style, selectable }: WordsProps) {
   useScheme();
   return (
     <Text selectable={selectable} style={[officeStyles.body, style]}>
-      {children}
+      {typeset(children)}
     </Text>
   );
 }
@@ -56,7 +58,7 @@ export function Line({ children, style, selectable, strong = false, color }: Lin
       selectable={selectable}
       style={[strong ? type.bodyStrong : type.body, { color: color ?? ink }, style]}
     >
-      {children}
+      {typeset(children)}
     </Text>
   );
 }
@@ -66,7 +68,7 @@ export function Note({ children, style, selectable }: WordsProps) {
   const { muted } = useRoles();
   return (
     <Text selectable={selectable} style={[type.small, { color: muted }, style]}>
-      {children}
+      {typeset(children)}
     </Text>
   );
 }

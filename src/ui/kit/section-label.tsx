@@ -6,7 +6,7 @@ import { space, type } from "../theme/tokens";
 export function SectionLabel({ children }: { children: string }) {
   const { muted } = useRoles();
   return (
-    <Text role="heading" style={[type.label, styles.label, { color: muted }]}>
+    <Text role="heading" aria-level={2} style={[type.label, styles.label, { color: muted }]}>
       {children}
     </Text>
   );

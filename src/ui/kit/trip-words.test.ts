@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { decisionWord, outcomeWord, shortIds, tripNo, tripWord } from "./trip-words";
+import type { TripState } from "../../trips/trip";
+import { decisionWord, outcomeWord, shortIds, stateOnScreen, tripNo, tripWord } from "./trip-words";
 
 const ID = "3f2b8c1e-9d47-4a6b-8e21-5c0d9ab7f3e4";
 
@@ -14,6 +15,15 @@ test("a long id is said by its end, and any other as it is", () => {
   expect(shortIds(`${ID} · rest of x${ID.toUpperCase()}9`)).toBe("B7F3E4 · rest of xB7F3E49");
   expect(shortIds("Trip sample-trip-7")).toBe("Trip sample-trip-7");
 });
+
+test.each<[TripState, driverId: string | null, word: string]>([
+  ["assigned", "ana", "Assigned"],
+  ["assigned", null, "Planned"],
+  ["draft", null, "Planned"],
+  ["cancelled", null, "Cancelled"],
+])("a trip that is %s to %s is said to be %s", (state, driverId, word) =>
+  expect(tripWord(stateOnScreen({ state, driverId }))).toBe(word),
+);
 
 test("what no table knows is said in its own words", () => {
   expect([tripWord("confirmed"), tripWord("on_hold")]).toEqual(["Approved", "on_hold"]);

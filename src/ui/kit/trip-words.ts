@@ -1,5 +1,6 @@
 import type { FieldClaimKind } from "../../field-protocol/claim";
-import type { TripState } from "../../trips/trip";
+import type { DriverCategory } from "../../money-book/money";
+import type { Trip, TripState } from "../../trips/trip";
 import type { Tone } from "./tone";
 
 interface StateWord {
@@ -17,6 +18,10 @@ export const tripState: Readonly<Record<string, StateWord>> = {
   cancelled: { word: "Cancelled", tone: "due" },
 } satisfies Record<TripState, StateWord>;
 
+/** The state whose word a trip gets. Taken from its driver, it keeps the state that it had with them: it is only planned. */
+export const stateOnScreen = ({ state, driverId }: Pick<Trip, "state" | "driverId">): TripState =>
+  state === "assigned" && driverId === null ? "draft" : state;
+
 export const tripWord = (state: string): string => tripState[state]?.word ?? state;
 
 export const claimKind: Readonly<Record<FieldClaimKind, string>> = {
@@ -26,7 +31,7 @@ export const claimKind: Readonly<Record<FieldClaimKind, string>> = {
 };
 
 /** Only the categories that a driver can report; the office knows more. */
-export const expenseCategory: Readonly<Record<string, string>> = {
+export const expenseCategory: Readonly<Record<DriverCategory, string>> = {
   toll: "Toll",
   fuel: "Fuel",
   loading: "Loading fee",

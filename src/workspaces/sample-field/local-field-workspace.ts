@@ -62,7 +62,7 @@ export function createLocalFieldWorkspace(options: LocalFieldWorkspaceOptions): 
   const { port } = authority;
   const auth: SessionPort = {
     async signin(credentials) {
-      // Nobody was asked, for certain. A sign-in of unknown outcome would bar every later one on this phone.
+      // Nobody was asked, for certain: nothing of this sign-in is left to be settled.
       if (!isReachable()) throw new SessionFailure("rejected");
       // A report that is being entered stays its driver's: whoever else opens field work drops it.
       runtime.field.lock();

@@ -5,7 +5,7 @@ import { requireCost } from "../../cost-error";
 import type { AllocateReceipt } from "../../model/commands";
 import type { MoneyEvent } from "../../model/events";
 import type { ChargeState } from "../../model/records";
-import { parsePesos, subtractCentavos } from "../../money";
+import { parsePesos, subtractCentavos, type Centavos } from "../../money";
 import { openingSourceOn } from "../../receipts/opening-parts";
 import {
   availableIn,
@@ -41,19 +41,11 @@ export const applyReceipt: SettlementPart<AllocateReceipt> = (state, event, entr
 
   const targetCentavos = parsePesos(command.totalAppliedPesos);
   const applied = state.entity("pair", `${receiptId}/${chargeId}`) ?? 0;
-  const amountCentavos = subtractCentavos(targetCentavos, applied);
-  requireCost(
-    amountCentavos > 0,
-    "Total applied must increase. Read existing applications before continuing.",
-  );
-  requireCost(
-    amountCentavos <= availableIn(fund, fundUseOf(state, receiptId)),
-    "Application exceeds receipt availability.",
-  );
-  requireCost(
-    amountCentavos <= dueOn(charge, chargeUseOf(state, chargeId)),
-    "Application exceeds charge due.",
-  );
+  const amountCentavos = newlyApplied(targetCentavos, {
+    applied,
+    available: availableIn(fund, fundUseOf(state, receiptId)),
+    due: dueOn(charge, chargeUseOf(state, chargeId)),
+  });
 
   state.put("application", requestId, {
     requestId,
@@ -72,6 +64,18 @@ export const applyReceipt: SettlementPart<AllocateReceipt> = (state, event, entr
   state.link("application", chargeId, requestId);
   moveApplied(state, receiptId, chargeId, amountCentavos);
 };
+
+/** What a new total adds to the money of one receipt that pays one charge. */
+export function newlyApplied(
+  total: Centavos,
+  { applied, available, due }: Readonly<Record<"applied" | "available" | "due", Centavos>>,
+): Centavos {
+  const amount = subtractCentavos(total, applied);
+  requireCost(amount > 0, "Total applied must increase. Read existing applications before continuing.");
+  requireCost(amount <= available, "Application exceeds receipt availability.");
+  requireCost(amount <= due, "Application exceeds charge due.");
+  return amount;
+}
 
 function requireSameCharge(
   state: BookState,

@@ -1,9 +1,11 @@
 import { notBefore } from "../../book/book-state";
 import { requireCost } from "../../cost-error";
 import type { RecordRefund } from "../../model/commands";
-import { parsePesos, subtractCentavos, sumCentavos } from "../../money";
+import { parsePesos, subtractCentavos, sumCentavos, type Centavos } from "../../money";
 import { receiptReferenceKey } from "../../receipts/references";
 import { availableIn, fundUseOf, requirePosted, type SettlementPart } from "./balances";
+
+export const REFUND_RECORDED = "Refund payment reference already recorded";
 
 /** Money paid back to a customer: only what no charge has used. */
 export const refundMoney: SettlementPart<RecordRefund> = (state, event, entry) => {
@@ -16,11 +18,10 @@ export const refundMoney: SettlementPart<RecordRefund> = (state, event, entry) =
   requireCost(notBefore(entry.maxAtBefore, at), "Refund posting order changed");
 
   const use = fundUseOf(state, receiptId);
-  const amountCentavos = subtractCentavos(totalCentavos, use.refunded);
+  const available = availableIn(fund, use);
+  const amountCentavos = newlyRefunded(totalCentavos, { refunded: use.refunded, available });
   const reference = receiptReferenceKey(command.reference);
-  requireCost(amountCentavos > 0, "Total refunded must increase. Read original refunds before continuing.");
-  requireCost(amountCentavos <= availableIn(fund, use), "Refund exceeds unapplied and unrefunded money");
-  requireCost(!state.key("refund-ref", reference), "Refund payment reference already recorded");
+  requireCost(!state.key("refund-ref", reference), REFUND_RECORDED);
 
   const refunded = { ...use, refunded: totalCentavos };
   state.put("fund-use", receiptId, refunded);
@@ -43,3 +44,14 @@ export const refundMoney: SettlementPart<RecordRefund> = (state, event, entry) =
   const paidBack = state.entity("refund-total", "company") ?? 0;
   state.put("refund-total", "company", sumCentavos([paidBack, amountCentavos]));
 };
+
+/** What a new total adds to the money of one receipt that was paid back. */
+export function newlyRefunded(
+  total: Centavos,
+  { refunded, available }: Readonly<Record<"refunded" | "available", Centavos>>,
+): Centavos {
+  const amount = subtractCentavos(total, refunded);
+  requireCost(amount > 0, "Total refunded must increase. Read original refunds before continuing.");
+  requireCost(amount <= available, "Refund exceeds unapplied and unrefunded money");
+  return amount;
+}

@@ -10,6 +10,8 @@ import { chargeUseOf, dueOn, type SettlementPart } from "./balances";
 /** What both kinds of adjustment keep of their event. */
 type Adjustment = Omit<WriteOff, "amountCentavos" | "targetCentavos">;
 
+export const ADJUSTMENT_RECORDED = "Adjustment reference already recorded";
+
 /** What the owner no longer expects to be paid of a charge, or expects again after all. */
 export const adjustCharge: SettlementPart<WriteOffCommand> = (
   state,
@@ -26,7 +28,7 @@ export const adjustCharge: SettlementPart<WriteOffCommand> = (
   );
   requireCost(notBefore(maxAtBefore, at), "Adjustment cannot precede existing evidence");
   const referenceKey = receiptReferenceKey(reference);
-  requireCost(!state.key("writeoff-ref", referenceKey), "Adjustment reference already recorded");
+  requireCost(!state.key("writeoff-ref", referenceKey), ADJUSTMENT_RECORDED);
 
   const adjustment = { id, customerId, chargeId, reference, reason, by: actor.userId, at };
   const amount =
@@ -48,12 +50,22 @@ function writeOff(
 ): Centavos {
   const use = chargeUseOf(state, command.chargeId);
   const targetCentavos = parsePesos(command.totalWrittenOffPesos);
-  const amountCentavos = subtractCentavos(targetCentavos, use.writtenOff);
-  requireCost(amountCentavos > 0, "Active written-off total must increase. Read original adjustments first.");
-  requireCost(amountCentavos <= dueOn(charge, use), "Write-off exceeds outstanding charge");
+  const due = dueOn(charge, use);
+  const amountCentavos = newlyWrittenOff(targetCentavos, { writtenOff: use.writtenOff, due });
   state.put("writeoff", adjustment.id, { ...adjustment, amountCentavos, targetCentavos });
   state.put("writeoff-active", adjustment.id, amountCentavos);
   return amountCentavos;
+}
+
+/** What a new total adds to what the owner gives up of a charge. */
+export function newlyWrittenOff(
+  total: Centavos,
+  { writtenOff, due }: Readonly<Record<"writtenOff" | "due", Centavos>>,
+): Centavos {
+  const amount = subtractCentavos(total, writtenOff);
+  requireCost(amount > 0, "Active written-off total must increase. Read original adjustments first.");
+  requireCost(amount <= due, "Write-off exceeds outstanding charge");
+  return amount;
 }
 
 /** A write-off is reversed whole, and once. */

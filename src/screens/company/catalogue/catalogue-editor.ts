@@ -95,7 +95,10 @@ export function createCatalogueEditor(options: CatalogueEditorOptions) {
       const form = state.get();
       if (!form) return;
       const { id: recordId, version: expectedVersion, draft: definition } = form;
-      await controller.save({ requestId: newId(), recordId, expectedVersion, definition });
+      const request = { requestId: newId(), recordId, expectedVersion, definition };
+      // A save asks for access before it keeps anything: without signal, the entries would be gone.
+      await controller.keepDraft(request);
+      await controller.save(request);
     },
     close: () => reset(null),
     dispose: unsubscribe,

@@ -6,11 +6,16 @@ import { createRecordPages } from "../record-pages";
 export type CatalogueReader = ReturnType<typeof createCatalogueReader>;
 
 /** The company's customers, sites, trucks and materials, one kind at a time. */
-export function createCatalogueReader({ controller, list }: Pick<CatalogueBinding, "controller" | "list">) {
+export function createCatalogueReader({
+  controller,
+  list,
+  isRefused,
+}: Pick<CatalogueBinding, "controller" | "list" | "isRefused">) {
   const pages = createRecordPages<CatalogueRecord, CatalogueKind, CatalogueSaved>({
     controller,
     kind: "customer",
     list: (kind, afterId) => list({ kind, pageSize: LARGEST_PAGE, afterId }),
+    isRefused,
     failure: "Unable to load company records. Check your session before reopening.",
   });
   return { ...pages, reconcile: controller.reconcile };

@@ -1,6 +1,8 @@
 import { act, cleanup, screen, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { authenticatorCode } from "../../../../backend/authenticator";
+import { SAMPLE_PASSWORD } from "../../../../backend/sample-company";
 import { openCompanyScreen } from "../../../../test-support/screens/company-screens";
 import { createConnectedWorld, type ConnectedWorld } from "../../../../test-support/server/connected-world";
 import { createLab } from "../../../../test-support/workspaces/lab-trips";
@@ -22,11 +24,11 @@ afterEach(async () => {
   await world.backend.close();
 });
 
-function openRecords() {
+function openRecords(enter = world.enter) {
   const { lab } = createLab();
   const journals = async () => (await lab.database()).db;
   return openCompanyScreen({
-    world,
+    world: { ...world, enter },
     user: world.sample.office,
     show: (props) => <CompanyCatalogueScreen {...props} journals={journals} />,
     onWrite: () => doMeanwhile?.(),
@@ -90,6 +92,40 @@ test("a save whose answer was lost is settled without a second one", async () =>
   await press("Back to company records");
   (await card("Gravel")).getByText("active · tonne");
   expect(stored()).toEqual(["Gravel 1"]);
+});
+
+test("a record that was saved without signal is there again with it, and is saved once", async () => {
+  const { press } = await openRecords();
+  await press("New customer");
+  await userEvent.type(await name(), "North Builders");
+  for (const button of ["Save customer", "Check access and open catalogue"]) {
+    world.backend.failNext("unavailable", "/companies");
+    await press(button);
+    await screen.findByText(/^Access needs checking\. Your entries remain saved privately\./);
+  }
+  expect(stored()).toEqual([]);
+  await press("Check access and open catalogue");
+  expect((await name()).value).toBe("North Builders");
+  await press("Save customer");
+  await screen.findByText("Saved to company records.");
+  expect(stored()).toEqual(["North Builders 1"]);
+});
+
+test("office staff who signed in without the authenticator are led through it to the records", async () => {
+  const { contact, factors } = world.sample.office;
+  const { press } = await openRecords(async (account) => {
+    await account.signin("email", contact, SAMPLE_PASSWORD);
+    await account.access.select(world.sample.company.id);
+  });
+  const verify = "Verify authenticator to open company records";
+  await press(verify);
+  await press("Not now");
+  await press(verify);
+  const code = authenticatorCode(factors[0]!.secret, world.phone.clock.now());
+  await userEvent.type(screen.getByLabelText("Six-digit authenticator code"), code);
+  await press("Verify code");
+  await screen.findByText("No customers on this page.");
+  expect(screen.queryByRole("button", { name: verify })).toBeNull();
 });
 
 test("a record that somebody else changed meanwhile is not written over, and the entries stay", async () => {

@@ -19,6 +19,7 @@ export function CompanyCatalogueScreen(props: CompanySavesProps) {
     <CompanyScreen
       title="Company records"
       intro="Manage customers, delivery sites, trucks and materials. Internet and current company access are required."
+      account={props.account}
       connection={connection}
       sample={SAMPLE}
       failure="Unable to open company records. Check your account again."

@@ -86,6 +86,15 @@ test("an answer that was lost leaves the entries, and the list tells what became
   expect(screen.queryByLabelText(/^Setup code/)).toBeNull();
 });
 
+test("the owner of a company with 50 drivers reads why there can't be another", async () => {
+  const { members } = world.sample.company;
+  for (let n = 1; n < 50; n += 1) members.set(crypto.randomUUID(), { role: "driver", status: "active" });
+  await openTeam();
+  await screen.findByText("No Driver or Office setups yet.");
+  await addDriver();
+  await screen.findByText(/^This company has 50 drivers/);
+});
+
 test("an office member is added by e-mail, and a revoked setup offers nothing more", async () => {
   await openTeam();
   await enter("Office member name", "Ana Cruz");

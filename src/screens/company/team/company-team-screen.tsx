@@ -1,11 +1,10 @@
-import { useRouter } from "expo-router";
 import { sessionController } from "../../../session/app-session";
 import type { SessionController } from "../../../session/session-controller";
-import { Action } from "../../../ui/frames/action";
 import { LiveText } from "../../../ui/frames/live-text";
 import { Screen } from "../../../ui/frames/screen";
 import { companyApi, type CompanyApi } from "../company-api";
 import { useCompanyConnection } from "../use-company-connection";
+import { WayToAccount } from "../way-to-account";
 import { connectedTeamPort } from "./connected-team-port";
 import { TeamManagement } from "./team-management";
 
@@ -16,10 +15,10 @@ export interface CompanyTeamScreenProps {
 }
 
 const OWNERS = ["owner"] as const;
+const SAMPLE = { action: "Open sample team", route: "/team" } as const;
 
 /** The team of the company that its owner has opened in the account. */
 export function CompanyTeamScreen({ account = sessionController, api = companyApi }: CompanyTeamScreenProps) {
-  const router = useRouter();
   const { company, opened: port } = useCompanyConnection({
     account,
     api,
@@ -35,10 +34,7 @@ export function CompanyTeamScreen({ account = sessionController, api = companyAp
     <Screen title="Team" subtitle={company?.companyName ?? "Owner access required"}>
       <LiveText>{company ? "" : noCompany}</LiveText>
       {port && <TeamManagement port={port} preview={false} />}
-      {/* Back to the account that led here, not to a second one above it. */}
-      <Action onPress={() => router.dismissTo(api ? "/account" : "/team")}>
-        {api ? "Back to your account" : "Open sample team"}
-      </Action>
+      <WayToAccount sample={api ? undefined : SAMPLE} />
     </Screen>
   );
 }

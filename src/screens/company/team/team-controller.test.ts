@@ -72,3 +72,16 @@ test.for<[failure: Error, text: string]>([
   await team.load();
   expect(told()).toBe(text);
 });
+
+test("a first reading that failed is made again, and what it said goes with it", async () => {
+  const { port, team, told } = openTeam();
+  const { load } = port;
+  port.load = () => Promise.reject(new Error("No signal"));
+  await team.load();
+  expect(team.getSnapshot()).toMatchObject({ listing: undefined, isUnread: true });
+  port.load = load;
+  const reading = team.loadAgain();
+  expect([told(), team.getSnapshot().isUnread]).toEqual(["", false]);
+  await reading;
+  expect(team.getSnapshot().listing?.members).not.toEqual([]);
+});

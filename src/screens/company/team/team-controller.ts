@@ -1,10 +1,18 @@
 import { createGeneration } from "../../../basics/generation";
 import { createObservable } from "../../../basics/observable";
 import { phMobile } from "../../../basics/ph-mobile";
+import { MOST_DRIVERS } from "../../../money-book/model/snapshots";
 import { normalizeContact, personName } from "../../../team/team-names";
 import type { SetupCodeRecord, SetupListingRow } from "../../../team/team-writes";
 import { contactOf, type TeamListing, type TeamMemberRow, type TeamPort } from "./team-port";
-import { EMAIL_HINT, MOBILE_HINT, NAME_HINT, teamFailure, type RefusalWords } from "./team-words";
+import {
+  EMAIL_HINT,
+  MOBILE_HINT,
+  NAME_HINT,
+  NO_MORE_DRIVERS,
+  teamFailure,
+  type RefusalWords,
+} from "./team-words";
 
 /** A setup code, which nobody can ask for again. */
 export interface ShownCode {
@@ -16,6 +24,8 @@ export interface ShownCode {
 export interface TeamState {
   /** Undefined until it was read once. */
   readonly listing: TeamListing | undefined;
+  /** The last reading had no answer. */
+  readonly isUnread: boolean;
   /** What came of the last action, or why it was not done; another object for each. */
   readonly told: { readonly text: string; readonly isRefusal: boolean };
   readonly isBusy: boolean;
@@ -33,6 +43,7 @@ export type TeamController = ReturnType<typeof createTeamController>;
 export function createTeamController(port: TeamPort) {
   const state = createObservable<TeamState>({
     listing: undefined,
+    isUnread: false,
     told: { text: "", isRefusal: false },
     isBusy: false,
     code: undefined,
@@ -51,9 +62,9 @@ export function createTeamController(port: TeamPort) {
     const isLatest = asked.next();
     try {
       const listing = await port.load();
-      if (isLatest()) change({ listing });
+      if (isLatest()) change({ listing, isUnread: false });
     } catch (failure) {
-      if (isLatest()) change(told(teamFailure(failure)));
+      if (isLatest()) change({ ...told(teamFailure(failure)), isUnread: true });
     }
   }
 
@@ -85,13 +96,18 @@ export function createTeamController(port: TeamPort) {
     getSnapshot: state.get,
     subscribe: state.subscribe,
     load,
+    /** After a reading that had no answer, whose refusal then no longer holds. */
+    async loadAgain(): Promise<void> {
+      change({ ...told(""), isUnread: false });
+      await load();
+    },
 
     async addDriver(typedName: string, typedPhone: string): Promise<boolean> {
       const name = accepted(personName, typedName);
       if (name === null) return refuse(NAME_HINT);
       const phone = phMobile(typedPhone);
       if (phone === null) return refuse(MOBILE_HINT);
-      return run(async () => shown(await port.addDriver(phone, name)));
+      return run(async () => shown(await port.addDriver(phone, name)), wordsForDrivers(state.get()));
     },
     async addOffice(typedName: string, typedEmail: string): Promise<boolean> {
       const name = accepted(personName, typedName);
@@ -100,11 +116,14 @@ export function createTeamController(port: TeamPort) {
         return refuse(EMAIL_HINT);
       return run(async () => shown(await port.addOffice(typedEmail, name)), { invalid: EMAIL_HINT });
     },
-    replace: (setup: SetupListingRow) =>
-      run(async () => {
+    replace(setup: SetupListingRow) {
+      const isOneMore = setup.phone !== undefined && setup.state !== "pending";
+      const words = isOneMore ? wordsForDrivers(state.get()) : {};
+      return run(async () => {
         change({ code: undefined });
         return shown(await port.replace(setup));
-      }),
+      }, words);
+    },
     revoke: (setup: SetupListingRow) =>
       run(async () => {
         change({ code: undefined });
@@ -146,6 +165,14 @@ export function createTeamController(port: TeamPort) {
 }
 
 const told = (text: string) => ({ told: { text, isRefusal: false } });
+
+/** The server refuses too many drivers as it does any conflict: the list tells which it was. */
+function wordsForDrivers({ listing }: TeamState): RefusalWords {
+  if (!listing) return {};
+  const drivers = listing.members.filter(({ role, status }) => role === "driver" && status === "active");
+  const expected = listing.setups.filter(({ phone, state }) => phone !== undefined && state === "pending");
+  return drivers.length + expected.length < MOST_DRIVERS ? {} : { conflict: NO_MORE_DRIVERS };
+}
 
 function shown(record: SetupCodeRecord): Partial<TeamState> {
   const { code } = record;

@@ -1,5 +1,6 @@
 import { useEffect } from "react";
 import { Divider } from "react-native-paper";
+import { Action } from "../../../ui/frames/action";
 import { LiveText } from "../../../ui/frames/live-text";
 import { useScrollToTop } from "../../../ui/frames/scrolling-page";
 import { Heading, Words } from "../../../ui/frames/words";
@@ -26,7 +27,7 @@ export interface TeamManagementProps {
  */
 export function TeamManagement({ port, preview }: TeamManagementProps) {
   const team = useOwned(() => createTeamController(port), port);
-  const { listing, told, isBusy, code, resetUserId } = useSnapshot(team);
+  const { listing, isUnread, told, isBusy, code, resetUserId } = useSnapshot(team);
   useHomeFlag("busy", isBusy);
   useEffect(() => void team.load(), [team]);
 
@@ -40,11 +41,16 @@ export function TeamManagement({ port, preview }: TeamManagementProps) {
   return (
     <>
       <LiveText>{told.text}</LiveText>
+      {isUnread && (
+        <Action mode="outlined" disabled={isBusy} onPress={() => void team.loadAgain()}>
+          Try again
+        </Action>
+      )}
       <AddMember kind={NEW_DRIVER} preview={preview} isBusy={isBusy} add={team.addDriver} />
       <AddMember kind={NEW_OFFICE_MEMBER} preview={preview} isBusy={isBusy} add={team.addOffice} />
       {code && <CodeCard key={code.code} shown={code} preview={preview} onHide={team.hideCode} />}
       <Heading>Setups</Heading>
-      {!listing && <Words>Loading…</Words>}
+      {!listing && !isUnread && <Words>Loading…</Words>}
       {listing?.setups.length === 0 && <Words>No Driver or Office setups yet.</Words>}
       {listing?.setups.map((setup) => (
         <SetupCard key={setup.id} setup={setup} team={team} isBusy={isBusy} />

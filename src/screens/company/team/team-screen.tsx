@@ -54,7 +54,7 @@ export function TeamScreen() {
         Explore how a company is set up, with made-up examples. A real company and its first Owner are
         verified before they can start.
       </Words>
-      <Text role="heading" style={officeStyles.title}>
+      <Text role="heading" aria-level={2} style={officeStyles.title}>
         {company.name}
       </Text>
       <LiveText>{message}</LiveText>

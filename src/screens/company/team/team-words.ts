@@ -1,5 +1,6 @@
 import { AccessError } from "../../../app-api/access-error";
 import { TeamError } from "../../../app-api/team-error";
+import { MOST_DRIVERS } from "../../../money-book/model/snapshots";
 import { UncertainTeamWrite } from "../../../team/team-client";
 
 export const SAMPLE_MOBILE = "0917 123 4567";
@@ -9,10 +10,13 @@ export const NAME_HINT = "Enter the person’s name, up to 60 characters, like A
 export const MOBILE_HINT = `Enter a Philippine mobile number, like ${SAMPLE_MOBILE}.`;
 export const EMAIL_HINT = `Enter a valid email address, like ${SAMPLE_EMAIL}.`;
 
+export const NO_MORE_DRIVERS = `This company has ${MOST_DRIVERS} drivers, pending setups included, and can’t have more.`;
+
 /** What an action says of refusals that other actions mean otherwise. */
 export interface RefusalWords {
   forbidden?: string;
   invalid?: string;
+  conflict?: string;
 }
 
 /** What to tell the owner about an action that failed, or may have. */
@@ -20,6 +24,7 @@ export function teamFailure(failure: unknown, words: RefusalWords = {}): string 
   const {
     forbidden = "Only an Owner of this company can do this. Check your account and try again.",
     invalid = MOBILE_HINT,
+    conflict = "This changed meanwhile, or this number or email already has a pending setup. Check the list below.",
   } = words;
   if (failure instanceof AccessError)
     return failure.reason === "mfa_required"
@@ -31,7 +36,7 @@ export function teamFailure(failure: unknown, words: RefusalWords = {}): string 
     case "forbidden":
       return forbidden;
     case "conflict":
-      return "This changed meanwhile, or this number or email already has a pending setup. Check the list below.";
+      return conflict;
     case "invalid_request":
       return invalid;
     default:

@@ -20,6 +20,7 @@ export function CompanyTripScreen(props: CompanySavesProps) {
     <CompanyScreen
       title="Company trips"
       intro="Create trip drafts, view or cancel operational trips and check previous saves. Internet and current company access are required. These actions do not confirm delivery or post charges."
+      account={props.account}
       connection={connection}
       sample={SAMPLE}
       failure="Unable to open company trips. Check your account again."

@@ -130,10 +130,14 @@ interface ConfirmationProps {
 }
 
 function Confirmation({ controller, confirmation }: ConfirmationProps) {
+  async function confirm() {
+    await controller.confirm(confirmation);
+    controller.openRefused();
+  }
   return (
     <>
       <BillingPreview value={confirmation.preview} />
-      <ReceiptAction primary onPress={() => void controller.confirm(confirmation)}>
+      <ReceiptAction primary onPress={() => void confirm()}>
         Confirm billing action
       </ReceiptAction>
       <ReceiptAction onPress={controller.backToEdit}>Edit billing details</ReceiptAction>

@@ -9,6 +9,7 @@ import {
   press,
   pressBack,
   tick,
+  line,
 } from "../../../../test-support/screens/hands";
 import { showInHome } from "../../../../test-support/screens/home-screen";
 import { ENTRIES } from "../../../../test-support/server/billed-company";
@@ -51,7 +52,7 @@ test("the owner charges a delivered trip, and sees on the way what it changes", 
   expect(entered("Charge review note")).toBe("Agreed");
   await press("Review trip charges");
   await press("Confirm billing action");
-  await screen.findByText(/^Confirmed original: /);
+  await line(/^Confirmed original: /);
 
   await press("Read current billing source");
   await screen.findByLabelText("Charge review note");

@@ -1,5 +1,6 @@
 import { isOpenTrip } from "../../../trips/rules";
 import type { TripState } from "../../../trips/trip";
+import { stateOnScreen } from "../../../ui/kit/trip-words";
 import { WORK_GROUPS, workGroup, type WorkGroup } from "../../../ui/kit/work-dates";
 import type { TodayTrip } from "../office/company-today";
 
@@ -32,14 +33,11 @@ export function companyTrips(trips: readonly TodayTrip[], filter: CompanyTripFil
   return {
     rows: trips.filter(
       (trip) =>
-        (filter.state === "all" || trip.state === filter.state) &&
+        (filter.state === "all" || stateOnScreen(trip) === filter.state) &&
         (filter.group === "all" || groupOf(trip) === filter.group) &&
         isFound(trip),
     ),
-    states: countsOf(
-      TRIP_STATES,
-      trips.map(({ state }) => state),
-    ),
+    states: countsOf(TRIP_STATES, trips.map(stateOnScreen)),
     groups: countsOf(WORK_GROUPS, trips.map(groupOf)),
     total: trips.length,
   };

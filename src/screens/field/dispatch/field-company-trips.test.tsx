@@ -50,6 +50,11 @@ test("a trip is found by whom it is for, who drives it, its number, its state an
   await press("Company Cancelled 1");
   expect(found()).toEqual(["002"]);
   screen.getByText("Company trips · 1");
+  // It was taken from its driver.
+  await press("Company Planned 1");
+  expect(found()).toEqual(["001"]);
+  expect(screen.queryByLabelText("Status: Assigned")).toBeNull();
+  await press("Company Cancelled 1");
   await press("Company Unscheduled 2");
   expect(found()).toEqual([]);
   await press("Company All trips 3");

@@ -10,7 +10,7 @@ import { TextField } from "../../../ui/frames/text-field";
 import { Heading, Line, Note, Words } from "../../../ui/frames/words";
 import { FilterChips, type FilterChipsProps, type FilterOption } from "../../../ui/kit/choices/filter-chips";
 import { Stamp } from "../../../ui/kit/stamp";
-import { tripNo, tripState, tripWord } from "../../../ui/kit/trip-words";
+import { stateOnScreen, tripNo, tripState, tripWord } from "../../../ui/kit/trip-words";
 import { officeGroupLabel, WORK_GROUPS } from "../../../ui/kit/work-dates";
 import { fieldRuntimeOwner } from "../../../workspaces/app-field-runtime";
 import { workspaceCompanies } from "../../../workspaces/sample-company/accounts";
@@ -123,7 +123,8 @@ const Filters = <Value extends string>(chips: FilterChipsProps<Value>) => (
 );
 
 function TripCard({ trip }: { trip: TodayTrip }) {
-  const { id, state, customer, site, truck, driver, workDate, parentId, remainderId } = trip;
+  const { id, customer, site, truck, driver, workDate, parentId, remainderId } = trip;
+  const state = stateOnScreen(trip);
   return (
     <Card>
       <View style={officeStyles.between}>

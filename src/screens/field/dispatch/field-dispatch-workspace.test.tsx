@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { definition } from "../../../../test-support/records/dispatch";
 import { uuid } from "../../../../test-support/records/field";
 import { openTab } from "../../../../test-support/screens/driver-screens";
-import { isEnabled, press, pressBack } from "../../../../test-support/screens/hands";
+import { isEnabled, line, press, pressBack } from "../../../../test-support/screens/hands";
 import { openOfficeWorkspace, type OfficeDay } from "../../../../test-support/screens/office-screens";
 import {
   office,
@@ -235,6 +235,7 @@ test("a change that never arrived is sent again, or given up once a colleague wa
   expect(field("Cancellation reason").value).toBe("");
   await press("Back to setup and dispatch");
   screen.getByText("Driver: Unassigned");
+  expect(screen.getAllByLabelText(/^Status: /)[0]!.getAttribute("aria-label")).toBe("Status: Planned");
 
   await cancel();
   await press("Retry same dispatch original");
@@ -327,7 +328,7 @@ test("what a delivery left over becomes a trip of its own, once", async () => {
     lines: [{ quantity: 2500 }],
   });
   await press(`Open trip · ${id}`);
-  screen.getByText(remainderId!);
+  await line(remainderId!);
   expect(screen.queryByRole("button", { name: "Review linked remainder trip" })).toBeNull();
 });
 

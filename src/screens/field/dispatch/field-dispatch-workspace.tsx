@@ -39,7 +39,7 @@ export function FieldDispatchWorkspace(props: FieldDispatchWorkspaceProps) {
 function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySessionLease }) {
   const { runtime, title = "Dispatch", initial = "home", open: leads, lease } = props;
   const { dispatch, dispatchService, session } = runtime;
-  const { directory, preview, original, receipt, notFound, refused, message, busy } =
+  const { directory, preview, original, receipt, notFound, refused, isUnreadable, message, busy } =
     useSettledSnapshot(dispatch);
   const [view, setView] = useState<DispatchView>({ kind: initial });
   const [heard, setHeard] = useState("");
@@ -116,7 +116,9 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
       <UpdateBanner />
       <LiveText>{busy ? "Checking with the company service…" : news}</LiveText>
       <StartsAtTop key={[view.kind, original?.requestId, preview?.fingerprint, news].join()} />
-      {original && <RetainedDispatch {...{ runtime, lease, original, notFound, refused, busy }} />}
+      {original && (
+        <RetainedDispatch {...{ runtime, lease, original, notFound, refused, isUnreadable, busy }} />
+      )}
       {preview && !original && (
         <DispatchReview
           preview={preview}

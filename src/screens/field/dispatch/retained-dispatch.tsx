@@ -5,7 +5,10 @@ import type { CompanySessionLease } from "../../../session/company-session";
 import { useCurrentStep } from "../../../ui/use-current-step";
 import { RetainedOriginal } from "../office/retained-original";
 
-export interface RetainedDispatchProps extends Pick<DispatchSnapshot, "notFound" | "refused" | "busy"> {
+export interface RetainedDispatchProps extends Pick<
+  DispatchSnapshot,
+  "notFound" | "refused" | "isUnreadable" | "busy"
+> {
   runtime: FieldRuntime;
   lease: CompanySessionLease;
   original: DispatchRequest;
@@ -13,7 +16,7 @@ export interface RetainedDispatchProps extends Pick<DispatchSnapshot, "notFound"
 
 /** A change whose outcome is open. */
 export function RetainedDispatch(props: RetainedDispatchProps) {
-  const { runtime, lease, original, notFound, refused, busy } = props;
+  const { runtime, lease, original, notFound, refused, isUnreadable, busy } = props;
   const { dispatch, session } = runtime;
   const whileCurrent = useCurrentStep({ session, lease });
   const settle = (step: "result" | "retry" | "discard") =>
@@ -31,6 +34,7 @@ export function RetainedDispatch(props: RetainedDispatchProps) {
         notFound && !refused ? { label: "Retry same dispatch original", onPress: settle("retry") } : undefined
       }
       onDiscard={refused ? settle("discard") : undefined}
+      isUnreadable={isUnreadable}
     />
   );
 }

@@ -13,7 +13,7 @@ import { TextField } from "../../../ui/frames/text-field";
 import { Heading, Line, Note, Words } from "../../../ui/frames/words";
 import { SectionLabel } from "../../../ui/kit/section-label";
 import { Stamp } from "../../../ui/kit/stamp";
-import { tripNo, tripState, tripWord } from "../../../ui/kit/trip-words";
+import { stateOnScreen, tripNo, tripState, tripWord } from "../../../ui/kit/trip-words";
 import { groupWork, officeGroupLabel } from "../../../ui/kit/work-dates";
 import { useRoles } from "../../../ui/theme/scheme";
 import type { DispatchListProps } from "./dispatch-view";
@@ -91,7 +91,8 @@ interface TripCardProps {
 
 function TripCard({ trip, workDate, busy, onOpen }: TripCardProps) {
   const { due } = useRoles();
-  const { id, state, driverId, customer, site, truck } = trip;
+  const { id, customer, site, truck } = trip;
+  const state = stateOnScreen(trip);
   const number = tripNo(id);
   return (
     <Card>
@@ -102,8 +103,8 @@ function TripCard({ trip, workDate, busy, onOpen }: TripCardProps) {
       <Line strong>{`${customer.label} · ${site.label}`}</Line>
       <Words>{truck.label}</Words>
       <Words>{`Work date: ${workDate ?? "Unscheduled"}`}</Words>
-      {/* A trip that was taken back from its driver keeps the state that it had with them. */}
-      {state === "assigned" && driverId === null && (
+      {/* It was taken back from its driver, and waits for another. */}
+      {state !== trip.state && (
         <Line strong color={due}>
           Driver: Unassigned
         </Line>

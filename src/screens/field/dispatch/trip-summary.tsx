@@ -3,6 +3,7 @@ import type { DriverFacts } from "../../../money-book/model/snapshots";
 import { quantityLabel } from "../../../trips/quantity-label";
 import type { Trip } from "../../../trips/trip";
 import { Card } from "../../../ui/frames/card";
+import { stateOnScreen } from "../../../ui/kit/trip-words";
 import { Fact } from "./fact";
 
 export interface TripSummaryProps {
@@ -18,7 +19,7 @@ export function TripSummary({ trip, drivers, schedule }: TripSummaryProps) {
   return (
     <Card>
       <Fact label="Trip" value={trip.id} selectable />
-      <Fact label="State" value={`${trip.state} · Version ${trip.version}`} />
+      <Fact label="State" value={`${stateOnScreen(trip)} · Version ${trip.version}`} />
       {schedule !== undefined && <Fact label="Work date" value={schedule?.workDate ?? "Unscheduled"} />}
       <Fact label="Customer" value={trip.customer.label} />
       <Fact label="Site" value={trip.site.label} />

@@ -1,3 +1,4 @@
+import { useEffect, useState } from "react";
 import { formatPesos } from "../../../money-book/money";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
@@ -12,7 +13,13 @@ import { DriverTabScreen, type DriverTabProps } from "./driver-tab";
 /** Where the driver stands with the company. */
 export function CashTab(tab: DriverTabProps) {
   const { runtime, work, isOnline, openHistory } = tab;
-  const { value, message } = useSnapshot(runtime.financialStatus);
+  const { financialStatus } = runtime;
+  const { value, message } = useSnapshot(financialStatus);
+  const [hasAnswer, setHasAnswer] = useState(false);
+  useEffect(() => {
+    if (isOnline) void financialStatus.look().then(() => setHasAnswer(true));
+  }, [financialStatus, isOnline]);
+
   return (
     <DriverTabScreen tab={tab}>
       {value ? (
@@ -26,7 +33,9 @@ export function CashTab(tab: DriverTabProps) {
           <Words>An approved expense is not yet a reimbursement.</Words>
         </Card>
       ) : (
-        <Words>Your cash shows after the next sync with signal.</Words>
+        <Words>
+          {isOnline && !hasAnswer ? "Reading your cash…" : "Your cash shows after the next sync with signal."}
+        </Words>
       )}
       <LiveText>{message}</LiveText>
       {openHistory && (

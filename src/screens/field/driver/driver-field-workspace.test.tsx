@@ -2,7 +2,7 @@ import { act, cleanup, fireEvent, render, screen, waitFor } from "@testing-libra
 import { Text } from "react-native";
 import { afterEach, expect, test } from "vitest";
 import { openDriverWorkspace, openTab } from "../../../../test-support/screens/driver-screens";
-import { isEnabled, press } from "../../../../test-support/screens/hands";
+import { isEnabled, line, press } from "../../../../test-support/screens/hands";
 import { saveReport } from "../../../../test-support/workspaces/preview-workspace";
 import { createFieldFinancialStatus } from "../../../field/financial-status";
 import { replayTour } from "../../../ui/guide/guide";
@@ -67,7 +67,8 @@ test("a report that the company refused is counted, kept and told apart from tho
   await openTab("Report");
   screen.getByText("Saved reports · 2");
   screen.getByRole("heading", { name: "Report kept on phone" });
-  screen.getByText("Needs attention · conflict · Original kept");
+  screen.getByText("Needs attention · already reported · Original kept");
+  screen.getByText(/^The Office already has a delivery report of trip FIELD-\d+\./);
   fireEvent.keyUp(document.body, { key: "Escape" });
   await screen.findByRole("heading", { name: "My trips" });
 });
@@ -84,7 +85,7 @@ test("the phone's owner hides the work, or ends it for good on this phone", asyn
   expect(await runtime.field.unlock(grant!)).toBe(false);
 });
 
-test("cash that the driver is short of has its minus before the peso sign", async () => {
+test("the driver's cash is read when its tab opens, and what is short has its minus before the peso sign", async () => {
   const { runtime } = await openDriverWorkspace();
   const { companyId, userId } = runtime.session.getSnapshot()!;
   const totals = { custodyCentavos: -123456, personalPayableCentavos: 45000, reimbursedCentavos: 0 };
@@ -95,12 +96,12 @@ test("cash that the driver is short of has its minus before the peso sign", asyn
     rows: [],
     totals,
   }));
-  await financialStatus.refresh();
   const work = runtime.field.getSnapshot();
   const tab = { title: "My cash", work, grant: work.grant!, isOnline: true, isReported: () => false };
   render(<CashTab {...tab} runtime={{ ...runtime, financialStatus }} openHistory={undefined} />);
-  screen.getByText("-₱1,234.56");
-  screen.getByText("Personal expenses still payable: ₱450.00");
+  screen.getByText("Reading your cash…");
+  await screen.findByText("-₱1,234.56");
+  await line("Personal expenses still payable: ₱450.00");
 });
 
 test("trips are offered for a report in the order of their days, like the trips themselves", async () => {

@@ -17,7 +17,7 @@ export interface DriverFieldWorkspaceProps {
 
 /** A driver's whole day, with signal or without: the trips, their reports and the driver's own cash. */
 export function DriverFieldWorkspace({ runtime, onAccount, history: History }: DriverFieldWorkspaceProps) {
-  const { field, financialStatus } = runtime;
+  const { field } = runtime;
   // Not the whole snapshot: it changes with every letter of a report.
   const grant = useSnapshotPart(field, (snapshot) => snapshot.grant);
   const reportId = useSnapshotPart(field, ({ draft }) => draft?.sourceId);
@@ -33,10 +33,8 @@ export function DriverFieldWorkspace({ runtime, onAccount, history: History }: D
   // Leaving locks the driver's work, which must not happen in the middle of a step.
   usePreventRemove(isBusy, () => {});
 
-  function closeHistory() {
-    setShowsHistory(false);
-    void financialStatus.refresh();
-  }
+  // "My cash", which is there again, reads how the money stands by now.
+  const closeHistory = () => setShowsHistory(false);
   useHomeBack(0, () => {
     if (showsHistory) return closeHistory;
     return reportId === undefined && tab !== FIRST_TAB ? () => setTab(FIRST_TAB) : null;

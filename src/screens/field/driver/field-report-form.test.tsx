@@ -25,7 +25,7 @@ test("a delivery is entered, looked at once more, and sent by itself", async () 
   await press("Report delivery · FIELD-001");
   await press("Delivery failed");
   await press("Send report");
-  await screen.findByText("Check required fields, amounts, date and actual quantities before saving.");
+  await screen.findByText(/ before saving\. Delivery reason or note is required \(up to 500 characters\)\.$/);
   await fill({ "Receiver name": "J. Santos", "Delivery reason or note": "Only half fits" });
   await press("More Gravel");
   await press("Attach a made-up proof card");
@@ -77,7 +77,10 @@ test("what the money book would never take is refused beside the form, which say
   await answer("Discard");
 
   await press("Report collection · FIELD-001");
-  await fill({ "Amount (PHP)": "500", "Collection note": "Gate", "Collection reference": "OR#7" });
+  await fill({ "Amount (PHP)": "500", "Collection note": "Gate" });
+  await press("Send report");
+  await screen.findByText(/ before saving\. Collection reference is required \(up to 60 characters\)\.$/);
+  await fill({ "Collection reference": "OR#7" });
   await press("Send report");
   await screen.findByText(/Use a receipt reference of 1–60 letters/);
   expect(screen.queryByText(/^Private supporting photos/)).toBeNull();

@@ -1,7 +1,7 @@
 import type { ComponentType } from "react";
 import type { FieldClaimKind } from "../../../field-protocol/claim";
 import type { FieldDraft } from "../../../field/draft";
-import { optionsOf, type Option } from "../../../ui/kit/choices/options";
+import { optionsOf } from "../../../ui/kit/choices/options";
 import { expenseCategory } from "../../../ui/kit/trip-words";
 import { ActualQuantity } from "./actual-quantity";
 import { ReportChoice, ReportText, type ReportPartProps } from "./report-entry";
@@ -31,7 +31,7 @@ function DeliveryEntries(report: ReportPartProps) {
   );
 }
 
-const CATEGORIES = optionsOf(expenseCategory) as Option<FieldDraft["category"]>[];
+const CATEGORIES = optionsOf(expenseCategory);
 const PAYMENT_CLAIMS = optionsOf<FieldDraft["paymentClaim"]>({
   personal_funds: "Paid with personal funds",
   company_funds: "Paid with company funds",

@@ -78,6 +78,11 @@ function SavedReport({ record, outcomes, isOnWay }: SavedReportProps) {
         <Stamp tone={tone}>{word}</Stamp>
       </View>
       <Line strong>{isOnWay ? "Saved on phone · On its way" : queueLabel(record, money)}</Line>
+      {record.alreadyReported && (
+        <Words>
+          {`The Office already has a delivery report of trip ${tripNo(record.download.tripId)}. If this one says something else, tell the Office.`}
+        </Words>
+      )}
       {money && <Note>{`Money review: ${money.status.replaceAll("_", " ")}`}</Note>}
       {claim && (
         <>

@@ -13,11 +13,13 @@ const reviewed = (record: FieldQueueRecord, review: ReviewState): FieldQueueReco
   ...record,
   receipt: { ...record.receipt!, review },
 });
+const known: FieldQueueRecord = { ...delivery("blocked"), alreadyReported: true };
 const unread: FieldQueueRecord = { ...delivery("blocked"), blockedReason: "unsupported" };
 
 test.each<[FieldQueueRecord, stamp: string, label: string]>([
   [unread, "due Needs attention", "Blocked · Unsupported version · Original kept"],
   [delivery("blocked"), "due Needs attention", "Needs attention · conflict · Original kept"],
+  [known, "due Needs attention", "Needs attention · already reported · Original kept"],
   [delivery("saved"), "wait On phone", "Saved on phone · Not uploaded"],
   [delivery("uncertain"), "due Check", "Upload uncertain · Original result check required"],
   [delivery("uploaded"), "info Sent", "Uploaded · Needs review"],
@@ -61,14 +63,16 @@ test("a delivery stays reported under every new receipt of the same assignment",
     delivery("uncertain"),
     queued(expenseClaim(downloaded(2), 2), downloaded(2)),
     queued(deliveryClaim(downloaded(3), 3), downloaded(3), "blocked"),
+    { ...queued(deliveryClaim(downloaded(4), 4), downloaded(4), "blocked"), alreadyReported: true },
   ]);
   const again = { ...trip, receiptId: "receipt-again" };
   const assignedAnew = { ...again, assignmentVersion: 2 };
-  expect([trip, again, assignedAnew, downloaded(2), downloaded(3)].map(isReported)).toEqual([
+  expect([trip, again, assignedAnew, ...[2, 3, 4].map((n) => downloaded(n))].map(isReported)).toEqual([
     true,
     true,
     false,
     false,
     false,
+    true,
   ]);
 });

@@ -6,11 +6,11 @@ import type { Tone } from "../../../ui/kit/tone";
 
 /** How a saved report stands, in one line. `money` is the office's answer to this very report. */
 export function queueLabel(record: FieldQueueRecord, money?: FinancialOutcome): string {
-  const { transfer, blockedReason, receipt } = record;
+  const { transfer, blockedReason, alreadyReported, receipt } = record;
   if (transfer === "blocked") {
     return blockedReason === "unsupported"
       ? "Blocked · Unsupported version · Original kept"
-      : `Needs attention · ${blockedReason ?? "Blocked"} · Original kept`;
+      : `Needs attention · ${alreadyReported ? "already reported" : (blockedReason ?? "Blocked")} · Original kept`;
   }
   if (transfer === "saved") return "Saved on phone · Not uploaded";
   if (transfer === "uncertain" || !receipt) return "Upload uncertain · Original result check required";
@@ -56,7 +56,7 @@ export function reportedDeliveries(queue: readonly FieldQueueRecord[]): (downloa
   const assignmentOf = ({ tripId, assignmentVersion }: FieldDownload) => `${tripId}/${assignmentVersion}`;
   const reported = new Set(
     queue
-      .filter((record) => claimOf(record)?.kind === "delivery")
+      .filter((record) => record.alreadyReported || claimOf(record)?.kind === "delivery")
       .map(({ download }) => assignmentOf(download)),
   );
   return (download) => reported.has(assignmentOf(download));

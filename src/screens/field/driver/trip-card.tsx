@@ -63,5 +63,5 @@ export function TripCard({ download, isReported, disabled, report }: TripCardPro
 function workDateLine({ protocol, workDate, downloadedAt }: FieldDownload): string {
   return protocol === 1
     ? "Work date: Unscheduled · downloaded before work dates"
-    : `Work date: ${workDate ?? "Unscheduled"} · as of ${manilaTime(downloadedAt)}`;
+    : `Work date: ${workDate ?? "Unscheduled"} · as of download ${manilaTime(downloadedAt)}`;
 }

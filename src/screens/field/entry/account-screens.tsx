@@ -7,6 +7,7 @@ import { SchemeChoice } from "../../../ui/account/scheme-choice";
 import { SessionContent, type SessionContentProps } from "../../../ui/account/session-content";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { LiveText } from "../../../ui/frames/live-text";
+import { LocalNotice } from "../../../ui/frames/local-notice";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { ScrollingPage, useScrollToTop } from "../../../ui/frames/scrolling-page";
 import { space } from "../../../ui/theme/tokens";
@@ -68,10 +69,16 @@ export function SignIn({ runtime, entry }: AccountScreenProps) {
 }
 
 export function YourAccount({ runtime, entry }: AccountScreenProps) {
-  const { hasChoice, hasSavedWork } = useSnapshot(entry);
+  const { hasChoice, hasSavedWork, needsSignal } = useSnapshot(entry);
   const lease = useSnapshot(runtime.session);
   return (
     <DetailScreen title="Your account" subtitle={hasChoice ? "Choose a company" : "Pantrova"}>
+      {needsSignal && (
+        <LocalNotice title="Your trips need signal once">
+          Your time without signal has run out. As soon as there is signal, your trips open again by
+          themselves. Saved reports stay on this phone.
+        </LocalNotice>
+      )}
       {hasSavedWork && (
         <ReceiptAction primary onPress={() => void entry.open()}>
           {OPEN_FIELD_WORK}

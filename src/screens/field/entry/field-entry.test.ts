@@ -110,6 +110,33 @@ test("the trips are downloaded again when half of the time offline has passed, o
   expect(workspace.downloads()).toBe(failed + 1);
 });
 
+test("when the time offline has run out, the driver is told, and goes on by themselves with the signal", async () => {
+  const { workspace, runtime, entry, pass, comeBack, rest, shows } = await arrive();
+  workspace.hasSignal = false;
+  await comeBack();
+  await pass(GRANT_LIFETIME_MS);
+  await runtime.account.unlock();
+  await rest();
+  const waiting = { screen: "account", needsSignal: true, hasSavedWork: false };
+  expect(entry.getSnapshot()).toMatchObject(waiting);
+  // So does a driver who comes back to the app only now.
+  await comeBack();
+  expect(entry.getSnapshot()).toMatchObject(waiting);
+
+  // The line is still bad: the sign-in gets through, and the trips don't.
+  workspace.hasSignal = true;
+  workspace.onWay = (operation) => {
+    if (operation === "download") throw new Error("No signal");
+  };
+  workspace.phone.clock.advance(60_000);
+  await rest();
+  expect([runtime.session.getSnapshot()?.role, entry.getSnapshot()]).toMatchObject(["driver", waiting]);
+  workspace.onWay = () => {};
+  workspace.phone.clock.advance(60_000);
+  await shows("driver");
+  expect(entry.getSnapshot().needsSignal).toBe(false);
+});
+
 test("whoever left by the account button stays there until they open their work", async () => {
   const { workspace, runtime, entry, pass, shows, comeBack, rest } = await arrive();
   const { session } = runtime;

@@ -1,5 +1,6 @@
 import { startInterval, systemTimers, type TimerPorts } from "../../../basics/expiry-timer";
 import { createObservable } from "../../../basics/observable";
+import type { FieldGrant } from "../../../field-protocol/queue";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { SessionKind } from "../../../session/session-snapshot";
 import type { OfficeTarget } from "../office/office-screens";
@@ -13,7 +14,7 @@ import {
   type FieldStep,
 } from "./field-route";
 
-export interface FieldEntrySnapshot extends Pick<FieldRoute, "screen" | "hasSavedWork"> {
+export interface FieldEntrySnapshot extends Pick<FieldRoute, "screen" | "hasSavedWork" | "needsSignal"> {
   /** Where the office's workspace starts; null for its first page. */
   readonly target: OfficeTarget | null;
   /** The home has seen that the user may choose among companies. */
@@ -36,7 +37,7 @@ export interface FieldEntry {
   dispose(): void;
 }
 
-/** While a driver works without signal, the service is asked for so often. */
+/** While a driver works without signal, or waits for it, the service is asked for so often. */
 const CHECK_AGAIN_MS = 60_000;
 
 const ASKS_WHO: ReadonlySet<SessionKind> = new Set(["signed_out", "challenge", "setup_required"]);
@@ -48,6 +49,7 @@ const NOTHING: FieldPast = {
   hasLeft: false,
   returnedUserId: null,
   workOf: null,
+  ranOut: null,
   renewed: null,
 };
 
@@ -59,6 +61,7 @@ export function createFieldEntry(
 ): FieldEntry {
   const { account, session, availability, field, review } = runtime;
   let past = NOTHING;
+  let lastGrant: FieldGrant | null = null;
   let target: OfficeTarget | null = null;
   let hasChoice = false;
   let isScheduled = false;
@@ -81,8 +84,8 @@ export function createFieldEntry(
   }
 
   function snapshot(): FieldEntrySnapshot {
-    const { screen, hasSavedWork } = route();
-    return { screen, hasSavedWork, target, hasChoice };
+    const { screen, hasSavedWork, needsSignal } = route();
+    return { screen, hasSavedWork, needsSignal, target, hasChoice };
   }
 
   function remember(changes: Partial<FieldPast>) {
@@ -113,7 +116,9 @@ export function createFieldEntry(
     if (kind === "locked") remember({ returnedUserId: null });
     // The phone's lock was passed on the account: that is no return to work.
     if (past.hasLeft && openedUserId) remember({ returnedUserId: openedUserId });
-    if (grant) remember({ workOf: grant.userId });
+    if (grant) remember({ workOf: grant.userId, ranOut: null });
+    else if (lastGrant) void noteTime(lastGrant.userId);
+    lastGrant = grant;
     // Whoever says who or where they are, or comes back to the app, wants to get on to work.
     if (mayChoose || ASKS_WHO.has(kind) || !availability.getSnapshot().foreground)
       remember({ hasLeft: false });
@@ -179,15 +184,29 @@ export function createFieldEntry(
   async function reopen(userId: string, companyId?: string): Promise<boolean> {
     remember({ returnedUserId: userId });
     const isOpen = await field.reopen(userId, companyId);
-    if (!isOpen) remember({ workOf: null });
+    if (!isOpen) {
+      remember({ workOf: null });
+      await noteTime(userId);
+    }
     follow();
     return isOpen;
+  }
+
+  /** The driver's work is closed: was it locked, or has its time run out? */
+  async function noteTime(userId: string): Promise<void> {
+    const hasRunOut = await field.hasRunOut(userId);
+    if (!field.getSnapshot().grant) remember({ ranOut: hasRunOut ? userId : null });
+    follow();
   }
 
   function checkAgain() {
     const { access, field: driver, openedUserId } = moment();
     const isCutOff = account.getSnapshot().kind === "unavailable" || access.kind === "unavailable";
-    if (isCutOff && driver.grant && driver.grant.userId === openedUserId) void account.restore();
+    const { needsSignal } = route();
+    const isAtWork = driver.grant !== null && driver.grant.userId === openedUserId;
+    if (isCutOff && (isAtWork || needsSignal)) void account.restore();
+    // On a bad line the download can fail when the sign-in has not.
+    else if (needsSignal) remember({ automaticLeaseId: null });
   }
 
   const ends = [

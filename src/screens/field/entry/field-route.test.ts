@@ -171,6 +171,24 @@ test.for<Case>([
   ["a sample driver works without one", { ...by("signed_out"), ...working() }, {}, none, inPreview],
 
   // The time offline.
+  [
+    "it has run out, and there is no signal",
+    { ...by("unavailable"), openedUserId: "ana" },
+    { ...returned, ranOut: "ana" },
+    { ...none, needsSignal: true, hasSavedWork: false },
+  ],
+  [
+    "it has run out for another driver of this phone",
+    { ...by("unavailable"), openedUserId: "ana" },
+    { ...returned, ranOut: "ben" },
+    { needsSignal: false, hasSavedWork: true },
+  ],
+  [
+    "the signal is back after it",
+    { ...chosen("driver", { leaseId: "L2" }), openedUserId: "ana" },
+    { ...returned, ranOut: "ana", automaticLeaseId: "L1" },
+    { step: { do: "open" }, needsSignal: true },
+  ],
   ["half of it is left", { ...chosen(), ...working(HALF) }, {}, none],
   [
     "less than half is left",
@@ -199,6 +217,7 @@ test.for<Case>([
     hasLeft: false,
     returnedUserId: null,
     workOf: null,
+    ranOut: null,
     renewed: null,
     ...past,
   };

@@ -32,6 +32,8 @@ export interface FieldPast {
   readonly returnedUserId: string | null;
   /** Whose work was open last: the phone may hold it still. */
   readonly workOf: string | null;
+  /** Whose time offline has run out: only a download opens their trips again. */
+  readonly ranOut: string | null;
   /** The lease and the grant under which the driver's trips were last downloaded again in good time. */
   readonly renewed: string | null;
 }
@@ -58,16 +60,20 @@ export interface FieldRoute {
   readonly leadsBack: boolean;
   /** Whether work that is saved on the phone can be opened although no company can be reached. */
   readonly hasSavedWork: boolean;
+  /** Whether the driver's time offline has run out. They go on by themselves as soon as there is signal. */
+  readonly needsSignal: boolean;
 }
 
 /** Where the user of field work belongs now, and how they get on from there. */
 export function fieldRoute(moment: FieldMoment, past: FieldPast, entrance: FieldEntrance): FieldRoute {
-  const hasSavedWork = isCutOffFromWork(moment, past);
+  const isOver = needsSignal(moment, past);
+  const hasSavedWork = !isOver && isCutOffFromWork(moment, past);
   return {
     screen: screenOf(moment, past, entrance),
     step: nextStep(moment, past, entrance),
     leadsBack: entrance.home && (hasSavedWork || isClosed(moment, past)),
     hasSavedWork,
+    needsSignal: isOver,
   };
 }
 
@@ -173,6 +179,13 @@ function isClosed(moment: FieldMoment, past: FieldPast): boolean {
   const lease = openLease(moment);
   if (!lease || moment.field.grant || isOfficeOpen(lease, past)) return false;
   return past.hasLeft || past.automaticLeaseId === lease.leaseId;
+}
+
+function needsSignal({ access, lease, field, openedUserId }: FieldMoment, { ranOut }: FieldPast): boolean {
+  // Whoever is asked for their company has signal, and goes on from there.
+  if (field.grant || ranOut === null || access.kind === "choose_company") return false;
+  const isDriver = lease === null || lease.role === "driver";
+  return isDriver && ranOut === (lease?.userId ?? openedUserId);
 }
 
 function isCutOffFromWork({ account, access, field, openedUserId }: FieldMoment, past: FieldPast): boolean {

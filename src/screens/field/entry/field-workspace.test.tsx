@@ -64,6 +64,36 @@ test("the home leads a user of two companies from the sign-in to the choice", as
   screen.getByText("Choose a company");
 });
 
+test("whoever is not let in at once need not say again who they are, and the next user finds nothing of it", async () => {
+  const workspace = await createConnectedWorkspace();
+  const owner = workspace.startField();
+  show(owner, true);
+  const field = (label: string) => screen.findByLabelText<HTMLInputElement>(label);
+  const number = "0917 123 4567";
+  async function signIn(password: string) {
+    await userEvent.type(await field("Password"), password);
+    await press("Sign in");
+  }
+  await userEvent.click(await screen.findByRole("radio", { name: "Driver" }));
+  await userEvent.type(await field("Phone number or email"), number);
+  await signIn("mistyped");
+  await screen.findByText("Sign-in was not accepted. Check your details.");
+  expect([(await field("Phone number or email")).value, (await field("Password")).value]).toEqual([
+    number,
+    "",
+  ]);
+
+  workspace.service.loseNext("signin", "back");
+  await signIn(PASSWORD);
+  await press("Check session");
+  await screen.findByText("Your last sign-in was not confirmed. Please sign in again.");
+  expect((await field("Phone number or email")).value).toBe(number);
+  await signIn(PASSWORD);
+  await button("Skip");
+  await act(() => owner.runtime.account.signout());
+  expect((await field("Email address")).value).toBe("");
+});
+
 test("a driver without signal leaves the saved work for the account, and finds the way back", async () => {
   const workspace = await createConnectedWorkspace();
   const owner = workspace.startField();

@@ -4,6 +4,7 @@ import { ActivityIndicator, StyleSheet, View } from "react-native";
 import type { FieldRuntimeOwner } from "../../../field/runtime/runtime-owner";
 import { appEvents } from "../../../platform/app-events";
 import { isSessionPreview } from "../../../session/settings";
+import { KeepEnteredAccount } from "../../../ui/account/entered-account";
 import { AlertText } from "../../../ui/frames/alert-text";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { LocalNotice } from "../../../ui/frames/local-notice";
@@ -56,7 +57,9 @@ export function OwnedFieldWorkspace({ owner, home, isPreview = isSessionPreview 
   if (isOpened)
     return (
       <HomeBackProvider>
-        <FieldAccount runtime={owner.runtime} home={home} isPreview={isPreview} />
+        <KeepEnteredAccount controller={owner.runtime.account}>
+          <FieldAccount runtime={owner.runtime} home={home} isPreview={isPreview} />
+        </KeepEnteredAccount>
       </HomeBackProvider>
     );
   return home ? (

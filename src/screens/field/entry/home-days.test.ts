@@ -98,17 +98,10 @@ async function startDays(random: Random) {
       if (isSaved) saved.push(draft);
       return isSaved;
     },
-    /** A sign-in or a sign-out whose answer is lost bars the phone from any other: nothing happens meanwhile. */
-    async calmly(step: () => Promise<unknown>) {
-      const wasCalm = isCalm;
-      days.setCalm(true);
-      await step();
-      isCalm = wasCalm;
-    },
     async signIn(next: string) {
       userId = next;
       service.userId = next;
-      await days.calmly(async () => signin(app.runtime.account, workspace));
+      await signin(app.runtime.account, workspace);
     },
     /** One step of the user, until nothing goes on by itself any more or the app has ended. */
     async live(step: () => unknown) {
@@ -150,17 +143,18 @@ type Days = Awaited<ReturnType<typeof startDays>>;
 
 /** What the user of the phone does next, as its screens let them. */
 function nextStep(random: Random, days: Days): () => unknown {
-  const { app, workspace, save, signIn, calmly, userId } = days;
+  const { app, save, signIn, userId } = days;
   const { runtime, entry, takePhoto } = app();
   const { account, field } = runtime;
   const { kind, unlock } = account.getSnapshot();
   // The signal comes back, and the office has noticed its mistake.
   if (random.chance(0.2)) days.setCalm(false);
   if (entry.getSnapshot().screen === "driver") {
-    if (random.chance(0.05) && workspace.hasSignal) return () => calmly(account.signout);
+    if (random.chance(0.05)) return () => account.signout();
     return nextDriverStep(random, field, { takePhoto, save });
   }
   if (kind === "signed_out") return () => signIn(random.chance(0.6) ? userId() : random.pick([USER, USER_2]));
+  if (kind === "recovery_required") return account.settle;
   if (unlock) return account.unlock;
   return random.pick([account.restore, entry.open]);
 }
@@ -173,7 +167,8 @@ async function finish({ app, workspace, signIn, save, live, slowDown }: Days, dr
   const { account, field } = app().runtime;
   await live(account.unlock);
   await live(account.restore);
-  if (account.getSnapshot().kind !== "signed_out") await live(account.signout);
+  await live(account.settle);
+  if (account.getSnapshot().kind !== "signed_out") await live(() => account.signout());
   await live(() => signIn(driverId));
   await until(field, () => field.getSnapshot().grant);
   await live(() => {});

@@ -47,8 +47,10 @@ test("the office proves itself once more, and then sees the company's money", as
   await account.access.select(String(membership("office").company_id));
   await until(session, session.getSnapshot);
   await press("Verify authenticator to see money");
-  await userEvent.type(await screen.findByLabelText("Six-digit authenticator code"), CODE);
-  await press("Verify code");
+  for (const code of ["000000", CODE]) {
+    await userEvent.type(await screen.findByLabelText("Six-digit authenticator code"), code);
+    await press("Verify code");
+  }
 
   await screen.findByText("Dela Cruz Hauling · Read-only · Not a financial close");
   screen.getByText("Every confirmed delivery has recorded charges.");

@@ -8,9 +8,10 @@ import { Words } from "../../../ui/frames/words";
 import { useSnapshot } from "../../../ui/use-snapshot";
 
 /** Whether the user is on the way to a session with the authenticator, which no other screen may cut short. */
-export const isSteppingUp = ({ kind, cancelable }: SessionSnapshot) =>
+export const isSteppingUp = ({ kind, cancelable, codeRefused }: SessionSnapshot) =>
   kind === "enrol" ||
   kind === "backup_codes" ||
+  codeRefused === true ||
   (cancelable === true && kind !== "ready" && kind !== "checking");
 
 /** Asks for the authenticator in place of the company's money. */

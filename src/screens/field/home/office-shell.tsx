@@ -3,7 +3,8 @@ import type { ReactElement, ReactNode } from "react";
 import { Image, StyleSheet, Text, View } from "react-native";
 import icon from "../../../../assets/brand/icon.png";
 import { isSessionPreview } from "../../../session/settings";
-import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
+import { officeColors } from "../../../ui/frames/office-styles";
+import { ScreenTitle } from "../../../ui/frames/screen-title";
 import { ScrollingPage } from "../../../ui/frames/scrolling-page";
 import { Words } from "../../../ui/frames/words";
 import { NavBar } from "../../../ui/kit/nav-bar";
@@ -47,9 +48,7 @@ export function OfficeShell({ active, text, children, rows }: OfficeShellProps) 
         {isSessionPreview && <Text style={[type.label, { color: officeColors.muted }]}>Sample data</Text>}
       </View>
       <View>
-        <Text role="heading" style={officeStyles.title}>
-          {active}
-        </Text>
+        <ScreenTitle>{active}</ScreenTitle>
         {text !== undefined && <Words>{text}</Words>}
       </View>
       {children}

@@ -130,6 +130,7 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
             busy={isBusy}
             open={{
               review: () => goTo("Review"),
+              changedReports: () => goTo("Review", "changed-reports"),
               trips: Dispatch && (() => goTo("Trips")),
               money: money && (() => goTo("Money")),
               recovery: money && openers.recovery,
@@ -164,6 +165,7 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
         openDelivery={({ claim }) => place.open({ kind: "delivery", sourceId: claim.sourceId })}
         openMoney={money && ((row) => void openDecision(row))}
         refresh={place.close}
+        startsWithChanged={place.startsWithChanged}
         toToday={isOwner ? () => goTo("Today") : undefined}
       />
     );

@@ -4,6 +4,7 @@ import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Heading, Line, Words } from "../../../ui/frames/words";
+import { refusedTitle } from "../../money/retained-request";
 
 export interface RetainedOriginalProps {
   title: string;
@@ -21,12 +22,14 @@ export interface RetainedOriginalProps {
   retry?: { label: string; disabled?: boolean; onPress(): void } | undefined;
   /** Given once the server has refused the request for good. */
   onDiscard?: (() => void) | undefined;
+  /** Refused because the server can't read it. */
+  isUnreadable?: boolean | undefined;
 }
 
 /** A request of the office whose outcome is open. Nothing new begins before it is settled. */
 export function RetainedOriginal(props: RetainedOriginalProps) {
-  const { title, requestId, about, explanation, busy, checkLabel, onCheck, children, retry, onDiscard } =
-    props;
+  const { title, requestId, about, explanation, busy, checkLabel, onCheck, children, retry } = props;
+  const { onDiscard, isUnreadable = false } = props;
   const copy = fieldCopy(!isSessionPreview);
   const ask = (onPress: () => void) =>
     dialogs.show(copy.discardTitle, copy.discardBody, [
@@ -35,10 +38,15 @@ export function RetainedOriginal(props: RetainedOriginalProps) {
     ]);
   return (
     <>
-      <Heading>{title}</Heading>
+      <Heading>{onDiscard ? refusedTitle(isUnreadable) : title}</Heading>
       <Words selectable>{`Original: ${requestId}`}</Words>
       {about !== undefined && <Words>{about}</Words>}
       <Line strong>{onDiscard ? copy.refusedBody : explanation}</Line>
+      {onDiscard && (
+        <ReceiptAction primary disabled={busy} onPress={() => ask(onDiscard)}>
+          {copy.discardAction}
+        </ReceiptAction>
+      )}
       <ReceiptAction primary={!retry && !onDiscard} disabled={busy} onPress={onCheck}>
         {checkLabel}
       </ReceiptAction>
@@ -46,11 +54,6 @@ export function RetainedOriginal(props: RetainedOriginalProps) {
       {retry && (
         <ReceiptAction primary disabled={busy || retry.disabled === true} onPress={retry.onPress}>
           {retry.label}
-        </ReceiptAction>
-      )}
-      {onDiscard && (
-        <ReceiptAction primary disabled={busy} onPress={() => ask(onDiscard)}>
-          {copy.discardAction}
         </ReceiptAction>
       )}
     </>

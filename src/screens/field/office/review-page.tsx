@@ -28,6 +28,8 @@ export interface ReviewPageProps {
   /** Leads to the decision on reported money, where there is a screen for it. */
   openMoney: ((row: FieldInboxRow) => void) | undefined;
   refresh(): void;
+  /** The user came for the reports of earlier assignments. */
+  startsWithChanged: boolean;
   /** For the owner, who has no tab for this page. */
   toToday: (() => void) | undefined;
 }
@@ -35,11 +37,12 @@ export interface ReviewPageProps {
 /** The reports of the company's drivers: what waits for the office first, then what has become of the rest. */
 export function ReviewPage(props: ReviewPageProps) {
   const { runtime, lease, reviews, decisions, driverNames, isBusy, openDelivery, openMoney } = props;
+  const { startsWithChanged } = props;
   const { rows, original, message, busy } = reviews;
   const [showsAll, setShowsAll] = useState(false);
   const { listed, heldBack } = useMemo(
-    () => listedRows(rows, decisions, showsAll),
-    [rows, decisions, showsAll],
+    () => listedRows(rows, decisions, showsAll, startsWithChanged),
+    [rows, decisions, showsAll, startsWithChanged],
   );
   const copy = fieldCopy(!isSessionPreview);
   const head = (

@@ -8,9 +8,16 @@ import {
   sealed,
 } from "../../../../test-support/records/field";
 import type { FieldClaim } from "../../../field-protocol/claim";
-import type { FieldInboxRow } from "../../../field-protocol/intake";
+import type { FieldInboxRow, TripSince } from "../../../field-protocol/intake";
 import type { ReviewState } from "../../../field-protocol/receipt";
-import { listedRows, reportedPesos, reviewRowStatus, type MoneyDecisions } from "./review-rows";
+import {
+  isOfEarlierAssignment,
+  isUndecided,
+  listedRows,
+  reportedPesos,
+  reviewRowStatus,
+  type MoneyDecisions,
+} from "./review-rows";
 
 const download = downloaded(1);
 
@@ -19,6 +26,7 @@ function row(claim: FieldClaim, review: ReviewState = "needs_review"): FieldInbo
   const receipt = { ...receiptOf(wire), review };
   return { wire, claim, receipt, authorId: download.userId, download, currentWorkDate: null };
 }
+const since = (report: FieldInboxRow, tripSince: TripSince): FieldInboxRow => ({ ...report, tripSince });
 const decided = (...statuses: readonly [string, string][]): MoneyDecisions => ({
   isCurrent: true,
   hasFailed: false,
@@ -35,6 +43,32 @@ test.each<[string, FieldInboxRow, MoneyDecisions, [string, string, string]]>([
     row(expense, "assignment_changed"),
     decided(["report-2", "approved"]),
     ["info", "Trip changed", "The trip changed after this report. Check it; nothing to approve."],
+  ],
+  [
+    "an expense whose trip was cancelled since",
+    since(row(expense), "cancelled"),
+    decided(["report-2", "pending"]),
+    [
+      "info",
+      "Trip changed",
+      "The trip was cancelled after this report. The report can't be approved any more.",
+    ],
+  ],
+  [
+    "a delivery that came after its trip was assigned anew",
+    since(row(delivery, "assignment_changed"), "assigned-anew"),
+    UNREAD,
+    [
+      "info",
+      "Trip changed",
+      "The trip was assigned anew after this report. The Driver has to report it again from the current assignment.",
+    ],
+  ],
+  [
+    "an expense that was approved before its trip was cancelled",
+    since(row(expense), "cancelled"),
+    decided(["report-2", "approved"]),
+    ["ok", "Approved", "Money decision: Approved"],
   ],
   ["a delivery", row(delivery), UNREAD, ["wait", "For review", "Needs review"]],
   [
@@ -72,6 +106,29 @@ test("what waits comes first, and of the approved reports only the newest are li
   expect(listedRows(reports, UNREAD, false).heldBack).toBe(2);
   expect(idsOf(false).join(" ")).toBe("4 9 14 2 3 5 6 7 8 10 11 12 13");
   expect(idsOf(true).join(" ")).toBe("4 9 14 0 1 2 3 5 6 7 8 10 11 12 13");
+});
+
+test("reports of an earlier assignment are nothing to decide, and come first for who asks for them", () => {
+  const claims = [2, 3, 4, 5].map((n) => expenseClaim(download, n));
+  const [waiting, decidedBefore, overtaken, late] = claims.map((claim) => row(claim)) as [
+    FieldInboxRow,
+    FieldInboxRow,
+    FieldInboxRow,
+    FieldInboxRow,
+  ];
+  const reports = [
+    waiting,
+    since(decidedBefore, "cancelled"),
+    since(overtaken, "given-to-another"),
+    { ...late, receipt: { ...late.receipt, review: "assignment_changed" } } as const,
+  ];
+  const decisions = decided(["report-3", "rejected"]);
+  const idsOf = (rows: readonly FieldInboxRow[]) => rows.map(({ claim }) => claim.sourceId.at(-1)).join("");
+  expect(idsOf(reports.filter((report) => isUndecided(report, decisions)))).toBe("2");
+  expect(idsOf(reports.filter((report) => isOfEarlierAssignment(report, decisions)))).toBe("45");
+  const order = (startsWithEarlier: boolean) =>
+    idsOf(listedRows(reports, decisions, false, startsWithEarlier).listed.map((listed) => listed.row));
+  expect([order(false), order(true)]).toEqual(["2345", "4523"]);
 });
 
 test.each([

@@ -2,7 +2,11 @@ import { cleanup, screen } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
 import { press } from "../../../../test-support/screens/hands";
 import { openOfficeWorkspace } from "../../../../test-support/screens/office-screens";
-import { owner, type PreviewWorkspace } from "../../../../test-support/workspaces/preview-workspace";
+import {
+  owner,
+  secondOwner,
+  type PreviewWorkspace,
+} from "../../../../test-support/workspaces/preview-workspace";
 import { NOT_CONFIRMED } from "../../../field/office/review-controller";
 import { FinancialError } from "../../../money-book/financial-error";
 import { uiManilaToday } from "../../../ui/kit/work-dates";
@@ -88,4 +92,49 @@ test("reports that could not be read are no sign that nothing waits for the owne
   vi.mocked(runtime.review.getSnapshot).mockRestore();
   await press("Refresh reviews");
   await press("Review delivery · FIELD-003");
+});
+
+test("money of a trip that was cancelled or assigned anew is no decision, and is led to with its reason", async () => {
+  await openOfficeWorkspace(owner, {
+    reports: [
+      {},
+      { kind: "expense", amount: "90" },
+      { kind: "expense", amount: "80" },
+      { kind: "expense", amount: "70" },
+    ],
+    async before({ runtime, dispatchAs }) {
+      await runtime.review.refresh();
+      const [, cancelled, renewed] = runtime.review.getSnapshot().rows.map(({ download }) => download.tripId);
+      await dispatchAs(secondOwner, {
+        kind: "cancel-trip",
+        tripId: cancelled!,
+        expectedVersion: 2,
+        reason: "Flooded",
+      });
+      const { driverId } = (await runtime.today.directory()).trips.find(({ id }) => id === renewed)!;
+      for (const [expectedVersion, next] of [
+        [2, null],
+        [3, driverId],
+      ] as const) {
+        await dispatchAs(secondOwner, {
+          kind: "assign-trip",
+          tripId: renewed!,
+          expectedVersion,
+          driverId: next,
+        });
+      }
+    },
+  });
+  await screen.findByText("1 expense or collection to decide");
+  await press("2 reports from an earlier assignment. Open");
+  await screen.findByText("The trip was cancelled after this report. The report can't be approved any more.");
+  screen.getByText(/^The trip was assigned anew .* has to report it again from the current assignment\.$/);
+  const stamps = screen.getAllByLabelText(/^Status: /).map((stamp) => stamp.getAttribute("aria-label"));
+  expect(stamps).toEqual([
+    "Status: Trip changed",
+    "Status: Trip changed",
+    "Status: For review",
+    "Status: For review",
+  ]);
+  expect(screen.getAllByRole("button", { name: /^Review expense/ })).toHaveLength(1);
 });

@@ -19,7 +19,7 @@ import { moneyPosition, useFieldMoney, type FieldMoneyState } from "./company-mo
 import { countReports, useFieldToday, type CompanyToday } from "./company-today";
 import type { StepPlace } from "./first-steps";
 import { OwnerGuide } from "./owner-guide";
-import { isUndecided, type MoneyDecisions } from "./review-rows";
+import { isOfEarlierAssignment, isUndecided, type MoneyDecisions } from "./review-rows";
 
 export interface TodayTabProps {
   runtime: FieldRuntime;
@@ -31,7 +31,7 @@ export interface TodayTabProps {
   isUnread: boolean;
   busy: boolean;
   /** The ways to where things are dealt with. What has no screen yet is only told of. */
-  open: { review(): void } & Readonly<
+  open: { review(): void; changedReports(): void } & Readonly<
     Record<"trips" | "money" | "recovery" | StepPlace, (() => void) | undefined>
   >;
 }
@@ -83,7 +83,8 @@ function tasksOf({
   money,
   open,
 }: TodayTabProps & { money: FieldMoneyState | undefined }): readonly Task[] {
-  const { review: deliveries, changed } = countReports(rows);
+  const { review: deliveries } = countReports(rows);
+  const changed = rows.filter((row) => isOfEarlierAssignment(row, decisions)).length;
   const undecided = decisions.statusById ? rows.filter((row) => isUndecided(row, decisions)).length : 0;
   const unbilled = money?.kind === "ready" ? money.unpriced.total : 0;
   const tasks: readonly (Task & { isDue: boolean })[] = [
@@ -127,7 +128,7 @@ function tasksOf({
       tone: "info",
       title: `${counted(changed, "report")} from an earlier assignment`,
       detail: "The trip changed after the Driver reported",
-      onPress: open.review,
+      onPress: open.changedReports,
     },
     {
       isDue: unbilled > 0,

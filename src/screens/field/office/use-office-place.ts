@@ -10,6 +10,9 @@ export type Opened =
   | { readonly kind: "decision"; readonly intent: ActionIntent }
   | { readonly kind: "delivery"; readonly sourceId: string };
 
+/** Where a page starts: the planning of trips on one of its forms, the reports with those of earlier assignments. */
+export type PageStart = DispatchStart | "changed-reports";
+
 export interface OfficePlacePorts {
   /** The label of the page that the workspace is left from. */
   firstPage: string;
@@ -23,15 +26,15 @@ export interface OfficePlacePorts {
 /** Where the user is in the office's workspace, and every way to somewhere else. */
 export function useOfficePlace({ firstPage, initial, isDisabled, refresh }: OfficePlacePorts) {
   const [page, setPage] = useState(initial === "money" ? "Money" : firstPage);
-  const [dispatchStart, setDispatchStart] = useState<DispatchStart>();
+  const [start, setStart] = useState<PageStart>();
   const [opened, setOpened] = useState<Opened | null>(
     initial === null || initial === "money" ? null : { kind: initial },
   );
   const guard = useHomeGuard();
 
-  function show(label: string, start?: DispatchStart) {
+  function show(label: string, pageStart?: PageStart) {
     if (isDisabled) return;
-    setDispatchStart(start);
+    setStart(pageStart);
     setOpened(null);
     if (label === "Review" || label === "Today") refresh();
     setPage(label);
@@ -48,14 +51,15 @@ export function useOfficePlace({ firstPage, initial, isDisabled, refresh }: Offi
 
   return {
     page,
-    dispatchStart,
+    dispatchStart: start === "changed-reports" ? undefined : start,
+    startsWithChanged: start === "changed-reports",
     opened,
     open: setOpened,
     close,
     /** For a move that takes nothing from the user. */
     setPage,
-    goTo(label: string, start?: DispatchStart) {
-      if (!isDisabled) guard(() => show(label, start));
+    goTo(label: string, pageStart?: PageStart) {
+      if (!isDisabled) guard(() => show(label, pageStart));
     },
   };
 }

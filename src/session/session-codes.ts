@@ -1,0 +1,46 @@
+import type { SessionJournal } from "./session-journal";
+import type { BackupCodePort } from "./session-records";
+import type { SessionKind, ShownDetails } from "./session-snapshot";
+import type { Session } from "./session-token";
+
+export interface SessionCodesOptions {
+  /** Without it, there are no codes. */
+  port: BackupCodePort | undefined;
+  journal: SessionJournal;
+  verifiedFactorId(): string | null;
+  shown: ShownDetails;
+}
+
+/**
+ * The backup codes that come with a new authenticator. They are owed from the moment its first code is sent:
+ * should the answer be lost, the authenticator counts all the same, and only this phone knows of the codes.
+ */
+export function createSessionCodes({ port, journal, verifiedFactorId, shown }: SessionCodesOptions) {
+  /** The session of a user who has proved the authenticator that codes are owed for, and no other. */
+  function owedTo(): Session | null {
+    const { session, factorWithoutCodes } = journal.record();
+    return session?.aal === "aal2" && factorWithoutCodes === verifiedFactorId() ? session : null;
+  }
+
+  async function issue({ token }: Session): Promise<SessionKind> {
+    if (!port) return "ready";
+    try {
+      shown.backupCodes = await port.issue(token);
+    } catch {
+      shown.backupCodes = null;
+      shown.message =
+        "Backup codes could not be created. Try again, or use Check session to continue without them.";
+      return "backup_codes";
+    }
+    return shown.backupCodes?.length ? "backup_codes" : "ready";
+  }
+
+  return {
+    owedTo,
+    issue,
+    /** A phone that does not write it down remembers it for this app run. */
+    owe: (factorId: string) => journal.noteFactorWithoutCodes(factorId).catch(() => {}),
+    /** For when the user sees what came of them: new codes would end those that were written down. */
+    settle: () => journal.noteFactorWithoutCodes(undefined).catch(() => {}),
+  };
+}

@@ -1,0 +1,43 @@
+import type { ReactNode } from "react";
+import { StyleSheet, Text } from "react-native";
+import { currentRoles } from "../theme/scheme";
+import { fonts, type } from "../theme/tokens";
+
+const UUID = "[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}";
+const TYPESET = new RegExp(`((?:field_)?[0-9a-f]{64}|${UUID}|-?₱-?[\\d,]+\\.\\d\\d)`, "gi");
+/** So many of its last letters are the number by which people know a trip. */
+const KNOWN_LETTERS = 6;
+
+/**
+ * The very same text, set to be read: amounts in figures, as everywhere, and long ids in small print, of
+ * which only the end stands out.
+ */
+export function typeset(text: string): ReactNode {
+  const parts = text.split(TYPESET);
+  // At the odd places stands what was looked for.
+  return parts.length === 1
+    ? text
+    : parts.map((part, place) => {
+        if (place % 2 === 0) return part;
+        return part.includes("₱") ? <Amount key={place}>{part}</Amount> : <LongId key={place}>{part}</LongId>;
+      });
+}
+
+function Amount({ children }: { children: string }) {
+  return <Text style={type.figure}>{children}</Text>;
+}
+
+function LongId({ children }: { children: string }) {
+  const { muted, ink } = currentRoles();
+  return (
+    <Text style={[styles.id, { color: muted }]}>
+      {children.slice(0, -KNOWN_LETTERS)}
+      <Text style={[styles.end, { color: ink }]}>{children.slice(-KNOWN_LETTERS)}</Text>
+    </Text>
+  );
+}
+
+const styles = StyleSheet.create({
+  id: { fontFamily: fonts.mono, fontSize: 12, letterSpacing: 0, textTransform: "none" },
+  end: { fontFamily: fonts.monoSemi, textTransform: "uppercase" },
+});
