@@ -133,6 +133,17 @@ export async function openReport(page: Page, task: string, report: string | RegE
   await target.click();
 }
 
+/** Whether a driver finds the first trip's next step on a small phone without scrolling. */
+export async function showsNextStep(page: Page): Promise<boolean> {
+  await page.setViewportSize({ width: 360, height: 740 });
+  const step = await page
+    .getByRole("button", { name: /^Report delivery/ })
+    .first()
+    .boundingBox();
+  const tabs = await page.getByRole("tablist").boundingBox();
+  return step!.y + step!.height <= tabs!.y;
+}
+
 /** Puts another page before this one, or takes it away: a page that is driven is never hidden by itself. */
 export async function show(page: Page, state: DocumentVisibilityState) {
   await page.evaluate((visibilityState) => {

@@ -1,5 +1,4 @@
 import { createSingleFlight } from "../../basics/single-flight";
-import { createTurns } from "../../basics/turns";
 import { isDriverOnline } from "../../field-protocol/driver-lease";
 import { ensure, FieldError } from "../../field-protocol/field-error";
 import { isUnsent, type FieldGrant } from "../../field-protocol/queue";
@@ -13,9 +12,9 @@ const TRIED_AGAIN = "What waits is tried again by itself.";
 export function createSendingSteps(core: ControllerCore) {
   const { memory, state, publish, run, reload, reloadQueue, requireHeld } = core;
   const { store, digest, now, lease: currentLease, transport } = core.ports;
-  const flight = createSingleFlight();
   /** Two drains at once would change the same records, and one of them would fail. */
-  const inTurn = createTurns();
+  const flight = createSingleFlight();
+  let underWay: Promise<unknown> | undefined;
 
   function requireOnline(): FieldGrant {
     const { grant } = memory;
@@ -71,8 +70,9 @@ export function createSendingSteps(core: ControllerCore) {
       const { report } = memory;
       if (report.draft || report.unconfirmed) return false;
       return run(async () => {
+        while (flight.busy()) await underWay;
         try {
-          await inTurn(() => drain(grant, transport));
+          await flight.run(() => drain(grant, transport));
         } catch (failure) {
           // Some reports may have arrived before it.
           if (memory.grant === grant) await reload(grant);
@@ -85,10 +85,10 @@ export function createSendingSteps(core: ControllerCore) {
 
     async send(): Promise<boolean> {
       const grant = requireOnline();
-      const isDone = await flight.run(async () => {
+      const sending = flight.run(async () => {
         let message = SENT;
         try {
-          await inTurn(() => drainAloud(grant));
+          await drainAloud(grant);
         } catch (failure) {
           message = sentenceOf(failure);
         }
@@ -107,7 +107,9 @@ export function createSendingSteps(core: ControllerCore) {
         publish({ sending: "", ...(!isAside && { message }) });
         return isDrained;
       });
-      return isDone === true;
+      if (!sending) return false;
+      underWay = sending;
+      return sending;
     },
   };
 }

@@ -1,3 +1,4 @@
+import { use } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import { ActivityIndicator, Icon, TouchableRipple } from "react-native-paper";
 import { useScheme } from "../theme/scheme";
@@ -5,6 +6,7 @@ import { brand, radius, space, touch, type } from "../theme/tokens";
 import { useHeldPresses } from "./held-presses";
 import { officeColors } from "./office-styles";
 import { selectedState } from "./selected-state";
+import { Half } from "./side-by-side";
 
 export interface ReceiptActionProps {
   /** The button's text. */
@@ -34,6 +36,7 @@ export interface ReceiptActionProps {
 export function ReceiptAction(props: ReceiptActionProps) {
   useScheme();
   const isHeld = useHeldPresses();
+  const half = use(Half);
   const { children, onPress, disabled = false, primary = false, opens = false, accessibilityLabel } = props;
   const look = { disabled, primary, quiet: props.quiet === true, selected: props.selected === true };
   const isPaper = props.onPaper === true && !primary && !disabled;
@@ -46,11 +49,11 @@ export function ReceiptAction(props: ReceiptActionProps) {
       {...selectedState(props.selected)}
       disabled={disabled || isHeld}
       onPress={onPress}
-      style={[styles.button, lookOf(look), isPaper && styles.paper]}
+      style={[styles.button, lookOf(look), isPaper && styles.paper, half]}
     >
-      <View style={styles.content}>
+      <View style={[styles.content, half && styles.halfContent]}>
         {props.loading === true && <ActivityIndicator size={20} color={color} />}
-        <Text style={[styles.text, opens && styles.atLeft, { color }]}>
+        <Text style={[styles.text, half && styles.halfText, opens && styles.atLeft, { color }]}>
           <Label sharedWords={props.sharedWords}>{children}</Label>
           {props.detail !== undefined && <Text style={type.small}>{`\n${props.detail}`}</Text>}
         </Text>
@@ -112,6 +115,8 @@ const styles = StyleSheet.create({
     paddingHorizontal: 18,
   },
   text: { ...type.bodyStrong, flexShrink: 1, lineHeight: 22, textAlign: "center" },
+  halfContent: { paddingVertical: space.sm, paddingHorizontal: space.sm },
+  halfText: { fontSize: type.small.fontSize, lineHeight: type.small.lineHeight },
   atLeft: { flexGrow: 1, textAlign: "left" },
   shared: { fontFamily: type.body.fontFamily },
 });

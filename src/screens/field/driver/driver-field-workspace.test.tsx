@@ -108,12 +108,18 @@ test("trips are offered for a report in the order of their days, like the trips 
   const { runtime } = await openDriverWorkspace();
   const work = runtime.field.getSnapshot();
   const days = ["2999-01-01", "2001-01-01", "2998-01-01"];
-  const downloads = work.downloads.map((download, n) => ({ ...download, workDate: days[n]! }));
+  const downloads = work.downloads.map((download, n) => ({
+    ...download,
+    siteName: `Gate ${n}`,
+    workDate: days[n]!,
+  }));
   const tab = { title: "Report", grant: work.grant!, isOnline: true, isReported: () => false };
   cleanup();
   render(<ReportTab {...tab} work={{ ...work, downloads }} runtime={runtime} openHistory={undefined} />);
   const offered = screen.getAllByRole("button", { name: /^Report delivery/ }).map((each) => each.textContent);
-  expect(offered).toEqual([1, 2, 0].map((n) => `Report delivery · ${downloads[n]!.tripId}`));
+  expect(offered).toEqual(
+    [1, 2, 0].map((n) => `Report delivery · ${downloads[n]!.tripId}\nSample Builders · Gate ${n}`),
+  );
 });
 
 test("while reports are on their way, the phone says so, and the driver works on", async () => {

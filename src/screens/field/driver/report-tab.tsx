@@ -1,5 +1,5 @@
 import { View } from "react-native";
-import type { DriverFinancialOutcomes } from "../../../field-protocol/outcomes";
+import type { DriverFinancialOutcomes, FinancialOutcome } from "../../../field-protocol/outcomes";
 import type { FieldQueueRecord } from "../../../field-protocol/queue";
 import { Card } from "../../../ui/frames/card";
 import { officeStyles } from "../../../ui/frames/office-styles";
@@ -9,10 +9,11 @@ import { SectionLabel } from "../../../ui/kit/section-label";
 import { Stamp } from "../../../ui/kit/stamp";
 import { tripNo } from "../../../ui/kit/trip-words";
 import { groupWork } from "../../../ui/kit/work-dates";
+import { useRoles } from "../../../ui/theme/scheme";
 import { useManilaToday } from "../../../ui/use-manila-today";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { DriverTabScreen, type DriverTabProps } from "./driver-tab";
-import { claimOf, moneyOf, queueLabel, queueStamp } from "./saved-reports";
+import { claimOf, moneyOf, moneyWords, queueLabel, queueStamp } from "./saved-reports";
 
 /** What is still to be reported, and how far the saved reports have come. */
 export function ReportTab(tab: DriverTabProps) {
@@ -42,6 +43,7 @@ export function ReportTab(tab: DriverTabProps) {
         <ReceiptAction
           key={download.tripId}
           primary
+          detail={`${download.customerName} · ${download.siteName}`}
           disabled={busy}
           onPress={() => field.begin(download, "delivery", grant)}
         >
@@ -70,6 +72,7 @@ interface SavedReportProps {
 function SavedReport({ record, outcomes, isOnWay }: SavedReportProps) {
   const money = moneyOf(record, outcomes);
   const claim = claimOf(record);
+  const words = claim && moneyWords(claim);
   const { tone, word } = isOnWay ? ON_WAY : queueStamp(record);
   return (
     <Card>
@@ -83,13 +86,27 @@ function SavedReport({ record, outcomes, isOnWay }: SavedReportProps) {
           {`The Office already has a delivery report of trip ${tripNo(record.download.tripId)}. If this one says something else, tell the Office.`}
         </Words>
       )}
-      {money && <Note>{`Money review: ${money.status.replaceAll("_", " ")}`}</Note>}
+      {money && <MoneyReview status={money.status} />}
       {claim && (
         <>
+          {words !== undefined && <Line>{words}</Line>}
           <Note>{claim.kind}</Note>
           <Note selectable>{`Original: ${claim.requestId}`}</Note>
         </>
       )}
     </Card>
+  );
+}
+
+/** What was rejected is for the driver to settle: it stands out. */
+function MoneyReview({ status }: Pick<FinancialOutcome, "status">) {
+  const { due } = useRoles();
+  const words = `Money review: ${status.replaceAll("_", " ")}`;
+  return status === "rejected" ? (
+    <Line strong color={due}>
+      {words}
+    </Line>
+  ) : (
+    <Note>{words}</Note>
   );
 }
