@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { StyleSheet, useWindowDimensions, View } from "react-native";
 import { validateStatementRange } from "../../money-book/views/statements";
 import { AlertText } from "../../ui/frames/alert-text";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
@@ -6,6 +7,7 @@ import { Line, Words } from "../../ui/frames/words";
 import { createEntries, type Entries } from "../../ui/kit/entries";
 import { EntryText } from "../../ui/kit/entry-fields";
 import { FormCard } from "../../ui/kit/form-card";
+import { space } from "../../ui/theme/tokens";
 import { useSnapshotPart } from "../../ui/use-snapshot";
 
 /** Days as typed; an empty one is open. */
@@ -26,23 +28,40 @@ export interface StatementFiltersProps {
 
 /** Narrows the activity of a statement to some days. */
 export function StatementFilters({ entries, dirty, error, apply, clear }: StatementFiltersProps) {
+  const half = { flexGrow: 1, flexBasis: DATE_WIDTH * useWindowDimensions().fontScale };
   return (
     <FormCard title="Filter activity">
       <Words>
         Inclusive posting dates in Manila. Leave blank for all saved history. Current balances always include
         all saved records.
       </Words>
-      <EntryText entries={entries} entry="from" label="From date (YYYY-MM-DD)" autoCapitalize="none" />
-      <EntryText entries={entries} entry="to" label="To date (YYYY-MM-DD)" autoCapitalize="none" />
+      <View style={styles.dates}>
+        <View style={half}>
+          <EntryText entries={entries} entry="from" label="From date (YYYY-MM-DD)" autoCapitalize="none" />
+        </View>
+        <View style={half}>
+          <EntryText entries={entries} entry="to" label="To date (YYYY-MM-DD)" autoCapitalize="none" />
+        </View>
+      </View>
       <AlertText>{error}</AlertText>
       {dirty && <Line>Apply the dates to show matching activity.</Line>}
-      <ReceiptAction primary onPress={apply}>
+      <ReceiptAction primary={dirty} onPress={apply}>
         Apply date filter
       </ReceiptAction>
-      <ReceiptAction onPress={clear}>Show all dates</ReceiptAction>
+      <ReceiptAction quiet onPress={clear}>
+        Show all dates
+      </ReceiptAction>
     </FormCard>
   );
 }
+
+/** So much a date needs. In large letters the two stand one below the other. */
+const DATE_WIDTH = 130;
+
+const styles = StyleSheet.create({
+  // A label that needs a second line leaves both fields at one height.
+  dates: { flexDirection: "row", flexWrap: "wrap", alignItems: "flex-end", gap: space.md },
+});
 
 const ALL_DATES: StatementDates = { from: "", to: "" };
 

@@ -1,10 +1,11 @@
-import { StyleSheet, Text, View } from "react-native";
+import { StyleSheet, Text, View, type ViewStyle } from "react-native";
 import { ActivityIndicator, Icon, TouchableRipple } from "react-native-paper";
 import { useScheme } from "../theme/scheme";
 import { brand, radius, space, touch, type } from "../theme/tokens";
 import { useHeldPresses } from "./held-presses";
 import { officeColors } from "./office-styles";
 import { selectedState } from "./selected-state";
+import { typeset } from "./typeset";
 
 export interface ReceiptActionProps {
   /** The button's text. */
@@ -23,51 +24,78 @@ export interface ReceiptActionProps {
   sharedWords?: string | undefined;
   /** A second line, in small print. */
   detail?: string | undefined;
+  icon?: string;
   accessibilityLabel?: string;
   /** Given for one of several choices: whether it is the chosen one. */
   selected?: boolean;
+  "aria-expanded"?: boolean;
   /** Stands on a ticket, which is the colour of paper in both schemes. */
   onPaper?: boolean;
+  /** That say something themselves, such as a refusal or somebody else's brand. */
+  colors?: ActionColors;
 }
 
-/** The app's large button. */
+interface ActionColors {
+  text: string;
+  box?: Pick<ViewStyle, "backgroundColor" | "borderColor">;
+}
+
+/** The app's button, on every kind of screen. */
 export function ReceiptAction(props: ReceiptActionProps) {
   useScheme();
   const isHeld = useHeldPresses();
-  const { children, onPress, disabled = false, primary = false, opens = false, accessibilityLabel } = props;
-  const look = { disabled, primary, quiet: props.quiet === true, selected: props.selected === true };
-  const isPaper = props.onPaper === true && !primary && !disabled;
-  const color = isPaper ? brand.paperInk : textColorOf(look);
+  const { children, onPress, disabled = false, primary = false, opens = false, quiet = false } = props;
+  const { icon, accessibilityLabel = children } = props;
+  const look = { disabled, primary, quiet, selected: props.selected === true };
+  const isPlain = !primary && !disabled;
+  const colors = isPlain ? (props.onPaper ? PAPER : props.colors) : undefined;
+  const color = colors?.text ?? textColorOf(look);
+  const muted = isPlain && !colors ? officeColors.muted : color;
   return (
     <TouchableRipple
       borderless
       role="button"
-      accessibilityLabel={accessibilityLabel ?? children}
+      accessibilityLabel={accessibilityLabel}
       {...selectedState(props.selected)}
+      aria-expanded={props["aria-expanded"]}
       disabled={disabled || isHeld}
       onPress={onPress}
-      style={[styles.button, lookOf(look), isPaper && styles.paper]}
+      style={[styles.button, lookOf(look), !quiet && colors?.box]}
     >
       <View style={styles.content}>
         {props.loading === true && <ActivityIndicator size={20} color={color} />}
+        {icon !== undefined && (
+          <Icon source={icon} size={22} color={opens && isPlain ? officeColors.amberInk : color} />
+        )}
         <Text style={[styles.text, opens && styles.atLeft, { color }]}>
-          <Label sharedWords={props.sharedWords}>{children}</Label>
+          <Label sharedWords={props.sharedWords} muted={muted}>
+            {children}
+          </Label>
           {props.detail !== undefined && <Text style={type.small}>{`\n${props.detail}`}</Text>}
         </Text>
-        {opens && <Icon source="chevron-right" size={22} color={officeColors.muted} />}
+        {opens && <Icon source="chevron-right" size={22} color={muted} />}
       </View>
     </TouchableRipple>
   );
 }
 
-function Label({ children, sharedWords }: Pick<ReceiptActionProps, "children" | "sharedWords">) {
-  if (sharedWords === undefined || !children.startsWith(sharedWords)) return children;
+const PAPER: ActionColors = {
+  text: brand.paperInk,
+  box: { backgroundColor: brand.paper, borderColor: brand.paperMute },
+};
+
+function Label({ children, sharedWords, muted }: LabelProps) {
+  if (sharedWords === undefined || !children.startsWith(sharedWords)) return typeset(children);
   return (
     <>
-      <Text style={{ ...styles.shared, color: officeColors.muted }}>{sharedWords}</Text>
-      {children.slice(sharedWords.length)}
+      <Text style={{ ...styles.shared, color: muted }}>{sharedWords}</Text>
+      {typeset(children.slice(sharedWords.length))}
     </>
   );
+}
+
+interface LabelProps extends Pick<ReceiptActionProps, "children" | "sharedWords"> {
+  muted: string;
 }
 
 interface Look {
@@ -79,7 +107,7 @@ interface Look {
 
 function lookOf(look: Look) {
   const { disabled, primary, quiet, selected } = look;
-  if (quiet && !primary) return styles.quiet;
+  if (quiet && !primary && !selected) return styles.quiet;
   return {
     backgroundColor: backgroundOf(look),
     borderColor: selected ? officeColors.amberInk : officeColors.line,
@@ -100,7 +128,6 @@ function textColorOf({ disabled, primary }: Look) {
 
 const styles = StyleSheet.create({
   button: { minHeight: touch, maxWidth: "100%", borderRadius: radius.card, justifyContent: "center" },
-  paper: { backgroundColor: brand.paper, borderColor: brand.paperMute },
   // Its frame is there, but unseen: what turns quiet must not change its size.
   quiet: { backgroundColor: "transparent", borderColor: "transparent", borderWidth: 1 },
   content: {

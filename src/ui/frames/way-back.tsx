@@ -23,7 +23,9 @@ export function WayBack({ label, onPress, children }: WayBackProps) {
   const bar = onPress && (
     <View style={[styles.bar, { backgroundColor: background, borderColor: line }]}>
       <View style={pageStyles.column}>
-        <ReceiptAction onPress={onPress}>{label}</ReceiptAction>
+        <ReceiptAction quiet onPress={onPress}>
+          {label}
+        </ReceiptAction>
       </View>
     </View>
   );

@@ -42,7 +42,7 @@ export function DeliveryCard({ trip, saved, openTrip, reportDelivery }: Delivery
           Report delivery
         </ReceiptAction>
       )}
-      <ReceiptAction accessibilityLabel={`View trip ${id}`} onPress={() => openTrip(id)}>
+      <ReceiptAction opens accessibilityLabel={`View trip ${id}`} onPress={() => openTrip(id)}>
         View trip
       </ReceiptAction>
     </Card>

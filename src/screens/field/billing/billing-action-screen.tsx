@@ -79,7 +79,7 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
       subtitle={context?.customer?.label ?? context?.driver?.label}
       notice={<LocalNotice title={billingActionTitle}>{billingActionBody}</LocalNotice>}
       back={
-        <ReceiptAction disabled={busy} onPress={() => leave(onBack)}>
+        <ReceiptAction quiet disabled={busy} onPress={() => leave(onBack)}>
           Back to customer billing
         </ReceiptAction>
       }
@@ -140,7 +140,9 @@ function Confirmation({ controller, confirmation }: ConfirmationProps) {
       <ReceiptAction primary onPress={() => void confirm()}>
         Confirm billing action
       </ReceiptAction>
-      <ReceiptAction onPress={controller.backToEdit}>Edit billing details</ReceiptAction>
+      <ReceiptAction quiet onPress={controller.backToEdit}>
+        Edit billing details
+      </ReceiptAction>
     </>
   );
 }

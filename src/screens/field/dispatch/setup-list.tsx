@@ -32,7 +32,7 @@ export function setupRows(
   return [
     <Heading key="title">Company setup</Heading>,
     ...KINDS.flatMap(ofKind),
-    <ReceiptAction key="back" disabled={busy} onPress={() => open(HOME)}>
+    <ReceiptAction key="back" quiet disabled={busy} onPress={() => open(HOME)}>
       Back to setup and dispatch
     </ReceiptAction>,
   ];
@@ -48,7 +48,7 @@ function SetupCard({ record, busy, onEdit }: { record: SetupRecord; busy: boolea
       {legacy ? (
         <Words>{fieldCopy(!isSessionPreview).legacySnapshot}</Words>
       ) : (
-        <ReceiptAction disabled={busy} onPress={onEdit}>
+        <ReceiptAction opens sharedWords={`Edit ${kind} · `} disabled={busy} onPress={onEdit}>
           {`Edit ${kind} · ${label}`}
         </ReceiptAction>
       )}

@@ -100,7 +100,7 @@ export function FieldProofs({ runtime, row, busy, onViewed, financial = false }:
         const isViewed = photos.get(photo.id) === true;
         return (
           <View key={photo.id} style={{ gap: space.xs }}>
-            <ReceiptAction disabled={busy} onPress={() => open(photo)}>
+            <ReceiptAction opens disabled={busy} onPress={() => open(photo)}>
               {`Open ${kind} proof ${place + 1}`}
             </ReceiptAction>
             <Note style={isViewed && { color: ok }}>
