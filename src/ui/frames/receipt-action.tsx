@@ -1,7 +1,7 @@
 import { StyleSheet, Text, View, type ViewStyle } from "react-native";
 import { ActivityIndicator, Icon, TouchableRipple } from "react-native-paper";
 import { useScheme } from "../theme/scheme";
-import { brand, radius, space, touch, type } from "../theme/tokens";
+import { brand, fonts, radius, space, touch, type } from "../theme/tokens";
 import { useHeldPresses } from "./held-presses";
 import { officeColors } from "./office-styles";
 import { selectedState } from "./selected-state";
@@ -67,7 +67,7 @@ export function ReceiptAction(props: ReceiptActionProps) {
         {icon !== undefined && (
           <Icon source={icon} size={22} color={opens && isPlain ? officeColors.amberInk : color} />
         )}
-        <Text style={[styles.text, opens && styles.atLeft, { color }]}>
+        <Text style={[styles.text, opens && styles.atLeft, quiet && !primary && styles.calm, { color }]}>
           <Label sharedWords={props.sharedWords} muted={muted}>
             {children}
           </Label>
@@ -140,5 +140,6 @@ const styles = StyleSheet.create({
   },
   text: { ...type.bodyStrong, flexShrink: 1, lineHeight: 22, textAlign: "center" },
   atLeft: { flexGrow: 1, textAlign: "left" },
+  calm: { fontFamily: fonts.bodyMedium, fontSize: 15 },
   shared: { fontFamily: type.body.fontFamily },
 });

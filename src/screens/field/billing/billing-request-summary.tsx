@@ -14,13 +14,13 @@ export function BillingRequestSummary({ bytes }: { bytes: string }) {
     <Card title={billingLabels[command.kind]}>
       <RequestLine label="Original request: ">{command.requestId}</RequestLine>
       {fields.map(([name, value]) => (
-        <RequestLine key={name} label={`${billingFieldLabels[name]}: `}>
+        <RequestLine key={name} label={`${billingFieldLabels[name]}: `} isAmount={name.endsWith("Pesos")}>
           {value as string}
         </RequestLine>
       ))}
       {"rates" in command &&
         command.rates.map(({ sourceLineId, ratePesos }) => (
-          <RequestLine key={sourceLineId} label={`Material line ${sourceLineId} · agreed rate PHP `}>
+          <RequestLine key={sourceLineId} isAmount label={`Material line ${sourceLineId} · agreed rate PHP `}>
             {ratePesos}
           </RequestLine>
         ))}
@@ -28,12 +28,20 @@ export function BillingRequestSummary({ bytes }: { bytes: string }) {
   );
 }
 
-function RequestLine({ label, children }: { label: string; children: string }) {
+interface RequestLineProps {
+  label: string;
+  isAmount?: boolean;
+  children: string;
+}
+
+function RequestLine({ label, isAmount = false, children }: RequestLineProps) {
   const { muted } = useRoles();
   return (
     <Text selectable style={[type.body, { color: muted }]}>
       {label}
-      <Line strong>{children}</Line>
+      <Line strong style={isAmount && type.figure}>
+        {children}
+      </Line>
     </Text>
   );
 }
