@@ -36,12 +36,17 @@ export function StatementFilters({ entries, dirty, error, apply, clear }: Statem
         all saved records.
       </Words>
       <View style={styles.dates}>
-        <View style={half}>
-          <EntryText entries={entries} entry="from" label="From date (YYYY-MM-DD)" autoCapitalize="none" />
-        </View>
-        <View style={half}>
-          <EntryText entries={entries} entry="to" label="To date (YYYY-MM-DD)" autoCapitalize="none" />
-        </View>
+        {DAYS.map(({ entry, name }) => (
+          <View key={entry} style={half}>
+            <EntryText
+              entries={entries}
+              entry={entry}
+              label={`${name}\n(YYYY-MM-DD)`}
+              accessibilityLabel={`${name} (YYYY-MM-DD)`}
+              autoCapitalize="none"
+            />
+          </View>
+        ))}
       </View>
       <AlertText>{error}</AlertText>
       {dirty && <Line>Apply the dates to show matching activity.</Line>}
@@ -55,12 +60,16 @@ export function StatementFilters({ entries, dirty, error, apply, clear }: Statem
   );
 }
 
+const DAYS = [
+  { entry: "from", name: "From date" },
+  { entry: "to", name: "To date" },
+] as const;
+
 /** So much a date needs. In large letters the two stand one below the other. */
 const DATE_WIDTH = 130;
 
 const styles = StyleSheet.create({
-  // A label that needs a second line leaves both fields at one height.
-  dates: { flexDirection: "row", flexWrap: "wrap", alignItems: "flex-end", gap: space.md },
+  dates: { flexDirection: "row", flexWrap: "wrap", gap: space.md },
 });
 
 const ALL_DATES: StatementDates = { from: "", to: "" };

@@ -21,7 +21,12 @@ export function AccessResult({ access, select, refresh }: AccessResultProps) {
           <Heading>Choose your company</Heading>
           <Text variant="bodyMedium">Your role can be different in each company.</Text>
           {access.companies.map((company) => (
-            <CompanyCard key={company.companyId} company={company} select={select} />
+            <CompanyCard
+              key={company.companyId}
+              company={company}
+              isOnly={access.companies.length === 1}
+              select={select}
+            />
           ))}
         </>
       );
@@ -32,13 +37,19 @@ export function AccessResult({ access, select, refresh }: AccessResultProps) {
   }
 }
 
-function CompanyCard({ company, select }: { company: CompanyMembership; select(companyId: string): void }) {
+interface CompanyCardProps extends Pick<AccessResultProps, "select"> {
+  company: CompanyMembership;
+  isOnly: boolean;
+}
+
+function CompanyCard({ company, isOnly, select }: CompanyCardProps) {
   const role = ROLE_NAMES[company.role];
   return (
     <Card>
       <Text variant="titleLarge">{company.companyName}</Text>
       <Text variant="bodyMedium">{role}</Text>
       <ReceiptAction
+        primary={isOnly}
         opens
         accessibilityLabel={`Open ${company.companyName} as ${role}`}
         onPress={() => select(company.companyId)}

@@ -34,6 +34,7 @@ export function CompanyPanel(props: CompanyPanelProps) {
             <Card key={companyId}>
               <CompanyName>{companyName}</CompanyName>
               <ReceiptAction
+                primary={snapshot.companies.length === 1}
                 opens
                 accessibilityLabel={`Open ${companyName}`}
                 onPress={() => void access.select(companyId)}

@@ -47,6 +47,7 @@ export function ReceiptAction(props: ReceiptActionProps) {
   const { children, onPress, disabled = false, primary = false, opens = false, quiet = false } = props;
   const { icon, accessibilityLabel = children } = props;
   const look = { disabled, primary, quiet, selected: props.selected === true };
+  const box = boxOf(look);
   const isPlain = !primary && !disabled;
   const colors = isPlain ? (props.onPaper ? PAPER : props.colors) : undefined;
   const color = colors?.text ?? textColorOf(look);
@@ -60,9 +61,9 @@ export function ReceiptAction(props: ReceiptActionProps) {
       aria-expanded={props["aria-expanded"]}
       disabled={disabled || isHeld}
       onPress={onPress}
-      style={[styles.button, lookOf(look), !quiet && colors?.box]}
+      style={[styles.button, box, !quiet && colors?.box]}
     >
-      <View style={styles.content}>
+      <View style={[styles.content, { margin: WIDEST_BORDER - box.borderWidth }]}>
         {props.loading === true && <ActivityIndicator size={20} color={color} />}
         {icon !== undefined && (
           <Icon source={icon} size={22} color={opens && isPlain ? officeColors.amberInk : color} />
@@ -105,15 +106,20 @@ interface Look {
   selected: boolean;
 }
 
-function lookOf(look: Look) {
+/** Whatever a button turns into, it keeps its size: nothing below it moves. */
+const WIDEST_BORDER = 2;
+
+function boxOf(look: Look) {
   const { disabled, primary, quiet, selected } = look;
-  if (quiet && !primary && !selected) return styles.quiet;
+  if (quiet && !primary && !selected) return QUIET;
   return {
     backgroundColor: backgroundOf(look),
     borderColor: selected ? officeColors.amberInk : officeColors.line,
     borderWidth: primary && !disabled ? 0 : selected ? 2 : 1,
   };
 }
+
+const QUIET = { backgroundColor: "transparent", borderWidth: 0 };
 
 function backgroundOf({ disabled, primary, selected }: Look) {
   if (disabled) return officeColors.gray;
@@ -128,15 +134,13 @@ function textColorOf({ disabled, primary }: Look) {
 
 const styles = StyleSheet.create({
   button: { minHeight: touch, maxWidth: "100%", borderRadius: radius.card, justifyContent: "center" },
-  // Its frame is there, but unseen: what turns quiet must not change its size.
-  quiet: { backgroundColor: "transparent", borderColor: "transparent", borderWidth: 1 },
   content: {
     flexDirection: "row",
     alignItems: "center",
     justifyContent: "center",
     gap: space.sm,
-    paddingVertical: 13,
-    paddingHorizontal: 18,
+    paddingVertical: 12,
+    paddingHorizontal: 17,
   },
   text: { ...type.bodyStrong, flexShrink: 1, lineHeight: 22, textAlign: "center" },
   atLeft: { flexGrow: 1, textAlign: "left" },

@@ -124,12 +124,7 @@ function SampleCatalogue({ runtime, editor }: { runtime: CatalogueRuntime; edito
       {listed.length === 0 && <Words>{`No sample ${kind}s yet.`}</Words>}
       {listed.map((record) => (
         <RecordCard key={record.id} record={record} hasVersion>
-          <ReceiptAction
-            opens
-            sharedWords="Edit "
-            disabled={mayNotOpen}
-            onPress={() => void editor.edit(record)}
-          >
+          <ReceiptAction opens disabled={mayNotOpen} onPress={() => void editor.edit(record)}>
             {`Edit ${record.label}`}
           </ReceiptAction>
         </RecordCard>

@@ -157,7 +157,7 @@ function RecordActions({ record, editor, disabled }: RecordActionsProps) {
   const { kind, label, status } = record;
   return (
     <>
-      <ReceiptAction opens sharedWords="Edit " disabled={disabled} onPress={() => void editor.edit(record)}>
+      <ReceiptAction opens disabled={disabled} onPress={() => void editor.edit(record)}>
         {`Edit ${label}`}
       </ReceiptAction>
       {kind === "customer" && status === "active" && (

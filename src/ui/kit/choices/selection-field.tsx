@@ -1,6 +1,5 @@
 import { StyleSheet, Text, View } from "react-native";
 import { Icon, TouchableRipple } from "react-native-paper";
-import { typeset } from "../../frames/typeset";
 import { Note } from "../../frames/words";
 import { useRoles } from "../../theme/scheme";
 import { radius, space, type } from "../../theme/tokens";
@@ -40,7 +39,7 @@ export function SelectionField(props: SelectionFieldProps) {
             maxFontSizeMultiplier={hasAmount ? 1.3 : 0}
             style={value === undefined ? [type.body, { color: muted }] : [type.bodyStrong, { color: ink }]}
           >
-            {typeset(value ?? placeholder)}
+            {value ?? placeholder}
           </Text>
         </View>
         <Icon source="chevron-down" size={24} color={muted} />

@@ -1,6 +1,5 @@
 import { StyleSheet, Text, View } from "react-native";
 import { formatPesos, type Centavos } from "../../../money-book/money";
-import { typeset } from "../../frames/typeset";
 import { useRoles } from "../../theme/scheme";
 import { type } from "../../theme/tokens";
 import { MoneyFigure } from "../money-figure";
@@ -14,8 +13,6 @@ export interface AmountLineProps {
   after?: string | undefined;
   /** How far the line stands out of those around it. */
   weight?: "strong" | "heading";
-  /** Of the amount alone. */
-  size?: number;
   color?: string | undefined;
 }
 
@@ -23,18 +20,16 @@ export interface AmountLineProps {
  * A line of words with an amount that stands out from them. An amount that doesn't fit goes below the words
  * whole: broken after its minus, it would read as money that is there.
  */
-export function AmountLine(props: AmountLineProps) {
-  const { label, children, after, weight, color } = props;
+export function AmountLine({ label, children, after, weight, color }: AmountLineProps) {
   const { ink, muted } = useRoles();
-  const { size = weight === "heading" ? type.heading.fontSize : undefined } = props;
   const words = [weight ? LOOKS[weight] : type.body, { color: color ?? (weight ? ink : muted) }];
   return (
     <View style={styles.line}>
       <Text style={words}>{label}</Text>
-      <MoneyFigure color={color} size={size}>
+      <MoneyFigure color={color} size={weight === "heading" ? type.heading.fontSize : undefined}>
         {children}
       </MoneyFigure>
-      {after !== undefined && <Text style={words}>{typeset(after)}</Text>}
+      {after !== undefined && <Text style={words}>{after}</Text>}
     </View>
   );
 }
