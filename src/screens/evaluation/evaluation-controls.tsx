@@ -32,7 +32,9 @@ export function EvaluationControls({ runtime }: { runtime: OfRuntime }) {
       <Text style={[type.small, styles.words, { color: officeColors.ink }]}>
         {`Local evaluation · ${mode} scenario · ${SAVES[fault]}`}
       </Text>
-      <ReceiptAction onPress={() => setOpen(true)}>Evaluation controls</ReceiptAction>
+      <ReceiptAction quiet onPress={() => setOpen(true)}>
+        Evaluation controls
+      </ReceiptAction>
       {isOpen && <ScenarioSheet runtime={runtime} close={() => setOpen(false)} />}
     </View>
   );
@@ -92,5 +94,5 @@ const styles = StyleSheet.create({
     paddingHorizontal: space.lg,
     paddingVertical: space.sm,
   },
-  words: { flexGrow: 1, flexShrink: 1, flexBasis: "45%" },
+  words: { flexGrow: 1, flexShrink: 1, flexBasis: "40%" },
 });

@@ -74,7 +74,11 @@ export function ReceiptAction(props: ReceiptActionProps) {
           </Label>
           {props.detail !== undefined && <Text style={type.small}>{`\n${props.detail}`}</Text>}
         </Text>
-        {opens && <Icon source="chevron-right" size={22} color={muted} />}
+        {opens && (
+          <View style={styles.chevron}>
+            <Icon source="chevron-right" size={22} color={muted} />
+          </View>
+        )}
       </View>
     </TouchableRipple>
   );
@@ -144,6 +148,8 @@ const styles = StyleSheet.create({
   },
   text: { ...type.bodyStrong, flexShrink: 1, lineHeight: 22, textAlign: "center" },
   atLeft: { flexGrow: 1, textAlign: "left" },
+  // It brings enough space of its own.
+  chevron: { marginHorizontal: -space.xs },
   calm: { fontFamily: fonts.bodyMedium, fontSize: 15 },
   shared: { fontFamily: type.body.fontFamily },
 });

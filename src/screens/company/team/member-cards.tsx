@@ -64,6 +64,7 @@ export function MemberCards({ members, team }: MemberCardsProps) {
             )}
             {mayBeReset && !isResetting && (
               <ReceiptAction
+                quiet
                 accessibilityLabel={`Reset authenticator for ${label}`}
                 disabled={isBusy}
                 onPress={() => setResettingId(userId)}

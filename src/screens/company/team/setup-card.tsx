@@ -44,6 +44,7 @@ export function SetupCard({ setup, team, isBusy }: SetupCardProps) {
             Replace
           </ReceiptAction>
           <ReceiptAction
+            quiet
             accessibilityLabel={`Revoke setup for ${contact}`}
             disabled={isBusy}
             onPress={() => void team.revoke(setup)}
