@@ -64,6 +64,7 @@ function DeliveryList({ savedIds }: { savedIds: ReadonlySet<string> }) {
     all: assignments,
   };
   const shown = of[filter].filter((assignment) => isFound(textOf(assignment), search));
+  const next = shown.find(({ id }) => !savedIds.has(id));
   const [noneTitle, noneText] = NONE[search.trim() === "" ? filter : "search"];
   return (
     <>
@@ -101,6 +102,7 @@ function DeliveryList({ savedIds }: { savedIds: ReadonlySet<string> }) {
           key={assignment.id}
           trip={assignment}
           saved={savedIds.has(assignment.id)}
+          isNext={assignment === next}
           openTrip={(id) => router.push({ pathname: "/trip-detail", params: { id, source: "field" } })}
           reportDelivery={(tripId) => router.push({ pathname: "/report", params: { tripId } })}
         />
