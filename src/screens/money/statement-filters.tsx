@@ -1,13 +1,12 @@
 import { useState } from "react";
-import { StyleSheet, useWindowDimensions, View } from "react-native";
 import { validateStatementRange } from "../../money-book/views/statements";
 import { AlertText } from "../../ui/frames/alert-text";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
+import { HalfWidth, SideBySide } from "../../ui/frames/side-by-side";
 import { Line, Words } from "../../ui/frames/words";
 import { createEntries, type Entries } from "../../ui/kit/entries";
 import { EntryText } from "../../ui/kit/entry-fields";
 import { FormCard } from "../../ui/kit/form-card";
-import { space } from "../../ui/theme/tokens";
 import { useSnapshotPart } from "../../ui/use-snapshot";
 
 /** Days as typed; an empty one is open. */
@@ -28,16 +27,15 @@ export interface StatementFiltersProps {
 
 /** Narrows the activity of a statement to some days. */
 export function StatementFilters({ entries, dirty, error, apply, clear }: StatementFiltersProps) {
-  const half = { flexGrow: 1, flexBasis: DATE_WIDTH * useWindowDimensions().fontScale };
   return (
     <FormCard title="Filter activity">
       <Words>
         Inclusive posting dates in Manila. Leave blank for all saved history. Current balances always include
         all saved records.
       </Words>
-      <View style={styles.dates}>
+      <SideBySide>
         {DAYS.map(({ entry, name }) => (
-          <View key={entry} style={half}>
+          <HalfWidth key={entry}>
             <EntryText
               entries={entries}
               entry={entry}
@@ -45,9 +43,9 @@ export function StatementFilters({ entries, dirty, error, apply, clear }: Statem
               accessibilityLabel={`${name} (YYYY-MM-DD)`}
               autoCapitalize="none"
             />
-          </View>
+          </HalfWidth>
         ))}
-      </View>
+      </SideBySide>
       <AlertText>{error}</AlertText>
       {dirty && <Line>Apply the dates to show matching activity.</Line>}
       <ReceiptAction primary={dirty} onPress={apply}>
@@ -64,13 +62,6 @@ const DAYS = [
   { entry: "from", name: "From date" },
   { entry: "to", name: "To date" },
 ] as const;
-
-/** So much a date needs. In large letters the two stand one below the other. */
-const DATE_WIDTH = 130;
-
-const styles = StyleSheet.create({
-  dates: { flexDirection: "row", flexWrap: "wrap", gap: space.md },
-});
 
 const ALL_DATES: StatementDates = { from: "", to: "" };
 

@@ -51,7 +51,7 @@ export function ExpenseQueue({ records, underReview, disabled, choose, review }:
     wanted === "all" ? ofTrip : ofTrip.filter((record) => record.status === wanted);
   const shown = [...ofStatus(status)];
   shown.reverse();
-  const next = shown.find((record) => record.status === "pending");
+  const firstPending = shown.find((record) => record.status === "pending");
 
   function chooseTrip() {
     const trips = [...new Set(records.map((record) => record.tripId))];
@@ -128,7 +128,7 @@ export function ExpenseQueue({ records, underReview, disabled, choose, review }:
               <ExpenseSummary record={record} />
               {record.status === "pending" && (
                 <ReceiptAction
-                  primary={record === next}
+                  primary={record === firstPending}
                   opens
                   accessibilityLabel={`Review expense ${record.id}`}
                   disabled={isClosed}

@@ -1,3 +1,4 @@
+import { use } from "react";
 import { StyleSheet, Text, View, type ViewStyle } from "react-native";
 import { ActivityIndicator, Icon, TouchableRipple } from "react-native-paper";
 import { useScheme } from "../theme/scheme";
@@ -5,6 +6,7 @@ import { brand, fonts, radius, space, touch, type } from "../theme/tokens";
 import { useHeldPresses } from "./held-presses";
 import { officeColors } from "./office-styles";
 import { selectedState } from "./selected-state";
+import { Half } from "./side-by-side";
 import { typeset } from "./typeset";
 
 export interface ReceiptActionProps {
@@ -44,6 +46,7 @@ interface ActionColors {
 export function ReceiptAction(props: ReceiptActionProps) {
   useScheme();
   const isHeld = useHeldPresses();
+  const half = use(Half);
   const { children, onPress, disabled = false, primary = false, opens = false, quiet = false } = props;
   const { icon, accessibilityLabel = children } = props;
   const look = { disabled, primary, quiet, selected: props.selected === true };
@@ -61,14 +64,22 @@ export function ReceiptAction(props: ReceiptActionProps) {
       aria-expanded={props["aria-expanded"]}
       disabled={disabled || isHeld}
       onPress={onPress}
-      style={[styles.button, box, !quiet && colors?.box]}
+      style={[styles.button, box, !quiet && colors?.box, half]}
     >
-      <View style={[styles.content, { margin: WIDEST_BORDER - box.borderWidth }]}>
+      <View style={[styles.content, half && styles.halfContent, { margin: WIDEST_BORDER - box.borderWidth }]}>
         {props.loading === true && <ActivityIndicator size={20} color={color} />}
         {icon !== undefined && (
           <Icon source={icon} size={22} color={opens && isPlain ? officeColors.amberInk : color} />
         )}
-        <Text style={[styles.text, opens && styles.atLeft, quiet && !primary && styles.calm, { color }]}>
+        <Text
+          style={[
+            styles.text,
+            opens && styles.atLeft,
+            quiet && !primary && styles.calm,
+            half && styles.halfText,
+            { color },
+          ]}
+        >
           <Label sharedWords={props.sharedWords} muted={muted}>
             {children}
           </Label>
@@ -147,6 +158,8 @@ const styles = StyleSheet.create({
     paddingHorizontal: 17,
   },
   text: { ...type.bodyStrong, flexShrink: 1, lineHeight: 22, textAlign: "center" },
+  halfContent: { paddingVertical: space.sm, paddingHorizontal: space.sm },
+  halfText: { fontSize: type.small.fontSize, lineHeight: type.small.lineHeight },
   atLeft: { flexGrow: 1, textAlign: "left" },
   // It brings enough space of its own.
   chevron: { marginHorizontal: -space.xs },
