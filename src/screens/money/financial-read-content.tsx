@@ -111,10 +111,14 @@ function History({ data, changePage, rowActions }: FinancialReadContentProps) {
       {rows.map((row) => (
         <Record key={row.id} row={row} page={data} actions={rowActions?.(row, data)} />
       ))}
-      <ReceiptAction disabled={page === 0} onPress={() => changePage(page - 1)}>
+      <ReceiptAction quiet={page === 0} disabled={page === 0} onPress={() => changePage(page - 1)}>
         Newer records
       </ReceiptAction>
-      <ReceiptAction disabled={page + 1 >= pages} onPress={() => changePage(page + 1)}>
+      <ReceiptAction
+        quiet={page + 1 >= pages}
+        disabled={page + 1 >= pages}
+        onPress={() => changePage(page + 1)}
+      >
         Older records
       </ReceiptAction>
     </>

@@ -100,7 +100,7 @@ export function SourceActionWorkspace(props: SourceActionWorkspaceProps) {
       {(phase === "idle" || phase === "locked" || phase === "error") && (
         <ReceiptAction onPress={() => void controller.open()}>Read current action source</ReceiptAction>
       )}
-      <ReceiptAction disabled={busy} onPress={() => leave(onBack)}>
+      <ReceiptAction quiet disabled={busy} onPress={() => leave(onBack)}>
         Back to source records
       </ReceiptAction>
       {choice && isChoosing && phase === "editing" && (
@@ -146,7 +146,9 @@ function Confirmation({ controller, confirmation }: ConfirmationProps) {
       <ReceiptAction primary onPress={() => void confirm()}>
         Confirm financial action
       </ReceiptAction>
-      <ReceiptAction onPress={controller.backToEdit}>Back to action entries</ReceiptAction>
+      <ReceiptAction quiet onPress={controller.backToEdit}>
+        Back to action entries
+      </ReceiptAction>
     </>
   );
 }

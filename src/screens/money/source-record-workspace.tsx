@@ -65,12 +65,17 @@ export function SourceRecordWorkspace(props: SourceRecordWorkspaceProps) {
       {detail && actions.length === 0 && (
         <Words>No action is available for this source in its current state.</Words>
       )}
-      {actions.map((action) => (
-        <ReceiptAction key={action} onPress={() => void controller.open(action, onAction)}>
+      {actions.map((action, place) => (
+        <ReceiptAction
+          key={action}
+          primary={place === 0}
+          opens
+          onPress={() => void controller.open(action, onAction)}
+        >
           {sourceActionLabels[action]}
         </ReceiptAction>
       ))}
-      <ReceiptAction disabled={phase === "loading"} onPress={read}>
+      <ReceiptAction quiet disabled={phase === "loading"} onPress={read}>
         Refresh source record
       </ReceiptAction>
     </MoneyScreen>

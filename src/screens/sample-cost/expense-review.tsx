@@ -2,7 +2,6 @@ import { StyleSheet, View } from "react-native";
 import type { ReviewDecision } from "../../money-book/model/commands";
 import type { ExpenseRecord } from "../../money-book/model/records";
 import { formatPesos } from "../../money-book/money";
-import { Action } from "../../ui/frames/action";
 import { AlertText } from "../../ui/frames/alert-text";
 import { Card } from "../../ui/frames/card";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
@@ -94,19 +93,18 @@ export function ExpenseReview({ record, entries, disabled, error, confirm }: Exp
           >
             Approve sample
           </ReceiptAction>
-          <Action
-            mode="outlined"
-            colors={{ background: "transparent", text: due }}
+          <ReceiptAction
+            colors={{ text: due }}
             disabled={disabled || isBlank}
             onPress={() => entries.change({ decision: "rejected" })}
           >
             Reject sample
-          </Action>
+          </ReceiptAction>
         </>
       )}
-      <Action disabled={disabled} onPress={() => entries.change(noReview)}>
+      <ReceiptAction quiet disabled={disabled} onPress={() => entries.change(noReview)}>
         Close review
-      </Action>
+      </ReceiptAction>
     </FormCard>
   );
 }
@@ -127,9 +125,9 @@ function DecisionCard({ record, entries, decision, disabled, isReady, confirm }:
       <ReceiptAction primary disabled={disabled || !isReady} onPress={confirm}>
         {`Confirm ${noun}`}
       </ReceiptAction>
-      <Action disabled={disabled} onPress={() => entries.change({ decision: null })}>
+      <ReceiptAction quiet disabled={disabled} onPress={() => entries.change({ decision: null })}>
         Back to review
-      </Action>
+      </ReceiptAction>
     </Card>
   );
 }

@@ -87,7 +87,7 @@ export function SampleScreen(props: SampleScreenProps) {
             <>
               <View style={styles.summary}>{original}</View>
               {words.retained.readback && <Words>{words.retained.readback}</Words>}
-              <ReceiptAction onPress={() => void controller.continueOriginal()}>
+              <ReceiptAction primary onPress={() => void controller.continueOriginal()}>
                 {words.retained.continue}
               </ReceiptAction>
             </>
@@ -177,7 +177,7 @@ export function Confirmation({ workspace, words, isStale = workspace.isStale, ch
         >
           {words.confirm}
         </ReceiptAction>
-        <ReceiptAction disabled={!isOpen} onPress={back}>
+        <ReceiptAction quiet disabled={!isOpen} onPress={back}>
           {words.back}
         </ReceiptAction>
       </FormCard>
@@ -189,7 +189,7 @@ export function Confirmation({ workspace, words, isStale = workspace.isStale, ch
 export function ClearAction({ workspace, children }: { workspace: SampleWorkspace; children: string }) {
   const { hasEntries, isOpen, clear } = workspace;
   return hasEntries ? (
-    <ReceiptAction disabled={!isOpen} onPress={clear}>
+    <ReceiptAction quiet disabled={!isOpen} onPress={clear}>
       {children}
     </ReceiptAction>
   ) : null;

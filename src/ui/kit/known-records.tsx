@@ -73,15 +73,21 @@ export interface KnownLineProps {
   label?: ReactNode;
   /** All of it stands out, and not the names alone. */
   strong?: boolean;
+  /** It is an amount. */
+  figure?: boolean;
   selectable?: boolean;
 }
 
 /** A line about a record: what people know it by stands out, its id follows below. */
-export function KnownLine({ children, label, strong = false, selectable }: KnownLineProps) {
+export function KnownLine(props: KnownLineProps) {
+  const { children, label, strong = false, figure = false, selectable } = props;
   const { ink } = useRoles();
   const { words, names, ids } = useKnownWords()(children);
   return (
-    <Text selectable={selectable} style={[strong ? type.bodyStrong : type.body, { color: ink }]}>
+    <Text
+      selectable={selectable}
+      style={[strong ? type.bodyStrong : type.body, figure && type.figure, { color: ink }]}
+    >
       {label}
       {strong || names.length === 0
         ? typeset(words)

@@ -83,7 +83,7 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
       subtitle={context?.customer?.label ?? context?.driver?.label}
       notice={<LocalNotice title={billingActionTitle}>{billingActionBody}</LocalNotice>}
       back={
-        <ReceiptAction disabled={busy} onPress={() => leave(onBack)}>
+        <ReceiptAction quiet disabled={busy} onPress={() => leave(onBack)}>
           Back to customer billing
         </ReceiptAction>
       }
@@ -145,7 +145,9 @@ function Confirmation({ controller, confirmation }: ConfirmationProps) {
       <ReceiptAction primary onPress={() => void confirm()}>
         Confirm billing action
       </ReceiptAction>
-      <ReceiptAction onPress={controller.backToEdit}>Edit billing details</ReceiptAction>
+      <ReceiptAction quiet onPress={controller.backToEdit}>
+        Edit billing details
+      </ReceiptAction>
     </>
   );
 }

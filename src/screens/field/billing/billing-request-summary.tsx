@@ -4,7 +4,7 @@ import { parseFinancialRequest } from "../../../money-book/messages/financial-re
 import type { RateSheet } from "../../../money-book/model/commands";
 import { Card } from "../../../ui/frames/card";
 import { Line, Words } from "../../../ui/frames/words";
-import { KnownLine, KnownRecordsContext } from "../../../ui/kit/known-records";
+import { KnownLine, type KnownLineProps, KnownRecordsContext } from "../../../ui/kit/known-records";
 import { billingFieldLabels, billingLabels } from "./billing-words";
 
 /** The very request that is or was sent, in its own words. */
@@ -15,7 +15,7 @@ export function BillingRequestSummary({ bytes }: { bytes: string }) {
     <Card title={billingLabels[command.kind]}>
       <RequestLine label="Original request: ">{command.requestId}</RequestLine>
       {fields.map(([name, value]) => (
-        <RequestLine key={name} label={`${billingFieldLabels[name]}: `}>
+        <RequestLine key={name} label={`${billingFieldLabels[name]}: `} figure={name.endsWith("Pesos")}>
           {value as string}
         </RequestLine>
       ))}
@@ -24,12 +24,12 @@ export function BillingRequestSummary({ bytes }: { bytes: string }) {
   );
 }
 
-function RequestLine({ label, children }: { label: string; children: string }) {
-  return (
-    <KnownLine strong selectable label={<Words>{label}</Words>}>
-      {children}
-    </KnownLine>
-  );
+interface RequestLineProps extends Pick<KnownLineProps, "children" | "figure"> {
+  label: string;
+}
+
+function RequestLine({ label, ...value }: RequestLineProps) {
+  return <KnownLine strong selectable label={<Words>{label}</Words>} {...value} />;
 }
 
 function AgreedRate({ sourceLineId, ratePesos }: RateSheet["rates"][number]) {
@@ -37,7 +37,9 @@ function AgreedRate({ sourceLineId, ratePesos }: RateSheet["rates"][number]) {
   return (
     <View>
       {material && <Line strong>{material.name}</Line>}
-      <RequestLine label={`Material line ${sourceLineId} · agreed rate PHP `}>{ratePesos}</RequestLine>
+      <RequestLine figure label={`Material line ${sourceLineId} · agreed rate PHP `}>
+        {ratePesos}
+      </RequestLine>
     </View>
   );
 }

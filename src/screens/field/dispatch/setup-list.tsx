@@ -5,6 +5,7 @@ import { fieldCopy } from "../../../session/wording";
 import { Card } from "../../../ui/frames/card";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Heading, Line, Words } from "../../../ui/frames/words";
+import { usableRecords } from "./dispatch-form";
 import { HOME, type DispatchListProps } from "./dispatch-view";
 
 const KINDS: readonly SetupKind[] = ["customer", "site", "truck", "material"];
@@ -14,8 +15,14 @@ export function setupRows(
   records: readonly SetupRecord[],
   { busy, open }: DispatchListProps,
 ): readonly ReactElement[] {
+  const missing = KINDS.find((kind) => usableRecords(records, kind).length === 0);
   const ofKind = (setupKind: SetupKind) => [
-    <ReceiptAction key={setupKind} disabled={busy} onPress={() => open({ kind: "setup", setupKind })}>
+    <ReceiptAction
+      key={setupKind}
+      primary={setupKind === missing}
+      disabled={busy}
+      onPress={() => open({ kind: "setup", setupKind })}
+    >
       {`Add ${setupKind}`}
     </ReceiptAction>,
     ...records
@@ -33,7 +40,7 @@ export function setupRows(
   return [
     <Heading key="title">Company setup</Heading>,
     ...KINDS.flatMap(ofKind),
-    <ReceiptAction key="back" disabled={busy} onPress={() => open(HOME)}>
+    <ReceiptAction key="back" quiet disabled={busy} onPress={() => open(HOME)}>
       Back to setup and dispatch
     </ReceiptAction>,
   ];
@@ -57,7 +64,7 @@ function SetupCard({ record, customer, busy, onEdit }: SetupCardProps) {
       {legacy ? (
         <Words>{fieldCopy(!isSessionPreview).legacySnapshot}</Words>
       ) : (
-        <ReceiptAction disabled={busy} onPress={onEdit}>
+        <ReceiptAction opens disabled={busy} onPress={onEdit}>
           {`Edit ${kind} · ${label}`}
         </ReceiptAction>
       )}

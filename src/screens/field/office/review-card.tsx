@@ -11,6 +11,8 @@ import { claimTitle, deliveryLine, reportedPesos, type RowStatus } from "./revie
 
 export interface ReviewCardProps {
   row: FieldInboxRow;
+  /** The first in the list that waits for its review. */
+  isNext: boolean;
   status: RowStatus;
   driver: string;
   /** Opens the review of the report; absent when there is nothing left to decide. */
@@ -19,7 +21,7 @@ export interface ReviewCardProps {
 }
 
 /** One driver's report in the office's list. */
-export function ReviewCard({ row, status, driver, onReview, disabled }: ReviewCardProps) {
+export function ReviewCard({ row, isNext, status, driver, onReview, disabled }: ReviewCardProps) {
   const { claim, download } = row;
   const number = tripNo(download.tripId);
   return (
@@ -38,7 +40,7 @@ export function ReviewCard({ row, status, driver, onReview, disabled }: ReviewCa
         <MoneyFigure>{reportedPesos(claim.payload.amountPesos)}</MoneyFigure>
       )}
       {onReview && (
-        <ReceiptAction primary={claim.kind === "delivery"} disabled={disabled} onPress={onReview}>
+        <ReceiptAction primary={isNext} opens disabled={disabled} onPress={onReview}>
           {`Review ${claim.kind} · ${number}`}
         </ReceiptAction>
       )}
