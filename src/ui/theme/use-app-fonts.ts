@@ -6,7 +6,8 @@ import { Inter_400Regular } from "@expo-google-fonts/inter/400Regular";
 import { Inter_500Medium } from "@expo-google-fonts/inter/500Medium";
 import { Inter_600SemiBold } from "@expo-google-fonts/inter/600SemiBold";
 import MaterialCommunityIcons from "@expo/vector-icons/MaterialCommunityIcons";
-import { useFonts, type FontSource } from "expo-font";
+import { loadAsync, type FontSource } from "expo-font";
+import { useEffect, useState } from "react";
 import { fonts } from "./tokens";
 
 /** Every family that the tokens name, from files within the app. */
@@ -20,11 +21,18 @@ const FILES: Record<(typeof fonts)[keyof typeof fonts], FontSource> = {
   Inter_600SemiBold,
 };
 
+let started: Promise<void> | undefined;
+
+/** Begins to load the letters and icons, once. Whatever went wrong is over when it ends. */
+export const loadAppFonts = () =>
+  (started ??= loadAsync({ ...FILES, ...MaterialCommunityIcons.font }).catch(() => {}));
+
 /**
  * True once the letters and icons can be drawn, or once it is known that they can't be: then the
- * phone's own letters do. Text drawn earlier would keep those for good.
+ * phone's own letters do. Text drawn earlier would keep those for good, or move in a browser when its letters come.
  */
 export function useAppFonts(): boolean {
-  const [loaded, failure] = useFonts({ ...FILES, ...MaterialCommunityIcons.font });
-  return loaded || failure !== null;
+  const [isReady, setIsReady] = useState(false);
+  useEffect(() => void loadAppFonts().then(() => setIsReady(true)), []);
+  return isReady;
 }
