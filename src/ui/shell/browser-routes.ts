@@ -1,10 +1,14 @@
 import { lazy, type ComponentType } from "react";
 import { loadPatiently } from "../../platform/load-patiently";
+import { loadAppFonts } from "../theme/use-app-fonts";
 import { routeNames } from "./route-frames";
 
 interface RouteModule {
   default?: ComponentType;
 }
+
+// The first screen waits for its letters: they are on their way before its code runs.
+void loadAppFonts();
 
 /** How long the first screen has the line for itself. */
 const HEAD_START_MS = 1000;

@@ -6,7 +6,7 @@ import { DialogHost } from "../../platform/dialogs";
 import { ReportsProvider } from "../lab-reports";
 import { themes } from "../theme/material-themes";
 import { loadSchemePreference, useScheme } from "../theme/scheme";
-import { useAppFonts } from "../theme/use-app-fonts";
+import { redrawsText, useAppFonts } from "../theme/use-app-fonts";
 import { AppStack } from "./app-stack";
 
 /** What stands around every screen. */
@@ -22,7 +22,11 @@ export function Layout() {
         <ReportsProvider>
           <StatusBar barStyle={scheme === "light" ? "dark-content" : "light-content"} />
           <View style={[styles.ground, { backgroundColor: themes[scheme].colors.background }]}>
-            {canDrawText && <AppStack />}
+            {(canDrawText || redrawsText) && (
+              <View style={[styles.ground, !canDrawText && styles.unseen]}>
+                <AppStack />
+              </View>
+            )}
           </View>
           <DialogHost />
         </ReportsProvider>
@@ -31,4 +35,8 @@ export function Layout() {
   );
 }
 
-const styles = StyleSheet.create({ ground: { flex: 1 } });
+const styles = StyleSheet.create({
+  ground: { flex: 1 },
+  // Nobody presses what is about to move.
+  unseen: { visibility: "hidden" },
+});

@@ -8,6 +8,7 @@ import { Inter_600SemiBold } from "@expo-google-fonts/inter/600SemiBold";
 import MaterialCommunityIcons from "@expo/vector-icons/MaterialCommunityIcons";
 import { loadAsync, type FontSource } from "expo-font";
 import { useEffect, useState } from "react";
+import { Platform } from "react-native";
 import { fonts } from "./tokens";
 
 /** Every family that the tokens name, from files within the app. */
@@ -27,9 +28,12 @@ let started: Promise<void> | undefined;
 export const loadAppFonts = () =>
   (started ??= loadAsync({ ...FILES, ...MaterialCommunityIcons.font }).catch(() => {}));
 
+/** A browser draws text anew when its letters come: the first screen is made meanwhile, out of sight. */
+export const redrawsText = Platform.OS === "web";
+
 /**
  * True once the letters and icons can be drawn, or once it is known that they can't be: then the
- * phone's own letters do. Text drawn earlier would keep those for good, or move in a browser when its letters come.
+ * phone's own letters do. Text drawn earlier would keep those for good on a phone, and move in a browser.
  */
 export function useAppFonts(): boolean {
   const [isReady, setIsReady] = useState(false);
