@@ -1,6 +1,6 @@
 import { lazy, type ComponentType } from "react";
 import { loadPatiently } from "../../platform/load-patiently";
-import { loadAppFonts } from "../theme/use-app-fonts";
+import { LETTER_FILES } from "../theme/letter-files";
 import { routeNames } from "./route-frames";
 
 interface RouteModule {
@@ -8,7 +8,15 @@ interface RouteModule {
 }
 
 // The first screen waits for its letters: they are on their way before its code runs.
-void loadAppFonts();
+for (const address of Object.values(LETTER_FILES))
+  document.head.append(
+    Object.assign(document.createElement("link"), {
+      rel: "preload",
+      as: "font",
+      crossOrigin: "anonymous",
+      href: String(address),
+    }),
+  );
 
 /** How long the first screen has the line for itself. */
 const HEAD_START_MS = 1000;
