@@ -34,6 +34,12 @@ export function firstCodeBytes(build: string): number {
   return gzipSync(readFileSync(join(folder, entry))).length;
 }
 
+/** How much the letters and icons weigh, which come before it too. */
+export function letterBytes(build: string): number {
+  const folder = join(build, "assets/dist/glyphs");
+  return readdirSync(folder).reduce((sum, file) => sum + readFileSync(join(folder, file)).length, 0);
+}
+
 /** The build's files; every other address is a route of the app, and gets its page. */
 export async function serveBuild(build: string) {
   const server = createServer((request, response) => {
