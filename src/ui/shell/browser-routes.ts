@@ -8,15 +8,11 @@ interface RouteModule {
 }
 
 // The first screen waits for its letters: they are on their way before its code runs.
-for (const address of Object.values(LETTER_FILES))
-  document.head.append(
-    Object.assign(document.createElement("link"), {
-      rel: "preload",
-      as: "font",
-      crossOrigin: "anonymous",
-      href: String(address),
-    }),
-  );
+for (const href of Object.values(LETTER_FILES)) {
+  if (typeof href !== "string") continue;
+  const preload = { rel: "preload", as: "font", crossOrigin: "anonymous", href };
+  document.head.append(Object.assign(document.createElement("link"), preload));
+}
 
 /** How long the first screen has the line for itself. */
 const HEAD_START_MS = 1000;
