@@ -1,9 +1,10 @@
 import { expect, test } from "vitest";
 import { newContext, openApp } from "../test-support/browser/browser";
-import { firstCodeBytes } from "../test-support/browser/browser-build";
+import { firstCodeBytes, letterBytes } from "../test-support/browser/browser-build";
 
 test("the first screen needs no code of the others, which wait for a signal where there is none", async () => {
   expect(firstCodeBytes("dist/web")).toBeLessThan(600_000);
+  expect(letterBytes("dist/web")).toBeLessThan(150_000);
 
   const context = await newContext();
   let hasSignal = false;
@@ -26,4 +27,11 @@ test("records open by themselves once their storage has got through", async () =
   await lost;
   hasSignal = true;
   await page.getByText("Trips ready.").waitFor();
+});
+
+test("a new user finds the sign-in form before the database engine has got through", async () => {
+  const context = await newContext();
+  await context.route("**/sql-browser-engine-*.js", (route) => route.abort());
+  const { page } = await openApp("/", context, "dist/connected");
+  await page.getByLabel("Password", { exact: true }).waitFor();
 });

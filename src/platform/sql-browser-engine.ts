@@ -6,14 +6,15 @@ import { createWasmEngine, type WasmModule } from "./sql-wasm";
 
 const FILE_SYSTEM = "browser";
 
+export type BrowserEngine = Omit<SqlEngine, "exists">;
+
 /** Encrypted databases in the browser's storage. */
-export async function startEngine(): Promise<SqlEngine> {
+export async function startEngine(): Promise<BrowserEngine> {
   const module: WasmModule = await createModule({ locateFile: () => wasmAddress });
   const files = new BrowserFiles(FILE_SYSTEM, module);
   const engine = createWasmEngine(module);
   engine.addFileSystem(files);
   return {
-    exists: (name) => files.isStored(`/${name}`),
     open: (name) => engine.open(`/${name}`, FILE_SYSTEM),
     remove: (name) => files.remove(`/${name}`),
   };

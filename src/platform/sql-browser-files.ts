@@ -128,12 +128,6 @@ export class BrowserFiles extends MemoryFiles {
     return SQLITE_OK;
   }
 
-  /** Whether anything was ever committed to the database. */
-  async isStored(path: string): Promise<boolean> {
-    const key = await inBrowserTable("blocks", "readonly", (table) => done(table.getKey([path, 0])));
-    return key !== undefined;
-  }
-
   async remove(path: string): Promise<void> {
     await inBrowserTable("blocks", "readwrite", (table) => done(table.delete(blocksFrom(path, 0))));
     this.databases.delete(path);

@@ -1,8 +1,10 @@
+import { done, inBrowserTable } from "./browser-storage";
 import { loadPatiently } from "./load-patiently";
 import type { SqlFiles } from "./ports";
-import { waitForLocks, type SqlEngine } from "./sql-waiting";
+import type { BrowserEngine } from "./sql-browser-engine";
+import { waitForLocks } from "./sql-waiting";
 
-let started: Promise<SqlEngine> | undefined;
+let started: Promise<BrowserEngine> | undefined;
 
 /** The engine comes when a database is first asked for: its program is larger than the app's. */
 const engine = () => (started ??= startEngine());
@@ -13,12 +15,19 @@ async function startEngine() {
   return browser.startEngine();
 }
 
+/** Whether anything was ever committed to the database. Who asks need not wait for the engine. */
+async function exists(name: string): Promise<boolean> {
+  const first = await inBrowserTable("blocks", "readonly", (table) => done(table.getKey([`/${name}`, 0])));
+  return first !== undefined;
+}
+
 /** The browser's encrypted databases. Every window of the app shares them. */
 export const sqlFiles: SqlFiles = {
   ...waitForLocks({
-    exists: async (name) => (await engine()).exists(name),
+    exists,
     open: async (name) => (await engine()).open(name),
     remove: async (name) => (await engine()).remove(name),
   }),
+  exists,
   exclusively: (name, work) => navigator.locks.request(`opening ${name}`, work),
 };

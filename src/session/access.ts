@@ -40,6 +40,8 @@ export interface AccessController {
   refresh(): Promise<void>;
   /** Lists the companies again, and chooses this one if it is still among them. */
   select(companyId: string): Promise<void>;
+  /** Chooses this company from the list that is shown, which is taken at its word. */
+  choose(companyId: string): void;
   reset(): void;
 }
 
@@ -61,10 +63,8 @@ export function createAccessController(source: AccessGateway): AccessController 
   async function listed(companyId?: string): Promise<AccessSnapshot> {
     try {
       const companies = parseCompanies(await source.listCompanies());
-      if (!companyId)
-        return companies.length > 0 ? { kind: "choose_company", companies } : { kind: "no_access" };
-      const company = companies.find((membership) => membership.companyId === companyId);
-      return company ? { kind: "ready", company } : { kind: "no_access" };
+      if (companyId) return chosenFrom(companies, companyId);
+      return companies.length > 0 ? { kind: "choose_company", companies } : { kind: "no_access" };
     } catch (failure) {
       return { kind: refusalReason(failure) };
     }
@@ -75,11 +75,20 @@ export function createAccessController(source: AccessGateway): AccessController 
     subscribe: state.subscribe,
     refresh: () => list(),
     select: (companyId) => list(companyId),
+    choose(companyId) {
+      const shown = state.get();
+      if (shown.kind === "choose_company") state.set(chosenFrom(shown.companies, companyId));
+    },
     reset() {
       asked.next();
       state.set({ kind: "signed_out" });
     },
   };
+}
+
+function chosenFrom(companies: readonly CompanyMembership[], companyId: string): AccessSnapshot {
+  const company = companies.find((membership) => membership.companyId === companyId);
+  return company ? { kind: "ready", company } : { kind: "no_access" };
 }
 
 /** Why a source gave no companies. Not all refuse with an `AccessError`: the reason counts, not the class. */

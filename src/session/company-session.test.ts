@@ -35,7 +35,10 @@ function workspace({ role = "driver", aal = "aal1", lastsMs = 3_600_000 }: Made 
   const source = { subscribe: session.subscribe, getSnapshot: session.get, getToken: () => at.getToken() };
   const companies = { subscribe: access.subscribe, getSnapshot: access.get };
   const bridge = createCompanySessionBridge(
-    { ...source, access: { ...companies, refresh: async () => {}, select: async () => {}, reset() {} } },
+    {
+      ...source,
+      access: { ...companies, refresh: async () => {}, select: async () => {}, choose() {}, reset() {} },
+    },
     availability,
     clock,
   );

@@ -112,7 +112,7 @@ export function createSessionCore(options: SessionControllerOptions) {
   const access = createAccessController({
     async listCompanies() {
       const aal = journal.record().session?.aal;
-      const rows = await companies.listCompanies();
+      const rows = inspection.takeListed() ?? (await companies.listCompanies());
       return aal === "aal2" ? rows : rows.filter(isOpenWithoutAuthenticator);
     },
   });

@@ -28,8 +28,10 @@ export function createSessionInspection(options: SessionInspectionOptions) {
   const { auth, companies, phoneKeep, journal, renewal, tell } = options;
   let verifiedFactorId: string | null = null;
   let hasOfficeMembership = false;
+  let listed: CompanyMembershipRow[] | null = null;
 
   async function inspect(): Promise<Standing> {
+    listed = null;
     if (journal.isStuck()) return "recovery_required";
     const { pending, session: stored } = journal.record();
     if (!journal.isLive(stored)) {
@@ -65,7 +67,8 @@ export function createSessionInspection(options: SessionInspectionOptions) {
   async function mayWorkWithoutAuthenticator(): Promise<boolean> {
     hasOfficeMembership = false;
     try {
-      const memberships = parseCompanies(await companies.listCompanies());
+      listed = await companies.listCompanies();
+      const memberships = parseCompanies(listed);
       hasOfficeMembership = memberships.some(({ role }) => role === "office");
       return memberships.length > 0 && memberships.every(isOpenWithoutAuthenticator);
     } catch (failure) {
@@ -87,6 +90,12 @@ export function createSessionInspection(options: SessionInspectionOptions) {
     endAtOnce,
     /** The user's one authenticator, when there is exactly one and it is verified. */
     verifiedFactorId: () => verifiedFactorId,
+    /** The companies that this inspection had to list, once: whoever shows them next need not ask again. */
+    takeListed() {
+      const rows = listed;
+      listed = null;
+      return rows;
+    },
     /** Whether an authenticator would open more to the user. */
     mayProveMore: () =>
       journal.record().session?.aal === "aal1" && (verifiedFactorId !== null || hasOfficeMembership),

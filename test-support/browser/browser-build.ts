@@ -15,6 +15,7 @@ const TYPES: Record<string, string> = {
   ".jpg": "image/jpeg",
   ".ico": "image/x-icon",
   ".ttf": "font/ttf",
+  ".woff2": "font/woff2",
   ".wasm": "application/wasm",
 };
 
@@ -31,6 +32,12 @@ export function firstCodeBytes(build: string): number {
   const folder = join(build, "_expo/static/js/web");
   const entry = readdirSync(folder).find((file) => file.startsWith("entry-"))!;
   return gzipSync(readFileSync(join(folder, entry))).length;
+}
+
+/** How much the letters and icons weigh, which come before it too. */
+export function letterBytes(build: string): number {
+  const folder = join(build, "assets/dist/glyphs");
+  return readdirSync(folder).reduce((sum, file) => sum + readFileSync(join(folder, file)).length, 0);
 }
 
 /** The build's files; every other address is a route of the app, and gets its page. */

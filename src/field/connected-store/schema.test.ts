@@ -1,8 +1,10 @@
 import { expect, test } from "vitest";
 import { openFieldPhone } from "../../../test-support/phone/field-phone";
 import { createMemoryStorage } from "../../../test-support/phone/storage";
+import { digest } from "../../../test-support/records/field";
 import { driver } from "../../../test-support/records/money";
 import { createEncryptedDatabase } from "../../storage/encrypted-database";
+import { createConnectedStore } from "./create-connected-store";
 import { CONNECTED_FIELD_DATABASE } from "./schema";
 
 const TABLES = [
@@ -31,6 +33,20 @@ test("the phone's tables are made once, under the names that phones hold", async
   }
   expect([...phone.items.keys()]).toEqual(["pantrova.field-connected.key.v1"]);
   expect(await phone.files.exists("pantrova-field-connected.db")).toBe(true);
+});
+
+test("a phone without field work makes its database for its first user, and opens it at every later start", async () => {
+  const phone = createMemoryStorage();
+  const store = createConnectedStore(phone, digest, async () => {});
+  await store.initialize();
+  expect([phone.items.size, await phone.files.exists(CONNECTED_FIELD_DATABASE.name)]).toEqual([0, false]);
+  // Two screens may need it at the same moment.
+  expect(await Promise.all([store.downloads(driver), store.downloads(driver)])).toEqual([[], []]);
+
+  const { files, items } = await phone.afterKill();
+  items.delete(CONNECTED_FIELD_DATABASE.key);
+  const next = createConnectedStore({ ...phone, files }, digest, async () => {});
+  await expect(next.initialize()).rejects.toThrow("Connected field workspace key unavailable.");
 });
 
 test.each([0, 5, 101])(

@@ -47,19 +47,19 @@ test.for<[kind: SessionKind, buttons: string[]]>([
 
 test("a session that is listing its companies takes nothing else, and looks so", async () => {
   const world = createSignInWorld();
-  const { controller } = await show("ready", {}, world);
+  await show("challenge", {}, world);
   const listed = deferred();
   const isDisabled = async () =>
-    Promise.all([STEP_UP, "Check session", "Sign out"].map(async (name) => (await button(name)).disabled));
-  // The first listing of a check decides where the user stands; the second one is for the screen.
-  world.service.onWay = (call) =>
-    call === "companies" && controller.getSnapshot().kind === "ready" ? listed.promise : undefined;
-  await press("Check session");
+    Promise.all(["Check session", "Sign out"].map(async (name) => (await button(name)).disabled));
+  // Without the authenticator, the companies are listed before: they decide where the user stands.
+  world.service.onWay = (call) => (call === "companies" ? listed.promise : undefined);
+  await enter("Six-digit authenticator code", CODE);
+  await press("Verify code");
   await screen.findByText("Checking company access…");
-  expect(await isDisabled()).toEqual([true, true, true]);
+  expect(await isDisabled()).toEqual([true, true]);
   listed.resolve();
   await button("Open Dela Cruz Hauling");
-  expect(await isDisabled()).toEqual([false, false, false]);
+  expect(await isDisabled()).toEqual([false, false]);
   await press("Sign out");
   await button("Sign in");
 });

@@ -46,6 +46,8 @@ export function ScrollingPage({ padding, footer, children, rows }: ScrollingPage
           ListHeaderComponent={content}
           data={rows}
           keyExtractor={({ key }) => String(key)}
+          // Two screens of rows above and below this one: all that are there are drawn before anything answers.
+          windowSize={5}
           renderItem={({ item }) => <View style={[pageStyles.column, styles.row]}>{item}</View>}
         />
       ) : (

@@ -1,9 +1,17 @@
 import { lazy, type ComponentType } from "react";
 import { loadPatiently } from "../../platform/load-patiently";
+import { LETTER_FILES } from "../theme/letter-files";
 import { routeNames } from "./route-frames";
 
 interface RouteModule {
   default?: ComponentType;
+}
+
+// The first screen waits for its letters: they are on their way before its code runs.
+for (const href of Object.values(LETTER_FILES)) {
+  if (typeof href !== "string") continue;
+  const preload = { rel: "preload", as: "font", crossOrigin: "anonymous", href };
+  document.head.append(Object.assign(document.createElement("link"), preload));
 }
 
 /** How long the first screen has the line for itself. */

@@ -7,7 +7,7 @@ import { ReportsProvider } from "../lab-reports";
 import { followMotionWish } from "../less-motion";
 import { themes } from "../theme/material-themes";
 import { loadSchemePreference, useScheme } from "../theme/scheme";
-import { useAppFonts } from "../theme/use-app-fonts";
+import { redrawsText, useAppFonts } from "../theme/use-app-fonts";
 import { AppStack } from "./app-stack";
 
 /** What stands around every screen. */
@@ -24,7 +24,11 @@ export function Layout() {
         <ReportsProvider>
           <StatusBar barStyle={scheme === "light" ? "dark-content" : "light-content"} />
           <View style={[styles.ground, { backgroundColor: themes[scheme].colors.background }]}>
-            {canDrawText && <AppStack />}
+            {(canDrawText || redrawsText) && (
+              <View style={[styles.ground, !canDrawText && styles.unseen]}>
+                <AppStack />
+              </View>
+            )}
           </View>
           <DialogHost />
         </ReportsProvider>
@@ -33,4 +37,8 @@ export function Layout() {
   );
 }
 
-const styles = StyleSheet.create({ ground: { flex: 1 } });
+const styles = StyleSheet.create({
+  ground: { flex: 1 },
+  // Nobody presses what is about to move.
+  unseen: { visibility: "hidden" },
+});

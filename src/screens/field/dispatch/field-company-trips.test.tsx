@@ -44,9 +44,10 @@ test("a trip is found by whom it is for, who drives it, its number, its state an
   ] as const) {
     await userEvent.clear(search);
     await userEvent.type(search, query);
-    expect(found()).toEqual(numbers);
+    await expect.poll(found).toEqual(numbers);
   }
   await press("Clear company filters");
+  await expect.poll(found).toEqual(["001", "002", "003"]);
   await press("Company Cancelled 1");
   expect(found()).toEqual(["002"]);
   screen.getByText("Company trips · 1");

@@ -1,4 +1,11 @@
-import { useState, type ComponentType, type ReactElement, type ReactNode } from "react";
+import {
+  type ComponentType,
+  type ReactElement,
+  type ReactNode,
+  useDeferredValue,
+  useMemo,
+  useState,
+} from "react";
 import { StyleSheet, View } from "react-native";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { Card } from "../../../ui/frames/card";
@@ -13,9 +20,9 @@ import { stateOnScreen, tripNo, tripState, tripWord } from "../../../ui/kit/trip
 import { officeGroupLabel, WORK_GROUPS } from "../../../ui/kit/work-dates";
 import { fieldRuntimeOwner } from "../../../workspaces/app-field-runtime";
 import { workspaceCompanies } from "../../../workspaces/sample-company/accounts";
-import { useFieldToday, type FieldTodayState, type TodayTrip } from "../office/company-today";
+import { type FieldTodayState, type TodayTrip, useFieldToday } from "../office/company-today";
 import { dispatchLabel, FieldWorkButton } from "../office/field-work-button";
-import { companyTrips, EVERY_TRIP, TRIP_STATES } from "./company-trips";
+import { type CompanyTripFilter, companyTrips, EVERY_TRIP, TRIP_STATES } from "./company-trips";
 
 export interface FieldCompanyTripsProps {
   /** Of the workspace that shows the trips. Without it they stand by themselves, over the sample companies. */
@@ -30,6 +37,7 @@ export function FieldCompanyTrips({ runtime, onPlan, Frame = InPlace }: FieldCom
   const [ownRuntime] = useState(() => (runtime ? undefined : fieldRuntimeOwner()?.runtime));
   const today = useFieldToday(runtime ?? ownRuntime);
   const [filter, setFilter] = useState(EVERY_TRIP);
+  const { cards, states, groups, total } = useFoundTrips(today, filter);
   if (!today) return null;
 
   const toFieldWork = !runtime && <FieldWorkButton>{dispatchLabel(today)}</FieldWorkButton>;
@@ -54,14 +62,9 @@ export function FieldCompanyTrips({ runtime, onPlan, Frame = InPlace }: FieldCom
     );
   }
 
-  const { rows, states, groups, total } = companyTrips(today.trips, filter, today.today);
   const company = workspaceCompanies.find(({ id }) => id === today.company)?.name;
   return (
-    <Frame
-      rows={rows.map((trip) => (
-        <TripCard key={trip.id} trip={trip} />
-      ))}
-    >
+    <Frame rows={cards}>
       {!runtime && <Heading>Company trips</Heading>}
       <Note>{[company, `Manila ${today.today}`].filter(Boolean).join(" · ")}</Note>
       {toFieldWork}
@@ -90,8 +93,8 @@ export function FieldCompanyTrips({ runtime, onPlan, Frame = InPlace }: FieldCom
         value={filter.group}
         onChange={(group) => setFilter({ ...filter, group })}
       />
-      <Heading>{`Company trips · ${rows.length}`}</Heading>
-      {rows.length === 0 && (
+      <Heading>{`Company trips · ${cards.length}`}</Heading>
+      {cards.length === 0 && (
         <Card title="No matching company trips">
           <ReceiptAction quiet onPress={() => setFilter(EVERY_TRIP)}>
             Clear company filters
@@ -100,6 +103,16 @@ export function FieldCompanyTrips({ runtime, onPlan, Frame = InPlace }: FieldCom
       )}
     </Frame>
   );
+}
+
+/** What the filter finds. A letter stands in its field before the cards that it leads to are drawn. */
+function useFoundTrips(today: FieldTodayState, { query, state, group }: CompanyTripFilter) {
+  const typed = useDeferredValue(query);
+  return useMemo(() => {
+    const [trips, day] = today?.kind === "ready" ? [today.trips, today.today] : [[], ""];
+    const { rows, ...counts } = companyTrips(trips, { query: typed, state, group }, day);
+    return { ...counts, cards: rows.map((trip) => <TripCard key={trip.id} trip={trip} />) };
+  }, [today, typed, state, group]);
 }
 
 const WITHOUT_TRIPS: Readonly<Record<Exclude<NonNullable<FieldTodayState>["kind"], "ready">, string>> = {

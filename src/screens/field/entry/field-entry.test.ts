@@ -64,10 +64,14 @@ async function arrive(role: "driver" | "office" = "driver") {
 
 test("a driver who comes back is at work at once, and nothing is downloaded again", async () => {
   const { workspace, runtime, screens, comeBack, rest } = await arrive();
+  const { service } = workspace;
   const { field, session } = runtime;
   expect(workspace.downloads()).toBe(1);
+  service.calls.length = 0;
   await comeBack();
   expect([screens, workspace.downloads()]).toEqual([["driver"], 1]);
+  // On a poor line each of them takes a second.
+  expect(service.calls).toEqual(["inspect", "companies"]);
   expect(session.getSnapshot()?.role).toBe("driver");
 
   workspace.hasSignal = false;

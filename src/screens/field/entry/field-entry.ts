@@ -127,7 +127,8 @@ export function createFieldEntry(
   function take(step: FieldStep) {
     switch (step.do) {
       case "select":
-        void account.access.select(step.companyId);
+        // The service has listed it a moment ago.
+        account.access.choose(step.companyId);
         break;
       case "reopen":
         void reopen(step.userId, step.companyId);
