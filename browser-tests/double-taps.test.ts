@@ -61,6 +61,7 @@ const RECEIPT: MoneyForm = {
 
 test.for([OPENING, CHARGES, RECEIPT])(
   "a double tap confirms and loses nothing: $review",
+  { timeout: LONG_MS },
   async (form) => {
     const { page, consoleMessages } = await openApp(form.route);
     const button = (name: string) => page.getByRole("button", { name, exact: true });
@@ -84,7 +85,6 @@ test.for([OPENING, CHARGES, RECEIPT])(
     await page.getByText(form.saved).waitFor();
     expect(consoleMessages).toEqual([]);
   },
-  LONG_MS,
 );
 
 /** Two taps at one place of the screen, as fast as a thumb that is used to them. */
