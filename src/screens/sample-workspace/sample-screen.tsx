@@ -190,7 +190,7 @@ export function Confirmation({ workspace, words, isStale = workspace.isStale, ch
         >
           {words.confirm}
         </ReceiptAction>
-        <ReceiptAction disabled={!isOpen} onPress={back}>
+        <ReceiptAction quiet disabled={!isOpen} onPress={back}>
           {words.back}
         </ReceiptAction>
       </FormCard>
@@ -202,7 +202,7 @@ export function Confirmation({ workspace, words, isStale = workspace.isStale, ch
 export function ClearAction({ workspace, children }: { workspace: SampleWorkspace; children: string }) {
   const { hasEntries, isOpen, clear } = workspace;
   return hasEntries ? (
-    <ReceiptAction disabled={!isOpen} onPress={clear}>
+    <ReceiptAction quiet disabled={!isOpen} onPress={clear}>
       {children}
     </ReceiptAction>
   ) : null;
