@@ -23,18 +23,29 @@ export async function openHostedDatabase(socketFolder: string, name: string): Pr
 /** Connects to a database through the folder of its server's socket. */
 export function openPostgres(socketFolder: string, database: string): PostgresDatabase {
   const sql = postgres({
+    ...EXACTLY,
     host: socketFolder,
     database,
     username: "postgres",
-    // Counts and revisions are 64 bits wide: neither a text nor a rounded number stands for one.
-    types: { bigint: postgres.BigInt },
-    onnotice: () => {},
     // In seconds. A connection is opened anew when it is needed.
     idle_timeout: 1,
     // In milliseconds. Whoever stands still within a transaction would keep others from the same records for good.
     connection: { idle_in_transaction_session_timeout: 10_000 },
   });
+  return databaseOver(sql);
+}
 
+/** Connects to a database by its address, as the user whom that names. */
+export const openPostgresAt = (address: string): PostgresDatabase =>
+  databaseOver(postgres(address, { ...EXACTLY, idle_timeout: 60 }));
+
+const EXACTLY = {
+  // Counts and revisions are 64 bits wide: neither a text nor a rounded number stands for one.
+  types: { bigint: postgres.BigInt },
+  onnotice: () => {},
+};
+
+function databaseOver(sql: postgres.Sql<{ bigint: bigint }>): PostgresDatabase {
   return {
     async begin(body) {
       const { result } = await sql.begin("isolation level read committed", async (transaction) => {
@@ -52,10 +63,11 @@ export function openPostgres(socketFolder: string, database: string): PostgresDa
 
     async runFiles(folder) {
       await sql.begin(async (transaction) => {
+        // Of several servers that start at once, one does it.
+        await transaction`SELECT pg_advisory_xact_lock(1)`;
         // Apart from the tables, to which the server's role is let in.
         await transaction`CREATE SCHEMA IF NOT EXISTS field_files`;
         await transaction`CREATE TABLE IF NOT EXISTS field_files.run (name text PRIMARY KEY)`;
-        await transaction`LOCK TABLE field_files.run`;
         const earlier = await transaction<{ name: string }[]>`SELECT name FROM field_files.run`;
         const isNew = (file: string) => file.endsWith(".sql") && !earlier.some(({ name }) => name === file);
         for (const file of (await readdir(folder)).filter(isNew).sort()) {

@@ -2,20 +2,23 @@ import { expect, test } from "vitest";
 import { openSetup } from "../backend/companies";
 import { postgresPrograms } from "../backend/postgres-server";
 import { SAMPLE_PASSWORD } from "../backend/sample-company";
+import { startFieldServers } from "../postgres-tests/field-servers";
 import { fill, openConnected, openReport, press } from "../test-support/browser/browser";
 import { firstPlans } from "../test-support/records/first-plans";
 import { enterOffice, openCompany } from "./hosted-office";
 
-test.skipIf(!postgresPrograms())(
-  "a new driver reports a delivery with its photo, the owner approves it, and the driver sees that",
-  async () => {
+test.skipIf(!postgresPrograms()).for(["the backend", "two field servers, one of which is restarted"])(
+  "over %s, a new driver reports a delivery with its photo, the owner approves it, and the driver sees that",
+  async (servers) => {
     const company = await openCompany();
     const { backend } = company;
+    const host =
+      servers === "the backend" ? { ...backend, restartOne() {} } : await startFieldServers(company);
     const phoneNumber = "+639171234567";
     const { code } = openSetup(company.company, phoneNumber, "Ben Reyes", Date.now());
     await backend.save();
 
-    const driver = await openConnected(backend);
+    const driver = await openConnected(host);
     await driver.page.getByRole("radio", { name: "Driver" }).click();
     await press(driver.page, "I have a setup code");
     await fill(driver.page, "Mobile number", phoneNumber);
@@ -41,10 +44,11 @@ test.skipIf(!postgresPrograms())(
     await press(driver.page, "Unlock");
     await press(driver.page, "Send report");
     await press(driver.page, "Save and send");
+    host.restartOne();
     await driver.page.getByRole("tab", { name: "Report" }).click();
     await driver.page.getByText("Uploaded · Needs review").waitFor();
 
-    const owner = await openConnected(backend);
+    const owner = await openConnected(host);
     await enterOffice(owner.page, company, "owner");
     await openReport(owner.page, "1 delivery to review", /^Review delivery/);
     await press(owner.page, "Open delivery proof 1");

@@ -1,8 +1,9 @@
 import { expect, test } from "vitest";
-import { openMyTrips, press } from "../test-support/browser/browser";
+import { openMyTrips, press, showsNextStep } from "../test-support/browser/browser";
 
 test("a driver reports a delivery with its photo, and the company has it", async () => {
   const { page, consoleMessages } = await openMyTrips();
+  expect(await showsNextStep(page)).toBe(true);
   await press(page, "Report delivery · FIELD-001");
   const receiver = page.getByLabel("Receiver name");
   await receiver.pressSequentially("J. Stos");

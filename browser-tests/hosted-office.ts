@@ -4,15 +4,17 @@ import { authenticatorCode } from "../backend/authenticator";
 import { openHostedDatabase } from "../backend/postgres";
 import { startPostgres } from "../backend/postgres-server";
 import { SAMPLE_CONTACTS, SAMPLE_PASSWORD } from "../backend/sample-company";
+import { databaseAddress } from "../postgres-tests/field-servers";
 import { openHostedCompany, type HostedCompany } from "../postgres-tests/hosted-company";
 import { fill, press } from "../test-support/browser/browser";
 
 /** The sample company as it is hosted, on a database server of its own. */
-export async function openCompany(): Promise<HostedCompany> {
+export async function openCompany(): Promise<HostedCompany & { databaseAddress: string }> {
   const postgres = await startPostgres();
   onTestFinished(postgres.stop);
   const database = await openHostedDatabase(postgres.folder, "postgres");
-  return openHostedCompany({ database, now: Date.now });
+  const company = await openHostedCompany({ database, now: Date.now });
+  return { ...company, databaseAddress: databaseAddress(postgres.folder, "postgres") };
 }
 
 /** Leads a member of the office to their work. Only an owner is asked for the authenticator on the way. */

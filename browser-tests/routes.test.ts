@@ -2,7 +2,13 @@ import { readdirSync } from "node:fs";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { frameOfRoute } from "../src/ui/shell/route-frames";
-import { enlargeLetters, newContext, openApp, wordsCutOff } from "../test-support/browser/browser";
+import {
+  enlargeLetters,
+  newContext,
+  openApp,
+  smallTargets,
+  wordsCutOff,
+} from "../test-support/browser/browser";
 
 /** Every screen of the app: a new one joins by its file. */
 const ROUTES = readdirSync("routes")
@@ -26,6 +32,7 @@ async function faultsOf(route: string, page: Page): Promise<string[]> {
   if (title === route) faults.push("no row in route-frames.ts");
   if (title !== null && (await page.getByRole("link", { name: /back/ }).count()) === 0)
     faults.push("no way back");
+  for (const name of await smallTargets(page)) faults.push(`too small for a thumb: ${name}`);
   for (const words of await wordsCutOff(page)) faults.push(`cut off: ${words}`);
   await enlargeLetters(page);
   for (const words of await wordsCutOff(page)) {
@@ -35,9 +42,10 @@ async function faultsOf(route: string, page: Page): Promise<string[]> {
   return faults;
 }
 
-test("every screen opens by its address, with a way back, and has room for large letters", async () => {
+test("every screen opens by its address, with a way back, and serves thumbs and large letters", async () => {
   const context = await newContext();
   const faults: Record<string, string[]> = {};
+  const titles = new Set<string>();
   const waiting = Array.from(ROUTES);
   /** In the same page: one of its own for each route would take three times as long. */
   async function openInTurn() {
@@ -48,10 +56,13 @@ test("every screen opens by its address, with a way back, and has room for large
       await opened(page, route);
       const found = [...(await faultsOf(route, page)), ...consoleMessages.splice(0)];
       if (found.length > 0) faults[route] = found;
+      titles.add(await page.title());
     }
   }
   await Promise.all(Array.from({ length: SIDE_BY_SIDE }, openInTurn));
   expect(faults).toEqual({});
+  // Tabs and the browser's history are told apart by them.
+  expect(titles.size).toBe(ROUTES.length);
 });
 
 /** As the browser's own Forward goes there: the app stays, and with it the look. */

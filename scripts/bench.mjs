@@ -20,35 +20,36 @@ const files = ["src", "browser-tests"].flatMap((folder) =>
 );
 for (const file of files.filter((name) => name.endsWith(".bench.ts") && name.includes(word))) {
   const { benchmarks } = await server.ssrLoadModule(file);
-  for (const { work, mustHold, runs } of benchmarks) {
+  for (const { work, mustHold, unit, runs } of benchmarks) {
     console.log(`\n${work} (${mustHold})`);
     // The first measurement would include the engine's own: what it compiles on the way.
-    await timed(Object.values(runs)[0]());
+    if (!unit) await measured(Object.values(runs)[0]());
     let first;
     for (const [size, prepare] of Object.entries(runs)) {
-      const ms = median(await timed(prepare()));
-      first ??= ms;
-      console.log(
-        `  ${size.padEnd(36)}${ms.toFixed(3).padStart(10)} ms${(ms / first).toFixed(1).padStart(8)} ×`,
-      );
+      const amount = median(await measured(prepare(), unit));
+      first ??= amount;
+      const shown = unit ? `${String(amount).padStart(10)} ${unit}` : `${amount.toFixed(3).padStart(10)} ms`;
+      const growth = first > 0 ? `${(amount / first).toFixed(1).padStart(8)} ×` : "";
+      console.log(`  ${size.padEnd(36)}${shown}${growth}`);
     }
   }
 }
 await server.close();
 
-async function timed(runs) {
-  const times = [];
+async function measured(runs, unit) {
+  const amounts = [];
   const startedAt = performance.now();
   for await (const run of runs) {
     const before = performance.now();
-    await run();
-    times.push(performance.now() - before);
-    if (times.length === MOST_RUNS) break;
-    if (times.length >= FEWEST_RUNS && performance.now() - startedAt > LONGEST_MS) break;
+    const counted = await run();
+    amounts.push(unit ? counted : performance.now() - before);
+    // What is counted is the same each time.
+    if (unit || amounts.length === MOST_RUNS) break;
+    if (amounts.length >= FEWEST_RUNS && performance.now() - startedAt > LONGEST_MS) break;
   }
-  return times;
+  return amounts;
 }
 
-function median(times) {
-  return times.sort((a, b) => a - b)[Math.floor(times.length / 2)];
+function median(amounts) {
+  return amounts.sort((a, b) => a - b)[Math.floor(amounts.length / 2)];
 }

@@ -2,6 +2,8 @@
 export interface Benchmark {
   work: string;
   mustHold: string;
+  /** What the runs count themselves, and answer with. Without it, their time is measured. */
+  unit?: string;
   /** By size, the smallest first. Each run is timed alone; what comes between two runs is not. */
   runs: Readonly<Record<string, () => Iterable<() => unknown> | AsyncIterable<() => unknown>>>;
 }

@@ -203,6 +203,7 @@ export function createFieldQueue(
   };
 }
 
-function isUnsent({ transfer }: FieldQueueRecord): boolean {
+/** Whether the report still waits to reach the server, as far as the phone knows. */
+export function isUnsent({ transfer }: FieldQueueRecord): boolean {
   return transfer === "saved" || transfer === "uncertain";
 }

@@ -119,6 +119,33 @@ test("what may have been sent is settled first, then what is new, each from its 
   ]);
 });
 
+test("sent reports are asked about side by side, and what was posted twice in vain lets new ones go first", async () => {
+  const record = (n: number, transfer: FieldQueueRecord["transfer"], attempts = 1) => ({
+    ...queued(expenseClaim(download, n), download, transfer),
+    attempts,
+  });
+  const records = [
+    record(1, "uncertain", 2),
+    record(2, "uploaded"),
+    record(3, "uploaded"),
+    record(4, "saved"),
+  ];
+  const asked: string[] = [];
+  const answered = deferred();
+  const drain = synchronizer(records, async (wire, _token, mode) => {
+    const reply = { status: "received", receipt: receiptOf(wire) };
+    asked.push(`${mode} ${reply.receipt.requestId}`);
+    if (["request-2", "request-3"].includes(reply.receipt.requestId)) await answered.promise;
+    return reply;
+  }).sync();
+  await expect
+    .poll(() => asked)
+    .toEqual(["post request-4", "result request-1", "result request-2", "result request-3"]);
+  answered.resolve();
+  await expect(drain).resolves.toEqual({ processed: 4, busy: false });
+  expect(records.map(({ transfer }) => transfer)).toEqual(["uploaded", "uploaded", "uploaded", "uploaded"]);
+});
+
 test("reports whose photos can't be read wait alone, and a lost network ends the drain", async () => {
   const records = [1, 2, 3, 4].map((n) => savedRecord(expenseClaim(download, n)));
   let isOnline = true;

@@ -16,14 +16,20 @@ import {
 import { parseReceipt } from "./receipt";
 
 /**
- * What a transport throws when a photo of the report is missing or damaged on this phone: that report
- * waits, and the others go on. A lost network is "unavailable" as before, and ends the drain.
+ * What a transport throws when a photo keeps its report back: that report waits, and the others go on. A
+ * lost network is "unavailable" as before, and ends the drain.
  */
-export class UnreadableEvidence extends FieldError {
+export class HeldBackEvidence extends FieldError {
   constructor() {
     super("unavailable");
   }
 }
+
+/** The photo is missing or damaged on this phone. */
+export class UnreadableEvidence extends HeldBackEvidence {}
+
+/** The photo did not arrive, while the server answers: the line is too slow for it, or breaks too often. */
+export class LateEvidence extends HeldBackEvidence {}
 
 /** Carries a report to the server, or asks for its result. What comes back is not checked yet. */
 export interface FieldTransport {
@@ -33,7 +39,7 @@ export interface FieldTransport {
 export interface FieldSynchronizer {
   /**
    * One drain of the queue, of at most `limit` reports. While one runs, another is refused as busy.
-   * Fails with `UnreadableEvidence` at its end when some report's photos could not be read.
+   * Fails with `HeldBackEvidence` at its end when a photo kept some report back.
    */
   sync(limit?: number): Promise<{ processed: number; busy: boolean }>;
   /** Stops it for good, also a drain under way. */
@@ -43,7 +49,12 @@ export interface FieldSynchronizer {
 const USUAL_LIMIT = 10;
 const GREATEST_LIMIT = 20;
 /** What may have been sent comes first: it is settled before anything new is sent. */
-const TURN = { uncertain: 0, saved: 1, uploaded: 2, blocked: 3 };
+const TURN = { uncertain: 0, saved: 1, uploaded: 3, blocked: 4 };
+/**
+ * What was posted twice in vain comes after what is new: a photo that is too large for the line takes
+ * minutes, and many a driver looks at the app for less.
+ */
+const STUCK = { turn: 2, attempts: 2 };
 
 export function createFieldSynchronizer(
   grant: FieldGrant,
@@ -73,9 +84,19 @@ export function createFieldSynchronizer(
       return next;
     }
 
+    /** The results that were asked for ahead of their turn. */
+    const asked = new Map<FieldQueueRecord, Promise<unknown>>();
+
+    function askAhead(record: FieldQueueRecord) {
+      const reply = transport.send(record.wire, lease.token, "result");
+      // Whoever takes it in its turn learns of its failure.
+      reply.catch(() => {});
+      asked.set(record, reply);
+    }
+
     /** Asks or posts, and stores the receipt that comes back; false when the server has none. */
     async function exchange(record: FieldQueueRecord, mode: SendMode): Promise<boolean> {
-      const reply = await transport.send(record.wire, lease.token, mode);
+      const reply = await (asked.get(record) ?? transport.send(record.wire, lease.token, mode));
       requireLease();
       ensure(isRecord(reply), "unavailable");
       ensure(reply["status"] === "received" || reply["status"] === "not_found", "unavailable");
@@ -129,21 +150,30 @@ export function createFieldSynchronizer(
     const records = await rows.list(grant);
     requireLease();
     let processed = 0;
-    let unreadable: UnreadableEvidence | undefined;
+    let heldBack: HeldBackEvidence | undefined;
     for (const record of inTurn(records)) {
-      if (processed === limit) break;
+      if (processed + asked.size === limit) break;
       if (!(await isSupported(record))) continue;
       requireLease();
+      if (record.transfer === "uploaded") {
+        // These come last, and none depends on another: a slow line answers them all in the time of one.
+        askAhead(record);
+        continue;
+      }
       try {
         await settle(record);
         processed += 1;
       } catch (failure) {
         // It stays "uncertain" and takes nobody's place, or a few of them would fill every drain.
-        if (!(failure instanceof UnreadableEvidence)) throw failure;
-        unreadable = failure;
+        if (!(failure instanceof HeldBackEvidence)) throw failure;
+        heldBack = failure;
       }
     }
-    if (unreadable) throw unreadable;
+    for (const record of asked.keys()) {
+      await settle(record);
+      processed += 1;
+    }
+    if (heldBack) throw heldBack;
     return processed;
   }
 
@@ -175,7 +205,11 @@ export function createFieldSynchronizer(
 function inTurn(records: readonly FieldQueueRecord[]): FieldQueueRecord[] {
   return records
     .filter((record) => record.transfer !== "blocked")
-    .sort((a, b) => TURN[a.transfer] - TURN[b.transfer] || a.version - b.version);
+    .sort((a, b) => turnOf(a) - turnOf(b) || a.version - b.version);
+}
+
+function turnOf({ transfer, attempts }: FieldQueueRecord): number {
+  return transfer === "uncertain" && attempts >= STUCK.attempts ? STUCK.turn : TURN[transfer];
 }
 
 /** Why the server will never take this very request. Whatever else failed may go well another time. */

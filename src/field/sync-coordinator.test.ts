@@ -27,6 +27,7 @@ function start(
     photoRecovery: false,
     checkpointRecovery: false,
     busy: false,
+    sending: "",
     message: "",
     ...changes,
   });

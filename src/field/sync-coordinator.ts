@@ -1,15 +1,32 @@
+import { startInterval, type TimerPorts } from "../basics/expiry-timer";
 import { isDriverOnline } from "../field-protocol/driver-lease";
+import { isUnsent } from "../field-protocol/queue";
 import type { CompanySessionBridge } from "../session/company-session";
 import type { FieldController } from "./controller/field-controller";
 
 /**
  * Sends the driver's saved reports by itself: when the driver comes within reach of the server, and when
- * a report was saved there. What failed is not tried again until then, or until the driver asks.
+ * a report was saved there. What failed is not tried again until then, or until it is asked to.
  */
 export interface FieldSyncCoordinator {
   /** Answers whether the queue was gone through. While a report is being entered, that waits for its end. */
   syncNow(): Promise<boolean>;
   dispose(): void;
+}
+
+const TRY_AGAIN_MS = 60_000;
+
+/**
+ * Nobody tells of the end of a dead spot: while a report waits, sending is tried again every minute. The
+ * coordinator sees to it that the app is in front and its driver signed in. Returns what ends that.
+ */
+export function keepTrying(
+  field: Pick<FieldController, "getSnapshot">,
+  { syncNow }: Pick<FieldSyncCoordinator, "syncNow">,
+  clock: TimerPorts,
+): () => void {
+  const tryAgain = () => void (field.getSnapshot().queue.some(isUnsent) && syncNow());
+  return startInterval(tryAgain, TRY_AGAIN_MS, clock);
 }
 
 export function createFieldSyncCoordinator(

@@ -85,6 +85,7 @@ function OpenDialog({ dialog }: { dialog: ShownDialog }) {
             <Button
               key={button.label}
               onPress={() => close(button)}
+              contentStyle={styles.button}
               {...(button.destructive && { textColor: colors.error })}
             >
               {button.label}
@@ -119,5 +120,6 @@ const styles = {
     border: 0,
   },
   box: { display: "flex", flexDirection: "column", gap: 16, maxWidth: 400, padding: 24, borderRadius: 28 },
+  button: { minHeight: 48 },
   buttons: { display: "flex", flexWrap: "wrap", justifyContent: "flex-end", gap: 8 },
 } satisfies Record<string, CSSProperties>;

@@ -11,6 +11,11 @@ const phone = vi.hoisted(() => ({
   /** Of a picture that the phone draws, by its width. */
   drawnBytes: (width: number) => width,
   drawnWidths: [] as number[],
+  platform: { Version: 36 },
+  allows: {
+    camera: { granted: true, canAskAgain: true },
+    storage: { granted: false, canAskAgain: false },
+  },
   packed: { name: "receipt", type: "jpg", uri: "assets_receipt", localUri: "assets_receipt" },
 }));
 
@@ -36,7 +41,11 @@ vi.mock("expo-file-system", () => ({
     }
   },
 }));
+vi.mock("react-native", () => ({ Platform: phone.platform }));
 vi.mock("expo-image-picker", () => ({
+  requestCameraPermissionsAsync: async () => phone.allows.camera,
+  requestMediaLibraryPermissionsAsync: async (toWrite: boolean) =>
+    toWrite ? phone.allows.storage : undefined,
   launchImageLibraryAsync: async () => ({ assets: phone.given }),
   launchCameraAsync: async () => ({ assets: phone.given }),
 }));
@@ -105,4 +114,12 @@ test("a photo beyond the limits is drawn smaller, until it fits", async () => {
 
 test("the packaged sample is copied out of a released app, where it is no file", async () => {
   expect(await pictures.samplePhoto()).toBe("file:///cache/copy-of-assets_receipt.jpg");
+});
+
+test("before Android 10 the camera needs leave to store files, too", async () => {
+  expect(await pictures.askForCamera()).toEqual({ granted: true, mayAskAgain: true });
+  phone.platform.Version = 28;
+  expect(await pictures.askForCamera()).toEqual({ granted: false, mayAskAgain: false });
+  phone.allows.camera = { granted: false, canAskAgain: true };
+  expect(await pictures.askForCamera()).toEqual({ granted: false, mayAskAgain: true });
 });

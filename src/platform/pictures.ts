@@ -5,15 +5,18 @@ import {
   launchCameraAsync,
   launchImageLibraryAsync,
   requestCameraPermissionsAsync,
+  requestMediaLibraryPermissionsAsync,
   type ImagePickerOptions,
   type ImagePickerResult,
 } from "expo-image-picker";
+import { Platform } from "react-native";
 import sample from "../../assets/samples/delivery-receipt.jpg";
 import { files } from "./files";
 import { pictureAlone } from "./picture-alone";
 import type { PictureOptions, Pictures } from "./ports";
 import { reachedAddress } from "./reached-address";
 
+const ANDROID_10 = 29;
 const DAY_MS = 24 * 60 * 60 * 1000;
 /** Any other quality would make the picker draw the picture anew, and write the camera's notes back into it. */
 const AS_TAKEN: ImagePickerOptions = {
@@ -25,7 +28,10 @@ const AS_TAKEN: ImagePickerOptions = {
 
 export const pictures: Pictures = {
   async askForCamera() {
-    const { granted, canAskAgain } = await requestCameraPermissionsAsync();
+    const camera = await requestCameraPermissionsAsync();
+    // There the camera opens only for an app that may also store files.
+    const needsStorage = camera.granted && Number(Platform.Version) < ANDROID_10;
+    const { granted, canAskAgain } = needsStorage ? await requestMediaLibraryPermissionsAsync(true) : camera;
     return { granted, mayAskAgain: canAskAgain };
   },
   takePhoto: async (options) => handOver(await launchCameraAsync(AS_TAKEN), options),

@@ -133,6 +133,17 @@ export async function openReport(page: Page, task: string, report: string | RegE
   await target.click();
 }
 
+/** Whether a driver finds the first trip's next step on a small phone without scrolling. */
+export async function showsNextStep(page: Page): Promise<boolean> {
+  await page.setViewportSize({ width: 360, height: 740 });
+  const step = await page
+    .getByRole("button", { name: /^Report delivery/ })
+    .first()
+    .boundingBox();
+  const tabs = await page.getByRole("tablist").boundingBox();
+  return step!.y + step!.height <= tabs!.y;
+}
+
 /** Puts another page before this one, or takes it away: a page that is driven is never hidden by itself. */
 export async function show(page: Page, state: DocumentVisibilityState) {
   await page.evaluate((visibilityState) => {
@@ -180,6 +191,19 @@ export const wordsCutOff = (page: Page) =>
       })
       .map((element) => element.textContent);
   });
+
+/** What a thumb has to hit, and can't be sure to: it is less than 48 pixels wide or high. */
+export const smallTargets = (page: Page) =>
+  page.evaluate(() =>
+    Array.from(document.body.querySelectorAll("a, button, input, textarea, [role=button], [role=tab]"))
+      .filter((element) => element.checkVisibility({ visibilityProperty: true }))
+      .filter((element) => element.closest("[aria-hidden=true]") === null)
+      .filter((element) => {
+        const { width, height } = element.getBoundingClientRect();
+        return Math.round(Math.min(width, height)) < 48;
+      })
+      .map((element) => element.ariaLabel ?? element.textContent),
+  );
 
 afterEach(async () => {
   await Promise.all(contexts.splice(0).map((context) => context.close()));

@@ -68,11 +68,11 @@ export function createMemorySqlFiles(timers?: TimerPorts): MemorySqlFiles {
     async afterKill() {
       const left = createMemorySqlFiles(timers);
       const { files: stored } = await started();
-      const paths = Array.from(stored.keys()).filter((path) => path.startsWith(folder));
-      for (const path of paths) {
-        const name = path.slice(folder.length);
-        await left.writeBytes(name, await this.readBytes(name));
-      }
+      // All of one moment: the app may be writing still.
+      const found = Array.from(stored.values())
+        .filter(({ pathname }) => pathname.startsWith(folder))
+        .map(({ pathname, data, size }) => [pathname, new Uint8Array(data.slice(0, size))] as const);
+      for (const [path, bytes] of found) await left.writeBytes(path.slice(folder.length), bytes);
       return left;
     },
   };

@@ -1,11 +1,14 @@
 import { screen } from "@testing-library/react";
 import { Stack } from "expo-router";
+import type { ContextType } from "react";
 import { PaperProvider } from "react-native-paper";
+import { systemTimers } from "../../src/basics/expiry-timer";
 import { DialogHost } from "../../src/platform/dialogs";
 import {
   DriverFieldWorkspace,
   type DriverFieldWorkspaceProps,
 } from "../../src/screens/field/driver/driver-field-workspace";
+import { PressTimers } from "../../src/ui/frames/held-presses";
 import { resetGuide } from "../../src/ui/guide/guide";
 import { HomeBackProvider } from "../../src/ui/home-back";
 import { createPreviewWorkspace, driver } from "../workspaces/preview-workspace";
@@ -14,11 +17,16 @@ import { renderRoutes } from "./router";
 
 export const openTab = async (name: string) => pressOn(await screen.findByRole("tab", { name }));
 
+interface OpeningOptions extends Pick<DriverFieldWorkspaceProps, "history"> {
+  /** Tell when a new step takes presses. */
+  pressTimers?: ContextType<typeof PressTimers>;
+}
+
 /**
  * The workspace of the sample driver, who has just downloaded the day's trips and seen the tour.
  * `iconsDrawn` counts on with every icon that is drawn anew.
  */
-export async function openDriverWorkspace({ history }: Pick<DriverFieldWorkspaceProps, "history"> = {}) {
+export async function openDriverWorkspace({ history, pressTimers = systemTimers }: OpeningOptions = {}) {
   const workspace = await createPreviewWorkspace().open();
   const { runtime } = workspace;
   const { companyId } = await workspace.enter(driver);
@@ -42,7 +50,9 @@ export async function openDriverWorkspace({ history }: Pick<DriverFieldWorkspace
   );
   const Layout = () => (
     <PaperProvider settings={{ icon: countIcon }}>
-      <Stack />
+      <PressTimers value={pressTimers}>
+        <Stack />
+      </PressTimers>
       <DialogHost />
     </PaperProvider>
   );

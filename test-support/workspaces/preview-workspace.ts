@@ -134,7 +134,8 @@ export function createPreviewWorkspace({
       await account.access.select(workspaceCompanies[companyPlace]!.id);
       return until(session, session.getSnapshot);
     },
-    idle: () => until(field, () => !field.getSnapshot().busy),
+    /** The phone neither works nor sends. */
+    idle: () => until(field, () => !field.getSnapshot().busy && field.getSnapshot().sending === ""),
     /** A token of another phone, on which this account is signed in too. */
     async tokenOf({ email }: WorkspaceAccount) {
       const { port } = authority;

@@ -97,6 +97,25 @@ test("a driver's day passes over a bad line, and each report arrives once", asyn
   await close();
 });
 
+test("a photo has a second more for every 25 kB, and a question has none", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  try {
+    const { evidence, reportError } = clientOver(() => new Promise(() => {}));
+    const bytes = new Uint8Array(5_400_000);
+    const photo = { ...photoFile(1).photo, bytes: bytes.length };
+    const ended: string[] = [];
+    const note = (what: string) => () => void ended.push(what);
+    evidence.upload(currentLease, driver.userId, "report-1", photo, bytes).catch(note("photo"));
+    void reportError({ appVersion: "1", screen: "", message: "", stack: "" }).catch(note("question"));
+    await vi.advanceTimersByTimeAsync(3 * 500 + 216_000 - 1);
+    expect(ended).toEqual(["question"]);
+    await vi.advanceTimersByTimeAsync(1);
+    expect(ended).toEqual(["question", "photo"]);
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
 /** A client whose every request gets this answer, and what it asked. */
 function answered(status: number, reply: unknown = {}) {
   const asked: [operation: string | undefined, body: unknown][] = [];

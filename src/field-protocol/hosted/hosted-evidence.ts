@@ -7,8 +7,9 @@ import { UnreadableEvidence } from "../synchronizer";
 import { hostedHeaders, type Caller, type HostedService } from "./hosted-calls";
 import { evidencePath } from "./hosted-proof-reads";
 
-/** A photo may be large, and the signal weak. */
+/** A photo may be large, and the signal weak: it has longer than a question, and more time with every byte. */
 const TIMES_LONGER = 3;
+const SLOWEST_BYTES_PER_SECOND = 25_000;
 
 /** Stores a report's photo. One that is there already stays as it is, and counts as uploaded. */
 export async function uploadEvidence(
@@ -23,7 +24,8 @@ export async function uploadEvidence(
   if (bytes.length === 0 || bytes.length !== photo.bytes) throw new UnreadableEvidence();
   const headers = { ...hostedHeaders(publishableKey, token, photo.mime), "x-upsert": "false" };
   const address = `${origin}/storage/v1/object/field-evidence/${path}`;
-  const request = { method: "POST", headers, body: bytes, timeoutMs: timeoutMs * TIMES_LONGER } as const;
+  const allowedMs = timeoutMs * TIMES_LONGER + (bytes.length / SLOWEST_BYTES_PER_SECOND) * 1000;
+  const request = { method: "POST", headers, body: bytes, timeoutMs: allowedMs } as const;
   try {
     await sendRequest(fetcher, address, request, async (reply) => {
       ensure(reply.status !== 401, "signed_out");

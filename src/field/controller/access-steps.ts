@@ -1,13 +1,12 @@
 import type { FieldOwner } from "../../field-protocol/download";
 import { isDriverOnline } from "../../field-protocol/driver-lease";
 import { ensure } from "../../field-protocol/field-error";
-import { createFieldSynchronizer } from "../../field-protocol/synchronizer";
 import { fieldCopy } from "../../session/wording";
 import type { ControllerCore } from "./controller-core";
 
-/** How the driver's work is opened, with signal or without, sent to the company, and closed for good. */
+/** How the driver's work is opened, with signal or without, and closed for good. */
 export function createAccessSteps(core: ControllerCore, grantLifetimeMs: number, isConnected: boolean) {
-  const { memory, run, lock, open, reload, requireHeld } = core;
+  const { memory, run, lock, open, reload } = core;
   const { store, now, lease: currentLease } = core.ports;
 
   return {
@@ -61,35 +60,6 @@ export function createAccessSteps(core: ControllerCore, grantLifetimeMs: number,
     async refresh(): Promise<boolean | undefined> {
       const { grant } = memory;
       return grant ? run(() => reload(grant)) : undefined;
-    },
-
-    async sync(): Promise<boolean> {
-      const { grant, report } = memory;
-      ensure(grant && isDriverOnline(currentLease(), now(), grant), "forbidden");
-      if (report.draft || report.unconfirmed) return false;
-      return run(async () => {
-        const leaseOfGrant = () => (memory.grant === grant ? currentLease() : null);
-        const { transport, digest } = core.ports;
-        const synchronizer = createFieldSynchronizer(
-          grant,
-          store.queue,
-          transport,
-          digest,
-          leaseOfGrant,
-          now,
-        );
-        try {
-          await synchronizer.sync();
-        } catch (failure) {
-          // Some reports may have arrived before it.
-          if (memory.grant === grant) await reload(grant);
-          throw failure;
-        } finally {
-          synchronizer.dispose();
-        }
-        requireHeld(grant);
-        await reload(grant);
-      }, "Queue checked. Each report shows its upload and Office review status.");
     },
 
     async signout(userId: string | null): Promise<void> {

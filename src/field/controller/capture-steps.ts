@@ -1,4 +1,5 @@
 import { deepFreeze } from "../../basics/records";
+import { json } from "../../field-protocol/checks";
 import { MOST_PHOTOS_BY_KIND, parseNewClaim, type FieldClaimKind } from "../../field-protocol/claim";
 import type { FieldDownload } from "../../field-protocol/download";
 import { ensure } from "../../field-protocol/field-error";
@@ -8,7 +9,7 @@ import type { ExpenseAttachment } from "../../money-book/costs/photos";
 import { LONGEST_REASON } from "../../trips/rules";
 import { draftClaim, newFieldDraft, type DraftCheckpoint, type FieldDraft } from "../draft";
 import { checkpointDraft } from "../draft-checkpoint";
-import type { ControllerCore } from "./controller-core";
+import { SavedOtherwise, type ControllerCore } from "./controller-core";
 import { isSameReport, lacksPhoto, mustBeChecked, NO_REPORT } from "./report-in-hand";
 
 /** What a driver enters; all else in a draft is the controller's. */
@@ -181,6 +182,8 @@ export function createCaptureSteps(core: ControllerCore) {
           // The phone may have kept the report all the same: then it is no draft any more.
           await reload(grant);
           if (memory.report.draft) throw failure;
+          const bytes = json(claim);
+          if (!state.get().queue.some(({ wire }) => wire.bytes === bytes)) throw new SavedOtherwise();
           return;
         }
         check();

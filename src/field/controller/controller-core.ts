@@ -11,7 +11,7 @@ import {
   type FieldQueueRecord,
 } from "../../field-protocol/queue";
 import type { VerifyEvidence } from "../../field-protocol/server-ports";
-import { UnreadableEvidence, type FieldTransport } from "../../field-protocol/synchronizer";
+import { LateEvidence, UnreadableEvidence, type FieldTransport } from "../../field-protocol/synchronizer";
 import { CostError } from "../../money-book/cost-error";
 import type { CompanySessionLease } from "../../session/company-session";
 import type { DeviceStore } from "../device-store-port";
@@ -55,6 +55,8 @@ export interface FieldControllerSnapshot {
   /** It is open what the phone keeps of the draft: only `refresh` leads on. */
   readonly checkpointRecovery: boolean;
   readonly busy: boolean;
+  /** What the phone is sending beside all this; empty while it sends nothing. */
+  readonly sending: string;
   /** The sentence that the screen shows; empty for none. */
   readonly message: string;
 }
@@ -63,10 +65,24 @@ const NOT_CONFIRMED =
   "Could not confirm this step. Keep original saved reports and photos. Reopen or sync to check their status.";
 const PHOTO_UNREADABLE =
   "A saved report was not sent, because a photo of it can't be read on this phone. The other reports were checked.";
+const PHOTO_LATE =
+  "A saved report was not sent yet, because the signal is too weak for a photo of it. The other reports were checked.";
 const NOT_VERIFIED =
   "Local records could not be verified. The workspace is locked. Preserve your original reports and reopen to check their state.";
 const STILL_ENABLED =
   "Offline access could not be safely disabled. Keep this workspace locked and preserve its data.";
+
+export const SAVED_OTHERWISE =
+  "This report was saved already, with other entries. What you entered here was not saved: tell the Office what must be changed.";
+
+/** What the phone keeps is not the report in hand: another window of the browser had it too, and saved it first. */
+export class SavedOtherwise extends Error {
+  override readonly name = "SavedOtherwise";
+
+  constructor() {
+    super(SAVED_OTHERWISE);
+  }
+}
 
 /** What the controller remembers beside its snapshot, in memory alone. */
 interface ControllerMemory {
@@ -88,6 +104,8 @@ export function createControllerCore(ports: FieldControllerPorts) {
   const queue = createFieldQueue(store.queue, digest, verify, now);
   const memory: ControllerMemory = { grant: null, report: NO_REPORT, locks: 0, signOut: "none" };
   const state = createObservable<FieldControllerSnapshot>(lockedView());
+  let readings = 0;
+  let newest: { reading: number; records: readonly FieldQueueRecord[] } = { reading: 0, records: [] };
 
   function lockedView(): FieldControllerSnapshot {
     return {
@@ -98,6 +116,7 @@ export function createControllerCore(ports: FieldControllerPorts) {
       photoRecovery: false,
       checkpointRecovery: false,
       busy: isBusy(),
+      sending: "",
       message: memory.signOut === "failed" ? STILL_ENABLED : "",
     };
   }
@@ -170,9 +189,9 @@ export function createControllerCore(ports: FieldControllerPorts) {
   }
 
   /** Shows what the phone holds. Records that can't be explained lock the workspace, and stay as they are. */
-  async function reload(grant: FieldGrant): Promise<void> {
+  async function reload(grant: FieldGrant, read = readPhone): Promise<void> {
     try {
-      await readPhone(grant);
+      await read(grant);
     } catch (failure) {
       // A grant that has run out is no damaged record.
       expire();
@@ -184,30 +203,49 @@ export function createControllerCore(ports: FieldControllerPorts) {
     }
   }
 
+  /** Shows how the saved reports stand, and leaves the one in hand alone. */
+  const reloadQueue = (grant: FieldGrant) =>
+    reload(grant, async () => {
+      await readQueue(grant);
+      const { draft } = state.get();
+      // A report that is just being saved is shown by that step, which lets go of its draft.
+      if (!draft || !isInQueue(draft)) publish({ queue: newest.records });
+    });
+
+  /** The driver's steps and sending read it side by side: what was read last is shown, whichever ends first. */
+  async function readQueue(grant: FieldGrant): Promise<void> {
+    readings += 1;
+    const reading = readings;
+    const records = await queue.list(grant, () => memory.grant);
+    if (reading > newest.reading) newest = { reading, records };
+  }
+
+  function isInQueue(report: Pick<FieldDraft, "sourceId" | "requestId">): boolean {
+    return newest.records.some((record) => isReportIn(record, report));
+  }
+
   async function readPhone(grant: FieldGrant): Promise<void> {
     const downloads = await store.downloads(grant);
-    const records = await queue.list(grant, () => memory.grant);
+    await readQueue(grant);
     let checkpoint = await store.drafts.read(grant);
     requireHeld(grant);
 
-    const isSaved = (report: Pick<FieldDraft, "sourceId" | "requestId">) =>
-      records.some((record) => isReportIn(record, report));
     if (checkpoint) {
       const { draft } = checkpoint;
       const answered = downloads.find(({ receiptId }) => receiptId === draft.download.receiptId);
       ensure(answered && json(answered) === json(draft.download), "unavailable");
-      if (isSaved(draft)) {
+      if (isInQueue(draft)) {
         // The app was ended between saving the report and letting go of its checkpoint.
         await store.drafts.clear(checkpoint, grant, now, () => requireHeld(grant));
         requireHeld(grant);
         checkpoint = null;
       }
     }
-    memory.report = reconciled(memory.report, checkpoint, isSaved, grant.leaseId);
+    memory.report = reconciled(memory.report, checkpoint, isInQueue, grant.leaseId);
     publish({
       grant,
       downloads: newestOfTrips(downloads),
-      queue: records,
+      queue: newest.records,
       draft: memory.report.draft,
       ...recovery(),
       message: "",
@@ -228,15 +266,19 @@ export function createControllerCore(ports: FieldControllerPorts) {
     requireHeld,
     open,
     reload,
+    reloadQueue,
   };
 }
 
 type OpenedGrant = FieldOwner & Pick<FieldGrant, "id" | "expiresAt">;
 
+const REFUSALS = [QueueFull, CostError, SavedOtherwise];
+
 /** Refusals come with their own sentence; of any other failure nobody knows how much was done. */
-function sentenceOf(failure: unknown): string {
-  if (failure instanceof QueueFull || failure instanceof CostError) return failure.message;
-  return failure instanceof UnreadableEvidence ? PHOTO_UNREADABLE : NOT_CONFIRMED;
+export function sentenceOf(failure: unknown): string {
+  if (REFUSALS.some((kind) => failure instanceof kind)) return (failure as Error).message;
+  if (failure instanceof UnreadableEvidence) return PHOTO_UNREADABLE;
+  return failure instanceof LateEvidence ? PHOTO_LATE : NOT_CONFIRMED;
 }
 
 /** A record that a later version of the app wrote is no report that this one could have saved. */

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { deferred } from "../../../test-support/deferred";
+import type { Happening } from "../../../test-support/moments";
 import { forSeeds, type Random } from "../../../test-support/random";
 import { digest } from "../../../test-support/records/field";
 import { driver } from "../../../test-support/records/money";
@@ -10,11 +11,15 @@ import {
   nextDriverStep,
   unsentReports,
 } from "../../../test-support/workspaces/driver-steps";
+import { FieldError } from "../../field-protocol/field-error";
+import { LateEvidence } from "../../field-protocol/synchronizer";
 import { draftClaim, type FieldDraft } from "../draft";
+import { createFieldSyncCoordinator, keepTrying } from "../sync-coordinator";
 import type { FieldController } from "./field-controller";
 
 const STEPS = 20;
 const HOUR_MS = 3_600_000;
+const MINUTE_MS = 60_000;
 
 /** Two drivers share a phone on which everything can happen, between any two steps of its app. */
 async function startDays(random: Random) {
@@ -31,9 +36,21 @@ async function startDays(random: Random) {
 
   /** What a screen should never have shown. Thrown at once, it would pass for one more misfortune. */
   let wronglyShown: unknown;
+  /** Until then, nothing reaches the company; and until then, none of its larger photos does. */
+  const weather = { isDeadUntil: 0, isSlowUntil: 0 };
+  let stopSending = () => {};
 
   async function startApp() {
     ({ controller } = await phone.start());
+    const session = { getSnapshot: () => phone.lease, subscribe: () => () => {} };
+    const { now } = phone.clock;
+    const sender = { ...controller, sync: controller.send };
+    const coordinator = createFieldSyncCoordinator(sender, session, async () => {}, now);
+    const stopTrying = keepTrying(controller, coordinator, phone.clock);
+    stopSending = () => {
+      stopTrying();
+      coordinator.dispose();
+    };
     controller.subscribe(() => {
       try {
         look();
@@ -62,6 +79,23 @@ async function startDays(random: Random) {
     phone.signIn(next);
   }
 
+  /** Both can last into the end of the days. */
+  const underWeather =
+    (happening: Happening): Happening =>
+    (moment) => {
+      const now = phone.clock.now();
+      const isOnWay = moment === "before send" || moment === "before download";
+      if (isOnWay && now < weather.isDeadUntil) throw new FieldError("unavailable");
+      if (moment === "before send" && now < weather.isSlowUntil && random.chance(0.5))
+        throw new LateEvidence();
+      return happening(moment);
+    };
+  const someMinutes = () => phone.clock.now() + random.below(20) * MINUTE_MS;
+  function worsen() {
+    weather.isDeadUntil = someMinutes();
+    weather.isSlowUntil = someMinutes();
+  }
+
   const lose = () => {
     throw new Error("Lost");
   };
@@ -78,6 +112,7 @@ async function startDays(random: Random) {
     () => void (phone.lease = null),
     () => phone.signIn(user),
     () => phone.clock.advance(random.below(3 * HOUR_MS)),
+    worsen,
     () => signIn(random.pick([driver, driver2])),
     () => void (signedOut = controller.signout(user.userId).catch(() => {})),
   ];
@@ -97,8 +132,18 @@ async function startDays(random: Random) {
       return isSaved;
     },
     setCalm(isCalm: boolean) {
-      phone.happening = () => (isCalm || !random.chance(0.06) ? undefined : random.pick(misfortunes)());
+      phone.happening = underWeather(() =>
+        isCalm || !random.chance(0.06) ? undefined : random.pick(misfortunes)(),
+      );
     },
+    /** The phone stays on, with the app in front, until it has nothing more to do by itself. */
+    async wait(isDone: () => boolean) {
+      for (let minutes = 0; minutes < 60 && !isDone(); minutes += 1) {
+        phone.clock.advance(MINUTE_MS);
+        await rest();
+      }
+    },
+    worsen,
     /** One step of the driver, to its end or that of the app. */
     async live(step: () => unknown) {
       const done = Promise.resolve(step()).catch(() => {});
@@ -108,6 +153,14 @@ async function startDays(random: Random) {
     },
     restart,
   };
+
+  async function rest() {
+    for (let quiet = 0; quiet < 4; quiet += 1) {
+      await new Promise((resolve) => setImmediate(resolve));
+      const { busy, sending } = controller.getSnapshot();
+      if (busy || sending !== "") quiet = 0;
+    }
+  }
 
   /** During one sign-out, another may begin. */
   async function signedOutAtLast(): Promise<void> {
@@ -119,6 +172,7 @@ async function startDays(random: Random) {
   async function restart() {
     killed = deferred();
     signedOut = Promise.resolve();
+    stopSending();
     await phone.kill();
     await startApp();
   }
@@ -136,15 +190,14 @@ function nextStep(random: Random, { phone, controller, user, save }: Days): () =
   return nextDriverStep(random, field, { takePhoto: phone.takePhoto, save });
 }
 
-/** At last there is signal, and the phone stays on: the driver ends what is open and sends everything. */
-async function finish({ phone, controller, user, save, photosOf, company }: Days) {
+/** At last the phone stays on. The driver ends what is open, and presses nothing more: all of it arrives. */
+async function finish({ phone, controller, user, save, photosOf, company, worsen, wait }: Days) {
   const field = controller();
   phone.signIn(user());
-  expect(await field.download()).toBe(true);
+  while (!(await field.download())) phone.clock.advance(MINUTE_MS);
+  worsen();
   await finishReport(field, { save });
-  for (let drains = 0; unsentReports(field).length > 0 && drains < 5; drains += 1) {
-    expect(await field.sync()).toBe(true);
-  }
+  await wait(() => unsentReports(field).length === 0);
   expect(unsentReports(field)).toEqual([]);
 
   const sent = (await company.claims()).filter(({ authorId }) => authorId === user().userId);

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { deferred } from "../../../test-support/deferred";
 import { driver } from "../../../test-support/records/money";
 import {
   createDriverPhone,
@@ -316,6 +317,80 @@ test("a photo that can't be read keeps one report back, and the driver is told",
       "A saved report was not sent, because a photo of it can't be read on this phone. The other reports were checked.",
   });
   expect(await controller.sync()).toBe(true);
+});
+
+test("while a report is on its way, the driver enters, photographs and saves the next", async () => {
+  const { phone, controller } = await driverAtWork();
+  await controller.save(enterToll(controller));
+  const answered = deferred();
+  phone.happening = onceAt("before send", () => answered.promise);
+  const sending = controller.send();
+  expect(controller.getSnapshot()).toMatchObject({ busy: false, sending: "Sending report 1 of 1" });
+  expect(await controller.send()).toBe(false);
+  expect(await controller.photo(enterToll(controller), phone.takePhoto)).toBe(true);
+  const draft = draftOf(controller);
+  expect(await controller.save(draft)).toBe(true);
+  expect(controller.getSnapshot().sending).toBe("Sending report 1 of 2");
+
+  // Nor does what was sent disturb the one after that.
+  const next = enterToll(controller);
+  answered.resolve();
+  expect(await sending).toBe(true);
+  expect(controller.getSnapshot()).toMatchObject({
+    draft: next,
+    queue: [{ transfer: "uploaded" }, { transfer: "saved" }],
+    sending: "",
+    message: "",
+  });
+  await controller.save(next);
+  expect(await controller.send()).toBe(true);
+  expect(controller.getSnapshot().queue.map(({ transfer }) => transfer)).toEqual(Array(3).fill("uploaded"));
+});
+
+test.each<[string, (controller: FieldController) => unknown]>([
+  ["a lock", (controller) => controller.lock()],
+  ["a download", (controller) => controller.download()],
+])("%s ends sending at once, and what was on its way is settled later", async (_case, overtake) => {
+  const { phone, controller, company } = await driverAtWork();
+  await controller.save(enterToll(controller));
+  const answered = deferred();
+  const arrived = deferred();
+  phone.happening = onceAt("after send", () => {
+    arrived.resolve();
+    return answered.promise;
+  });
+  const sending = controller.send();
+  await arrived.promise;
+  await overtake(controller);
+  expect(await sending).toBe(false);
+  expect(controller.getSnapshot().sending).toBe("");
+  await controller.unlock(driver);
+  expect(await controller.send()).toBe(true);
+  answered.resolve();
+  await expect
+    .poll(() => controller.getSnapshot().queue)
+    .toMatchObject([{ transfer: "uploaded", attempts: 1 }]);
+  expect(await company.claims()).toHaveLength(1);
+});
+
+test("of two windows with the same report, the second is told that the first one's entries were saved", async () => {
+  const { phone, controller } = await driverAtWork();
+  await controller.photo(enterToll(controller), phone.takePhoto);
+  const window2 = (await phone.start()).controller;
+  await window2.unlock(driver);
+  window2.edit(draftOf(window2), { amount: "300" });
+  expect(await controller.save(draftOf(controller))).toBe(true);
+
+  expect(await window2.save(draftOf(window2))).toBe(false);
+  const told = {
+    draft: null,
+    message:
+      "This report was saved already, with other entries. What you entered here was not saved: tell the Office what must be changed.",
+  };
+  expect(window2.getSnapshot()).toMatchObject(told);
+  // Sending follows by itself, and leaves that to be read.
+  expect(await window2.send()).toBe(true);
+  expect(window2.getSnapshot()).toMatchObject({ ...told, queue: [{ transfer: "uploaded" }] });
 });
 
 test("an unlock or a download that was overtaken opens nothing", async () => {

@@ -9,6 +9,7 @@ import {
   type FieldControllerPorts,
   type FieldControllerSnapshot,
 } from "./controller-core";
+import { createSendingSteps } from "./sending-steps";
 
 /**
  * The driver's workspace on the phone, with signal or without. An operation answers whether it was
@@ -54,8 +55,13 @@ export interface FieldController {
   expire(): void;
   /** Puts the report into the queue of those to be sent. Rejects with "forbidden" as `photo` does. */
   save(draft: FieldDraft): Promise<boolean>;
-  /** Sends saved reports and asks how sent ones stand. Rejects with "forbidden" unless the driver is online. */
+  /**
+   * Sends saved reports and asks how sent ones stand, and lets nothing else happen meanwhile. Rejects with
+   * "forbidden" unless the driver is online.
+   */
   sync(): Promise<boolean>;
+  /** The same beside all other steps: over a slow line it takes minutes, in which the driver works on. */
+  send(): Promise<boolean>;
   /**
    * Ends the user's leave to work offline in every company; that of everybody on this phone when nobody knows
    * whose it is. Rejects when the phone could not store that; the workspace then stays locked until the app is
@@ -70,11 +76,12 @@ export function createFieldController(
   isConnected = false,
 ): FieldController {
   const core = createControllerCore(ports);
-  const { unlock, reopen, hasRunOut, download, refresh, sync, signout } = createAccessSteps(
+  const { unlock, reopen, hasRunOut, download, refresh, signout } = createAccessSteps(
     core,
     grantLifetimeMs,
     isConnected,
   );
+  const { sync, send } = createSendingSteps(core);
   const { begin, edit, discard, photo, resumePhoto, validate, save } = createCaptureSteps(core);
   return {
     getSnapshot: core.state.get,
@@ -94,6 +101,7 @@ export function createFieldController(
     expire: core.expire,
     save,
     sync,
+    send,
     signout,
   };
 }

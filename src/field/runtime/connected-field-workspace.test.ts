@@ -6,7 +6,7 @@ import { until } from "../../../test-support/until";
 import { createConnectedWorkspace, USER_2 } from "../../../test-support/workspaces/connected-workspace";
 import { saveReport } from "../../../test-support/workspaces/preview-workspace";
 import { manilaDate } from "../../basics/dates";
-import { parseClaim } from "../../field-protocol/claim";
+import { parseClaim, type FieldClaim } from "../../field-protocol/claim";
 import type { FieldInboxRow } from "../../field-protocol/intake";
 import type { CompanyMembershipRow } from "../../session/access";
 import type { FieldRuntime } from "./field-runtime";
@@ -19,7 +19,8 @@ async function driverAtWork() {
   await idle(runtime);
   return { workspace, runtime, lease };
 }
-const idle = ({ field }: FieldRuntime) => until(field, () => !field.getSnapshot().busy);
+const idle = ({ field }: FieldRuntime) =>
+  until(field, () => !field.getSnapshot().busy && field.getSnapshot().sending === "");
 const transfers = ({ field }: FieldRuntime) => field.getSnapshot().queue.map(({ transfer }) => transfer);
 const sent = (runtime: FieldRuntime) =>
   until(runtime.field, () => transfers(runtime).every((transfer) => transfer === "uploaded"));
@@ -161,6 +162,69 @@ test("a photo that is lost on this phone holds up its own report alone", async (
   // The first photo is there already, which is as good.
   expect(await runtime.field.sync()).toBe(true);
   expect(transfers(runtime)).toEqual(["uploaded", "uploaded"]);
+});
+
+test("what could not be sent goes by itself: a slow photo keeps no other back, and none is sent twice", async () => {
+  const { workspace, runtime } = await driverAtWork();
+  const { field } = runtime;
+  /** The app stays open, and nobody presses anything. */
+  const aMinuteLater = async () => {
+    workspace.phone.clock.advance(60_000);
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    await idle(runtime);
+    return transfers(runtime);
+  };
+  workspace.hasSignal = false;
+  await saveReport(runtime, 0, { photos: 2 });
+  await saveReport(runtime, 1, { kind: "expense", amount: "250", photos: 0 });
+  await idle(runtime);
+  const { evidence } = JSON.parse(field.getSnapshot().queue[0]!.wire.bytes) as FieldClaim;
+  const [first, second] = evidence.map(({ id }) => id);
+  workspace.hasSignal = true;
+  workspace.onWay = (operation) => {
+    if (operation === second) throw new Error("Cut off");
+  };
+  await expect.poll(aMinuteLater).toEqual(["uncertain", "uploaded"]);
+  expect(field.getSnapshot().message).toBe(
+    "A saved report was not sent yet, because the signal is too weak for a photo of it. The other reports were checked. What waits is tried again by itself.",
+  );
+
+  workspace.onWay = () => {};
+  await expect.poll(aMinuteLater).toEqual(["uploaded", "uploaded"]);
+  expect(workspace.asked.filter((operation) => [first, second].includes(operation))).toEqual([first, second]);
+  // With nothing left to send, nothing is asked either.
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  workspace.asked.length = 0;
+  await aMinuteLater();
+  expect(workspace.asked).toEqual([]);
+});
+
+test("a photo that is on its way when the phone is locked goes on, and its report follows it", async () => {
+  const { workspace, runtime } = await driverAtWork();
+  const { account, field } = runtime;
+  const { phone, asked } = workspace;
+  const onWay = deferred<string>();
+  const arrived = deferred();
+  workspace.onWay = async (operation, way) => {
+    if (way === "there" || !/^[0-9a-f]{8}-/.test(operation)) return;
+    onWay.resolve(operation);
+    await arrived.promise;
+  };
+  await saveReport(runtime);
+  const photoId = await onWay.promise;
+  phone.moveTo("background");
+  expect(field.getSnapshot()).toMatchObject({ grant: null, busy: false, sending: "" });
+  phone.moveTo("foreground");
+  await account.unlock();
+  await account.access.select(String(membership("driver").company_id));
+  await until(runtime.session, runtime.session.getSnapshot);
+  expect(await field.unlock(runtime.session.getSnapshot()!)).toBe(true);
+  arrived.resolve();
+  await sent(runtime);
+  expect(asked.filter((operation) => operation === photoId || operation === "intake")).toEqual([
+    photoId,
+    "intake",
+  ]);
 });
 
 test.each<[what: string, role: string, company: number, mayWorkOffline: boolean]>([

@@ -14,7 +14,7 @@ import { createFieldFinancialStatus, type FieldFinancialStatus } from "../financ
 import { createFieldDispatchController, type FieldDispatchController } from "../office/dispatch-controller";
 import { createFieldReviewController, type FieldReviewController } from "../office/review-controller";
 import type { OfficeDirectory, OfficeDispatchService } from "../services/dispatch-service";
-import { createFieldSyncCoordinator, type FieldSyncCoordinator } from "../sync-coordinator";
+import { createFieldSyncCoordinator, keepTrying, type FieldSyncCoordinator } from "../sync-coordinator";
 import { openingProof, throughCalls } from "./field-calls";
 import { createRuntimeMoney, type RuntimeMoney, type RuntimeMoneyParts } from "./runtime-money";
 
@@ -146,7 +146,14 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
     session.subscribe(clearOffice),
   ];
   const financialStatus = createFieldFinancialStatus(field, session, finance.outcomes);
-  const sync = createFieldSyncCoordinator(field, session, financialStatus.refresh, now);
+  const sync = createFieldSyncCoordinator(
+    // The driver goes on working while it sends.
+    { ...field, sync: field.send },
+    session,
+    financialStatus.refresh,
+    now,
+  );
+  const stopTrying = keepTrying(field, sync, clock);
 
   function hide() {
     field.lock();
@@ -190,6 +197,7 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
       account.lock();
     },
     dispose() {
+      stopTrying();
       sync.dispose();
       financialStatus.dispose();
       stopExpiring();

@@ -41,8 +41,9 @@ async function report(
   { runtime: { field }, takeSample, idle }: PreviewWorkspace,
   begun: { reports: number },
 ) {
-  const { grant, busy, downloads, draft, queue, photoRecovery, checkpointRecovery } = field.getSnapshot();
-  if (busy) await idle();
+  const { grant, busy, sending, downloads, draft, queue, photoRecovery, checkpointRecovery } =
+    field.getSnapshot();
+  if (busy || sending !== "") await idle();
   else if (!grant) await field.download();
   else if (checkpointRecovery) await field.refresh();
   else if (draft && photoRecovery) await field.resumePhoto(draft);
@@ -119,6 +120,8 @@ async function workDay(n: number, happens: "left" | "killed") {
     for (let steps = 0; !done.approval; steps += 1) {
       if (steps === MOST_STEPS) throw stuck(workspace, done, lastFailure);
       await goOn().catch((failure: unknown) => void (lastFailure = failure));
+      // What began by itself gets on meanwhile.
+      await new Promise((resolve) => setTimeout(resolve));
     }
   }
   const next = await Promise.race([work(), killed.promise]);

@@ -51,8 +51,8 @@ test.each([...older, THIS_BUILD])(
     expect(await field.resumePhoto(draft!)).toBe(true);
     expect(await field.save(field.getSnapshot().draft!)).toBe(true);
     workspace.hasSignal = true;
-    await until(field, () => !field.getSnapshot().busy);
-    expect(await field.sync()).toBe(true);
+    // What waits goes out by itself.
+    await until(field, () => field.getSnapshot().queue.every(({ transfer }) => transfer === "uploaded"));
     const { queue } = field.getSnapshot();
     expect(queue.map(({ transfer }) => transfer)).toEqual(Array(left.queue.length + 1).fill("uploaded"));
     const arrived = await workspace.company.claims(driver.companyId);

@@ -2,9 +2,11 @@ import { bytesOf } from "../../basics/bytes";
 import type { FieldClaim, FieldWire } from "../../field-protocol/claim";
 import { ensure } from "../../field-protocol/field-error";
 import type { HostedFieldClient } from "../../field-protocol/hosted/hosted-client";
-import { UnreadableEvidence, type FieldTransport } from "../../field-protocol/synchronizer";
-import type { CompanySessionBridge } from "../../session/company-session";
+import { LateEvidence, UnreadableEvidence, type FieldTransport } from "../../field-protocol/synchronizer";
+import type { ExpenseAttachment } from "../../money-book/costs/photos";
+import type { CompanySessionBridge, CompanySessionLease } from "../../session/company-session";
 import type { FieldEvidence } from "../create-field-evidence";
+import { reasonOf } from "./field-calls";
 
 export interface ReportSenderPorts {
   session: Pick<CompanySessionBridge, "getSnapshot">;
@@ -14,26 +16,63 @@ export interface ReportSenderPorts {
 
 /** Sends a driver's report. Its photos go before it: the server takes in none whose photos it can't test. */
 export function createReportSender({ session, hosted, evidence }: ReportSenderPorts): FieldTransport["send"] {
-  async function uploadPhotos({ companyId, bytes }: FieldWire, token: string) {
-    const lease = session.getSnapshot();
-    ensure(lease && lease.token === token && lease.companyId === companyId, "forbidden");
-    // Nothing is sent for somebody who has left meanwhile.
-    const requireLease = () => ensure(session.getSnapshot() === lease, "forbidden");
-    // The queue has checked the report before it sends it.
-    const { sourceId, evidence: photos } = JSON.parse(bytes) as FieldClaim;
-    const files = evidence.fieldEvidence(lease, sourceId);
-    for (const photo of photos) {
-      const content = await files.bytes(photo).catch(() => {
+  /**
+   * By their ids, the photos that have arrived or are on their way. A phone whose screen goes dark gives the
+   * report up, and not its photo: over a slow line that would never arrive if it began anew each time.
+   */
+  const uploads = new Map<string, Promise<void>>();
+
+  async function uploadPhoto(lease: CompanySessionLease, sourceId: string, photo: ExpenseAttachment) {
+    const content = await evidence
+      .fieldEvidence(lease, sourceId)
+      .bytes(photo)
+      .catch(() => {
         throw new UnreadableEvidence();
       });
-      requireLease();
-      await hosted.evidence.upload(lease, lease.userId, sourceId, photo, bytesOf(content));
-    }
-    requireLease();
+    requireLease(lease);
+    const upload = hosted.evidence.upload(lease, lease.userId, sourceId, photo, bytesOf(content));
+    uploads.set(photo.id, upload);
+    await upload;
   }
 
-  return async (wire, token, mode) => {
-    if (mode === "post") await uploadPhotos(wire, token);
-    return hosted.intake.intake(wire.companyId, token, wire, mode);
-  };
+  /** Nothing is sent for somebody who has left meanwhile. */
+  function requireLease(lease: CompanySessionLease) {
+    ensure(session.getSnapshot() === lease, "forbidden");
+  }
+
+  async function post(wire: FieldWire, token: string): Promise<unknown> {
+    const { companyId, bytes } = wire;
+    const lease = session.getSnapshot();
+    ensure(lease && lease.token === token && lease.companyId === companyId, "forbidden");
+    // The queue has checked the report before it sends it.
+    const { sourceId, evidence: photos } = JSON.parse(bytes) as FieldClaim;
+    for (const photo of photos) {
+      const hasArrived = await uploads.get(photo.id)?.then(
+        () => true,
+        () => false,
+      );
+      requireLease(lease);
+      if (hasArrived) continue;
+      try {
+        await uploadPhoto(lease, sourceId, photo);
+      } catch (failure) {
+        if (failure instanceof UnreadableEvidence || reasonOf(failure) !== "unavailable") throw failure;
+        requireLease(lease);
+        // Without signal this fails too, and nothing else is tried. With an answer, the others can go on.
+        await hosted.intake.intake(companyId, token, wire, "result");
+        throw new LateEvidence();
+      }
+      requireLease(lease);
+    }
+    try {
+      return await hosted.intake.intake(companyId, token, wire, "post");
+    } catch (failure) {
+      // The server may have missed one.
+      for (const { id } of photos) uploads.delete(id);
+      throw failure;
+    }
+  }
+
+  return (wire, token, mode) =>
+    mode === "post" ? post(wire, token) : hosted.intake.intake(wire.companyId, token, wire, mode);
 }

@@ -22,6 +22,7 @@ import { OperationRequestSummary } from "./operation-request-summary";
 import { operationTitles } from "./request-presentation";
 import { SourceActionFields, type ActionPhotos } from "./source-action-fields";
 import { SourceDetailCard } from "./source-detail-card";
+import { SourceRecords } from "./source-records";
 
 export type SourceActionWorkspaceProps = ActionPhotos & {
   controller: SourceActionWorkflow;
@@ -69,7 +70,7 @@ export function SourceActionWorkspace(props: SourceActionWorkspaceProps) {
     Keyboard.dismiss();
     void controller.review();
   }
-  return (
+  const screen = (
     <MoneyScreen
       title={operationTitles[action]}
       subtitle="Review current records before saving"
@@ -107,6 +108,11 @@ export function SourceActionWorkspace(props: SourceActionWorkspaceProps) {
         <ExpenseChoices choice={choice.request} close={() => setChoice(undefined)} />
       )}
     </MoneyScreen>
+  );
+  return (
+    <SourceRecords detail={bundle?.detail} context={bundle?.context}>
+      {screen}
+    </SourceRecords>
   );
 }
 

@@ -11,6 +11,7 @@ import { Line, Words } from "../../ui/frames/words";
 import { resetting, type Entries } from "../../ui/kit/entries";
 import { EntryText } from "../../ui/kit/entry-fields";
 import { FormCard } from "../../ui/kit/form-card";
+import { KnownLine } from "../../ui/kit/known-records";
 import { NOTE } from "../../ui/kit/money/entry-kinds";
 import { useRoles } from "../../ui/theme/scheme";
 import { space } from "../../ui/theme/tokens";
@@ -123,7 +124,7 @@ function DecisionCard({ record, entries, decision, disabled, isReady, confirm }:
   const noun = decision === "approved" ? "approval" : "rejection";
   return (
     <Card title={`Confirm ${noun}?`} style={{ backgroundColor: liveSoft }}>
-      <Line>{`${formatPesos(record.amountCentavos)} · ${record.tripId}`}</Line>
+      <KnownLine>{`${formatPesos(record.amountCentavos)} · ${record.tripId}`}</KnownLine>
       <Line>{note}</Line>
       <ReceiptAction primary disabled={disabled || !isReady} onPress={confirm}>
         {`Confirm ${noun}`}

@@ -110,7 +110,7 @@ export function WriteOffWorkspace({ owner }: { owner: boolean }) {
           <SubjectField
             workspace={workspace}
             label="Adjustment charge"
-            icon="receipt"
+            icon="receipt-text-outline"
             value={charge && chargeName(charge)}
             placeholder="Choose original charge"
             title="Choose adjustment charge"

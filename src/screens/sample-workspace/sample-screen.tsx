@@ -17,9 +17,11 @@ import { pageStyles, useScrollTo } from "../../ui/frames/scrolling-page";
 import { Words } from "../../ui/frames/words";
 import { ExpenseChoices } from "../../ui/kit/choices/expense-choices";
 import { FormCard } from "../../ui/kit/form-card";
+import { knownTrips, KnownRecordsContext } from "../../ui/kit/known-records";
 import { useRoles } from "../../ui/theme/scheme";
 import { space } from "../../ui/theme/tokens";
 import { useLeaveGuard } from "../../ui/use-leave-guard";
+import { collectionTrips } from "../../workspaces/sample-money/fixtures";
 import { OriginalWorkspace } from "./original-workspace";
 import type { SampleWorkspace } from "./use-sample-workspace";
 
@@ -66,7 +68,7 @@ export function SampleScreen(props: SampleScreenProps) {
   useLeaveGuard({ ...words.leave, unsaved: workspace.hasEntries, busy: workspace.isBusy });
   const { elsewhere } = words.retained;
   const { messageStyle = { color: isOpen ? liveText : due } } = props;
-  return (
+  const screen = (
     <DetailScreen
       title={words.title}
       subtitle={words.subtitle}
@@ -112,7 +114,10 @@ export function SampleScreen(props: SampleScreenProps) {
       {choice && <ExpenseChoices choice={choice} close={() => choose(null)} />}
     </DetailScreen>
   );
+  return <KnownRecordsContext value={SAMPLE_TRIPS}>{screen}</KnownRecordsContext>;
 }
+
+const SAMPLE_TRIPS = new Map(knownTrips(collectionTrips));
 
 /** Comes back into view with each step that the user took: the button that led there can stand far below. */
 function Status({ phase, children }: { phase: SampleWorkspace["phase"]; children: ReactNode }) {

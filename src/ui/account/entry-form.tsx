@@ -1,13 +1,13 @@
 import { useRef, useState } from "react";
 import { StyleSheet, View, type TextInput as NativeTextInput } from "react-native";
 import { Action } from "../frames/action";
-import { TextField, type TextFieldProps } from "../frames/text-field";
+import { fieldButton, TextField, type TextFieldProps } from "../frames/text-field";
 import { space } from "../theme/tokens";
 
 export interface Entry extends Omit<TextFieldProps, "value" | "onChangeText"> {
   value: string;
   onChangeText(text: string): void;
-  /** A password may begin or end with blanks, and is filled in as soon as it holds any. */
+  /** Can be shown. It may begin or end with blanks, and is filled in as soon as it holds any. */
   isPassword?: boolean;
   /** Codes are told and printed in capital letters. */
   inCapitals?: boolean;
@@ -29,10 +29,21 @@ export interface EntryFormProps {
  * leads on to the next field, and does what the form's button does once that may be pressed.
  */
 export function EntryForm(props: EntryFormProps) {
-  const { entries, action, mode = "contained", disabled = false, onSubmit } = props;
+  const { entries, action, mode = "contained", disabled = false } = props;
   const { isComplete = entries.every(isFilled) } = props;
   const inputs = useRef(new Map<number, Pick<NativeTextInput, "focus">>());
+  // All at once: a new password is compared with its repetition.
+  const [showsPasswords, setShowsPasswords] = useState(false);
+  const eye = fieldButton({
+    icon: showsPasswords ? "eye-off" : "eye",
+    label: showsPasswords ? "Hide password" : "Show password",
+    onPress: () => setShowsPasswords(!showsPasswords),
+  });
 
+  function submit() {
+    setShowsPasswords(false);
+    props.onSubmit();
+  }
   return (
     // The role tells a browser's password manager which fields belong together.
     <View role="form" style={styles.form}>
@@ -42,7 +53,8 @@ export function EntryForm(props: EntryFormProps) {
           // These texts are exact: no keyboard should change them.
           autoCorrect={false}
           autoCapitalize={inCapitals ? "characters" : "none"}
-          secureTextEntry={isPassword === true}
+          secureTextEntry={isPassword === true && !showsPasswords}
+          right={isPassword === true && eye}
           disabled={disabled}
           onChangeText={(text) => onChangeText(inCapitals ? text.toUpperCase() : text)}
           ref={(mounted: Pick<NativeTextInput, "focus"> | null) => {
@@ -51,13 +63,13 @@ export function EntryForm(props: EntryFormProps) {
           returnKeyType={isComplete ? "go" : "next"}
           submitBehavior={isComplete ? "blurAndSubmit" : "submit"}
           onSubmitEditing={() => {
-            if (isComplete) onSubmit();
+            if (isComplete) submit();
             else inputs.current.get((place + 1) % entries.length)?.focus();
           }}
           {...input}
         />
       ))}
-      <Action mode={mode} disabled={disabled || !isComplete} onPress={onSubmit}>
+      <Action mode={mode} disabled={disabled || !isComplete} onPress={submit}>
         {action}
       </Action>
     </View>

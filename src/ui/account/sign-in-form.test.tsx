@@ -54,7 +54,12 @@ test("a driver's setup code becomes an account that is ready to sign in", async 
   await press("Set up account");
   screen.getByText(/^Enter your Philippine mobile number, like 09\d\d \d{3} \d{4}\.$/);
   await fill({ "Mobile number": "(0917) 123-4567", "Confirm new password": "12345679" });
+  const shownAs = () => [field("New password").type, field("Confirm new password").type];
+  expect(shownAs()).toEqual(["password", "password"]);
+  await userEvent.click(screen.getAllByRole("button", { name: "Show password" })[0]!);
+  expect(shownAs()).toEqual(["text", "text"]);
   await press("Set up account");
+  expect(shownAs()).toEqual(["password", "password"]);
   screen.getByText("The passwords don't match.");
   expect(setup).not.toHaveBeenCalled();
 

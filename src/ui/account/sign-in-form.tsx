@@ -1,6 +1,5 @@
 import { useState, type ReactNode } from "react";
 import { StyleSheet } from "react-native";
-import { TextInput } from "react-native-paper";
 import { phMobile } from "../../basics/ph-mobile";
 import type { AccountSetup } from "../../session/account-setup";
 import type { PasswordReset } from "../../session/password-reset";
@@ -159,11 +158,9 @@ interface PasswordSignInProps extends Pick<SignInFormProps, "busy" | "signin"> {
 function PasswordSignIn({ busy, signin, account, onChange }: PasswordSignInProps) {
   const { kind, identifier } = account;
   const [password, setPassword] = useState("");
-  const [isShown, setShown] = useState(false);
 
   function signIn() {
     setPassword("");
-    setShown(false);
     // Drivers may have an address too.
     void signin(identifier.includes("@") ? "email" : kind, phMobile(identifier) ?? identifier, password);
   }
@@ -187,17 +184,9 @@ function PasswordSignIn({ busy, signin, account, onChange }: PasswordSignInProps
           {
             label: "Password",
             isPassword: true,
-            secureTextEntry: !isShown,
             autoComplete: "current-password",
             value: password,
             onChangeText: setPassword,
-            right: (
-              <TextInput.Icon
-                icon={isShown ? "eye-off" : "eye"}
-                accessibilityLabel={isShown ? "Hide password" : "Show password"}
-                onPress={() => setShown(!isShown)}
-              />
-            ),
           },
         ]}
         action="Sign in"

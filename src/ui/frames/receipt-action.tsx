@@ -1,9 +1,11 @@
+import { use } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import { ActivityIndicator, Icon } from "react-native-paper";
 import { useScheme } from "../theme/scheme";
 import { brand, radius, space, touch, type } from "../theme/tokens";
 import { officeColors } from "./office-styles";
 import { selectedState } from "./selected-state";
+import { Half } from "./side-by-side";
 import { TouchableRipple } from "./touchable-ripple";
 
 export interface ReceiptActionProps {
@@ -33,6 +35,7 @@ export interface ReceiptActionProps {
 /** The app's large button. */
 export function ReceiptAction(props: ReceiptActionProps) {
   useScheme();
+  const half = use(Half);
   const { children, onPress, disabled = false, primary = false, opens = false, accessibilityLabel } = props;
   const look = { disabled, primary, quiet: props.quiet === true, selected: props.selected === true };
   const isPaper = props.onPaper === true && !primary && !disabled;
@@ -45,11 +48,11 @@ export function ReceiptAction(props: ReceiptActionProps) {
       {...selectedState(props.selected)}
       disabled={disabled}
       onPress={onPress}
-      style={[styles.button, lookOf(look), isPaper && styles.paper]}
+      style={[styles.button, lookOf(look), isPaper && styles.paper, half]}
     >
-      <View style={styles.content}>
+      <View style={[styles.content, half && styles.halfContent]}>
         {props.loading === true && <ActivityIndicator size={20} color={color} />}
-        <Text style={[styles.text, opens && styles.atLeft, { color }]}>
+        <Text style={[styles.text, half && styles.halfText, opens && styles.atLeft, { color }]}>
           <Label sharedWords={props.sharedWords}>{children}</Label>
           {props.detail !== undefined && <Text style={type.small}>{`\n${props.detail}`}</Text>}
         </Text>
@@ -111,6 +114,8 @@ const styles = StyleSheet.create({
     paddingHorizontal: 18,
   },
   text: { ...type.bodyStrong, flexShrink: 1, lineHeight: 22, textAlign: "center" },
+  halfContent: { paddingVertical: space.sm, paddingHorizontal: space.sm },
+  halfText: { fontSize: type.small.fontSize, lineHeight: type.small.lineHeight },
   atLeft: { flexGrow: 1, textAlign: "left" },
   shared: { fontFamily: type.body.fontFamily },
 });

@@ -1,20 +1,24 @@
-import type { ComponentProps } from "react";
+import type { ComponentProps, ReactNode } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import { TextInput } from "react-native-paper";
 import { useScheme } from "../theme/scheme";
-import { radius, space, type } from "../theme/tokens";
+import { radius, space, touch, type } from "../theme/tokens";
 import { LiveText } from "./live-text";
 import { officeColors } from "./office-styles";
 
 export interface TextFieldProps extends Omit<ComponentProps<typeof TextInput>, "label" | "mode"> {
   label: string;
+  /** Buttons at both sides of the field, below its label. */
+  before?: ReactNode;
+  after?: ReactNode;
 }
 
 const NUMBER = /^\d*\.?\d*$/;
 
 /** An outlined field below its label. The component kit's own label is cut off where letters are large. */
-export function TextField({ label, onChangeText, ...input }: TextFieldProps) {
+export function TextField({ label, before, after, onChangeText, ...input }: TextFieldProps) {
   useScheme();
+  const isBetween = before !== undefined || after !== undefined;
   const isNumber = input.keyboardType === "decimal-pad";
   // People type "1,500" and "₱1500". What such a text is refused with seldom says that this is why.
   const isUnreadable = isNumber && !NUMBER.test(input.value ?? "");
@@ -28,17 +32,43 @@ export function TextField({ label, onChangeText, ...input }: TextFieldProps) {
           {isUnreadable ? "Use only digits and a point, such as 1250.50." : ""}
         </LiveText>
       )}
-      <TextInput
-        mode="outlined"
-        outlineStyle={styles.outline}
-        accessibilityLabel={label}
-        error={isUnreadable}
-        // Nobody sees a space after a number, or would know why the number is refused.
-        onChangeText={(text) => onChangeText?.(isNumber ? text.replaceAll(/\s/g, "") : text)}
-        {...input}
-      />
+      <View style={isBetween && styles.row}>
+        {before}
+        <TextInput
+          mode="outlined"
+          outlineStyle={styles.outline}
+          accessibilityLabel={label}
+          error={isUnreadable}
+          // Nobody sees a space after a number, or would know why the number is refused.
+          onChangeText={(text) => onChangeText?.(isNumber ? text.replaceAll(/\s/g, "") : text)}
+          {...(isBetween && { style: styles.between })}
+          {...input}
+        />
+        {after}
+      </View>
     </View>
   );
 }
 
-const styles = StyleSheet.create({ field: { gap: space.xs }, outline: { borderRadius: radius.control } });
+export interface FieldButtonProps {
+  icon: string;
+  /** For a screen reader. */
+  label: string;
+  onPress(): void;
+}
+
+/**
+ * What a field takes as `right`: a button at its end, as large as a thumb. No component of its own: the
+ * component kit only draws icons that it finds in these places.
+ */
+export const fieldButton = ({ icon, label, onPress }: FieldButtonProps) => (
+  <TextInput.Icon icon={icon} accessibilityLabel={label} onPress={onPress} style={styles.button} />
+);
+
+const styles = StyleSheet.create({
+  field: { gap: space.xs },
+  row: { flexDirection: "row", gap: space.sm },
+  between: { flex: 1, minWidth: 0 },
+  outline: { borderRadius: radius.control },
+  button: { margin: 0, width: touch, height: touch, borderRadius: touch / 2 },
+});

@@ -1,11 +1,7 @@
 import { use, type ReactNode } from "react";
-import { StyleSheet, View } from "react-native";
-import { useScheme } from "../theme/scheme";
-import { space } from "../theme/tokens";
+import { BottomBar } from "./bottom-bar";
 import { HomeChrome } from "./detail-screen";
-import { officeColors } from "./office-styles";
 import { ReceiptAction } from "./receipt-action";
-import { pageStyles } from "./scrolling-page";
 
 export interface WayBackProps {
   label: string;
@@ -17,15 +13,11 @@ export interface WayBackProps {
 
 /** Keeps the way back in sight below a screen that can be long, above the workspace's tabs. */
 export function WayBack({ label, onPress, children }: WayBackProps) {
-  useScheme();
   const { action, footer } = use(HomeChrome);
-  const { background, line } = officeColors;
   const bar = onPress && (
-    <View style={[styles.bar, { backgroundColor: background, borderColor: line }]}>
-      <View style={pageStyles.column}>
-        <ReceiptAction onPress={onPress}>{label}</ReceiptAction>
-      </View>
-    </View>
+    <BottomBar>
+      <ReceiptAction onPress={onPress}>{label}</ReceiptAction>
+    </BottomBar>
   );
   const below = (
     <>
@@ -35,7 +27,3 @@ export function WayBack({ label, onPress, children }: WayBackProps) {
   );
   return <HomeChrome value={{ action, footer: below }}>{children}</HomeChrome>;
 }
-
-const styles = StyleSheet.create({
-  bar: { borderTopWidth: 1, paddingHorizontal: space.lg, paddingVertical: space.sm },
-});

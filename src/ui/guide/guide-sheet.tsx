@@ -5,6 +5,7 @@ import { Action } from "../frames/action";
 import { officeColors } from "../frames/office-styles";
 import { ReceiptAction } from "../frames/receipt-action";
 import { Heading, Line, Note, Words } from "../frames/words";
+import { useLessMotion } from "../less-motion";
 import { useScheme } from "../theme/scheme";
 import { brand, space, type } from "../theme/tokens";
 
@@ -89,10 +90,11 @@ function Row({ label, text }: { label: string; text: string }) {
 
 /** From 0 to 1 once the sheet is there: the kit's own slide would take the dimmed backdrop along. */
 function useRise() {
+  const duration = useLessMotion() ? 0 : 250;
   const [rise] = useState(() => new Animated.Value(0));
   useEffect(() => {
-    Animated.timing(rise, { toValue: 1, duration: 250, useNativeDriver: true }).start();
-  }, [rise]);
+    Animated.timing(rise, { toValue: 1, duration, useNativeDriver: true }).start();
+  }, [rise, duration]);
   return rise;
 }
 

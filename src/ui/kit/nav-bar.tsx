@@ -1,6 +1,7 @@
 import { StyleSheet, Text, View } from "react-native";
 import { Icon } from "react-native-paper";
 import { pressedBySpace } from "../frames/pressed-by-space";
+import { pageStyles } from "../frames/scrolling-page";
 import { TouchableRipple } from "../frames/touchable-ripple";
 import { useRoles } from "../theme/scheme";
 import { fonts, space } from "../theme/tokens";
@@ -23,6 +24,8 @@ export interface NavBarProps {
 /** The tabs of a workspace, at the bottom of the screen. */
 export function NavBar({ tabs, active, onChange, disabled = false }: NavBarProps) {
   const roles = useRoles();
+  // In a wide window the tabs stay below the page's column.
+  const maxWidth = pageStyles.column.maxWidth / tabs.length;
   return (
     <View role="tablist" style={[styles.bar, { backgroundColor: roles.surface, borderColor: roles.line }]}>
       {tabs.map(({ label, icon }) => {
@@ -37,7 +40,7 @@ export function NavBar({ tabs, active, onChange, disabled = false }: NavBarProps
             disabled={disabled}
             onPress={choose}
             {...pressedBySpace(choose, disabled)}
-            style={[styles.tab, disabled && !isActive && styles.faded]}
+            style={[styles.tab, { maxWidth }, disabled && !isActive && styles.faded]}
           >
             <View style={styles.content}>
               <View style={[styles.pill, isActive && { backgroundColor: roles.liveSoft }]}>
@@ -63,7 +66,7 @@ export function NavBar({ tabs, active, onChange, disabled = false }: NavBarProps
 }
 
 const styles = StyleSheet.create({
-  bar: { flexDirection: "row", borderTopWidth: 1 },
+  bar: { flexDirection: "row", justifyContent: "center", borderTopWidth: 1 },
   tab: { flex: 1, minHeight: 72, justifyContent: "center" },
   faded: { opacity: 0.45 },
   content: { alignItems: "center", gap: space.xs, paddingVertical: space.sm },

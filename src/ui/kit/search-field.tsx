@@ -1,5 +1,5 @@
 import { TextInput } from "react-native-paper";
-import { TextField, type TextFieldProps } from "../frames/text-field";
+import { fieldButton, TextField, type TextFieldProps } from "../frames/text-field";
 
 export interface SearchFieldProps extends Omit<TextFieldProps, "value" | "onChangeText" | "left" | "right"> {
   value: string;
@@ -17,9 +17,8 @@ export function SearchField({ clearLabel, ...field }: SearchFieldProps) {
       left={<TextInput.Icon icon="magnify" aria-hidden tabIndex={-1} />}
       right={
         clearLabel !== undefined &&
-        value !== "" && (
-          <TextInput.Icon icon="close" accessibilityLabel={clearLabel} onPress={() => onChangeText("")} />
-        )
+        value !== "" &&
+        fieldButton({ icon: "close", label: clearLabel, onPress: () => onChangeText("") })
       }
       {...field}
     />

@@ -91,7 +91,15 @@ const styles = StyleSheet.create({
     color: brand.paperInk,
   },
   right: { textAlign: "right" },
-  body: { backgroundColor: brand.paper, paddingHorizontal: space.lg, paddingVertical: space.sm },
+  // On a light screen the paper is told from its ground by these lines.
+  body: {
+    backgroundColor: brand.paper,
+    borderColor: brand.paperLine,
+    borderLeftWidth: 1,
+    borderRightWidth: 1,
+    paddingHorizontal: space.lg - 1,
+    paddingVertical: space.sm,
+  },
   // The upper half of every disc lies behind the body, or is cut off.
   edge: { flexDirection: "row", height: TOOTH / 2, overflow: "hidden" },
   tooth: {
@@ -100,6 +108,8 @@ const styles = StyleSheet.create({
     height: TOOTH,
     borderRadius: TOOTH / 2,
     marginTop: -TOOTH / 2,
+    borderWidth: 1,
+    borderColor: brand.paperLine,
     backgroundColor: brand.paper,
   },
   row: {

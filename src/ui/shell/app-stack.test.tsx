@@ -25,7 +25,7 @@ const title = () => screen.queryByRole("heading")?.textContent;
 const banner = () => screen.queryByText(/saved locally|Storage unavailable/)?.textContent;
 const screenInErrorReports = () => errorReport(new Error("lost"))?.screen;
 
-test("the header, the lab's line and error reports follow the route", async () => {
+test("the header, the page's title, the lab's line and error reports follow the route", async () => {
   const lab = createLabDatabase(createMemoryStorage());
   const report = { id: "1", trip_id: "1", payload: "{}", payload_hash: "", photo_uri: "", created_at: "" };
   await lab.insertReport({ ...report, status: "local_only" });
@@ -34,12 +34,14 @@ test("the header, the lab's line and error reports follow the route", async () =
   expect(banner()).toBe("0 saved locally · Upload unavailable in this lab");
   await screen.findByText("1 saved locally · Upload unavailable in this lab");
   expect([title(), screenInErrorReports()]).toEqual(["Device checks", "/checks"]);
+  expect(document.title).toBe("Device checks · Pantrova");
 
   act(() => router.replace("/access"));
   expect([title(), screenInErrorReports()]).toEqual(["Company access preview", "/access"]);
 
   act(() => router.replace("/"));
   expect([title(), banner(), screenInErrorReports()]).toEqual([undefined, undefined, "/"]);
+  expect(document.title).toBe("Pantrova");
 });
 
 test("a database that can't be opened is told on every screen, and closes none", async () => {

@@ -6,24 +6,30 @@ import {
   type NativeStackNavigationOptions,
 } from "expo-router";
 import { useEffect, type ReactNode } from "react";
-import { StyleSheet } from "react-native";
+import { StyleSheet, useWindowDimensions } from "react-native";
 import { SafeAreaView } from "react-native-safe-area-context";
 import { setErrorScreen } from "../../error-reporting/error-reporting";
+import { setPageTitle } from "../../platform/page-title";
 import { isSessionPreview } from "../../session/settings";
 import { useKeyboardHeight } from "../frames/use-keyboard-height";
+import { useLessMotion } from "../less-motion";
 import { themes } from "../theme/material-themes";
 import { useScheme } from "../theme/scheme";
 import { type } from "../theme/tokens";
+import { backArrow } from "./back-arrow";
 import { LabBanner } from "./lab-banner";
-import { frameOfPath, frameOfRoute } from "./route-frames";
+import { frameOfPath, frameOfRoute, pageTitleOf } from "./route-frames";
 
 /** The route stack, below the line that preview builds show. */
 export function AppStack() {
   const path = usePathname();
   const { colors, dark } = themes[useScheme()];
+  const animation = useLessMotion() ? "none" : "default";
+  const headerTitleStyle = titleStyleIn(useWindowDimensions().width);
 
   // An error report names the screen on which it happened.
   useEffect(() => setErrorScreen(path), [path]);
+  useEffect(() => setPageTitle(pageTitleOf(path)), [path]);
 
   const { background, onSurface, outlineVariant, primary, error } = colors;
   const routerColors = {
@@ -39,7 +45,9 @@ export function AppStack() {
       {isSessionPreview && frameOfPath(path).labBanner && <LabBanner />}
       <ThemeProvider value={{ ...DefaultTheme, dark, colors: routerColors }}>
         {/* Titles by route name, not one Stack.Screen each: a route gets its title as soon as its file is there. */}
-        <Stack screenOptions={({ route }) => ({ ...HEADER, ...headerOf(route.name) })} />
+        <Stack
+          screenOptions={({ route }) => ({ ...HEADER, ...headerOf(route.name), animation, headerTitleStyle })}
+        />
       </ThemeProvider>
     </FreeArea>
   );
@@ -59,16 +67,21 @@ function FreeArea({ background, children }: { background: string; children: Reac
 }
 
 const HEADER: NativeStackNavigationOptions = {
+  ...backArrow,
   headerShadowVisible: false,
-  headerTitleStyle: {
-    fontFamily: type.heading.fontFamily,
-    fontSize: type.heading.fontSize,
-    // The weight is in the family.
-    fontWeight: "400",
-  },
   // The frame around the stack keeps clear of the status bar; the phone's header would do it once more.
   unstable_nativeProps: { headerConfig: { disableTopInsetApplication: true } },
 };
+
+const titleStyleIn = (width: number) =>
+  ({
+    fontFamily: type.heading.fontFamily,
+    // The header has one line: on the narrowest phones the longest title needs smaller letters. The
+    // phone's header takes whole numbers alone.
+    fontSize: Math.min(type.heading.fontSize, Math.trunc(width / 17)),
+    // The weight is in the family.
+    fontWeight: "400",
+  }) as const;
 
 function headerOf(routeName: string): NativeStackNavigationOptions {
   const { title } = frameOfRoute(routeName);

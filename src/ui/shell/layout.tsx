@@ -4,6 +4,7 @@ import { PaperProvider } from "react-native-paper";
 import { SafeAreaProvider } from "react-native-safe-area-context";
 import { DialogHost } from "../../platform/dialogs";
 import { ReportsProvider } from "../lab-reports";
+import { followMotionWish } from "../less-motion";
 import { themes } from "../theme/material-themes";
 import { loadSchemePreference, useScheme } from "../theme/scheme";
 import { useAppFonts } from "../theme/use-app-fonts";
@@ -15,6 +16,7 @@ export function Layout() {
   const canDrawText = useAppFonts();
 
   useEffect(() => void loadSchemePreference(), []);
+  useEffect(followMotionWish, []);
 
   return (
     <SafeAreaProvider>

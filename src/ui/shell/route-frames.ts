@@ -2,6 +2,8 @@
 export interface RouteFrame {
   /** The header's title; null when the screen draws a header of its own. */
   title: string | null;
+  /** What the browser calls a page whose header says nothing. */
+  pageTitle?: string;
   /** In preview builds, a line above the header tells what is saved on this phone only. */
   labBanner: boolean;
 }
@@ -37,8 +39,8 @@ const ROUTES: Readonly<Record<string, RouteFrame>> = {
   "margin-preview": { title: "Sample trip margin", labBanner: false },
   "money-records-preview": { title: "Current money records", labBanner: false },
   "money-review-preview": { title: "Sample Money review", labBanner: false },
-  money: { title: null, labBanner: false },
-  more: { title: null, labBanner: false },
+  money: { title: null, pageTitle: "Money", labBanner: false },
+  more: { title: null, pageTitle: "More", labBanner: false },
   "opening-balances-preview": { title: "Opening balances", labBanner: true },
   "opening-history-preview": { title: "Opening history", labBanner: true },
   "own-statement-preview": { title: "Your cash statement", labBanner: true },
@@ -55,7 +57,7 @@ const ROUTES: Readonly<Record<string, RouteFrame>> = {
   "trip-dispatch": { title: "Trip dispatch", labBanner: true },
   "trip-editor": { title: "Plan a trip", labBanner: false },
   "trip-walkthrough": { title: "Trip walkthrough", labBanner: true },
-  trips: { title: null, labBanner: false },
+  trips: { title: null, pageTitle: "Trips", labBanner: false },
   "writeoff-history-preview": { title: "Write-off history", labBanner: true },
   "writeoffs-preview": { title: "Customer write-offs", labBanner: true },
   "your-reimbursements-preview": { title: "Your reimbursements", labBanner: true },
@@ -68,3 +70,9 @@ export const frameOfRoute = (name: string): RouteFrame => ROUTES[name] ?? { titl
 
 /** The screens lie directly in the route folder: a path is a route's name after the slash. */
 export const frameOfPath = (path: string) => frameOfRoute(path === "/" ? "index" : path.slice(1));
+
+/** What tells the page from others in a browser's tabs and history. */
+export function pageTitleOf(path: string) {
+  const { title, pageTitle = title } = frameOfPath(path);
+  return pageTitle === null ? "Pantrova" : `${pageTitle} · Pantrova`;
+}

@@ -36,7 +36,8 @@ export function CompanyTripCancellationForm(props: CompanyTripCancellationFormPr
         label="Reason for cancellation"
         multiline
         maxLength={LONGEST_REASON}
-        disabled={disabled}
+        // To be read while it is confirmed: a disabled field would be pale.
+        editable={!disabled}
         value={reason}
         onChangeText={cancellation.setReason}
       />

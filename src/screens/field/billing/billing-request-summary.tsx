@@ -1,9 +1,10 @@
-import { Text } from "react-native";
+import { use } from "react";
+import { View } from "react-native";
 import { parseFinancialRequest } from "../../../money-book/messages/financial-request";
+import type { RateSheet } from "../../../money-book/model/commands";
 import { Card } from "../../../ui/frames/card";
-import { Line } from "../../../ui/frames/words";
-import { useRoles } from "../../../ui/theme/scheme";
-import { type } from "../../../ui/theme/tokens";
+import { Line, Words } from "../../../ui/frames/words";
+import { KnownLine, KnownRecordsContext } from "../../../ui/kit/known-records";
 import { billingFieldLabels, billingLabels } from "./billing-words";
 
 /** The very request that is or was sent, in its own words. */
@@ -18,22 +19,25 @@ export function BillingRequestSummary({ bytes }: { bytes: string }) {
           {value as string}
         </RequestLine>
       ))}
-      {"rates" in command &&
-        command.rates.map(({ sourceLineId, ratePesos }) => (
-          <RequestLine key={sourceLineId} label={`Material line ${sourceLineId} · agreed rate PHP `}>
-            {ratePesos}
-          </RequestLine>
-        ))}
+      {"rates" in command && command.rates.map((rate) => <AgreedRate key={rate.sourceLineId} {...rate} />)}
     </Card>
   );
 }
 
 function RequestLine({ label, children }: { label: string; children: string }) {
-  const { muted } = useRoles();
   return (
-    <Text selectable style={[type.body, { color: muted }]}>
-      {label}
-      <Line strong>{children}</Line>
-    </Text>
+    <KnownLine strong selectable label={<Words>{label}</Words>}>
+      {children}
+    </KnownLine>
+  );
+}
+
+function AgreedRate({ sourceLineId, ratePesos }: RateSheet["rates"][number]) {
+  const material = use(KnownRecordsContext).get(sourceLineId);
+  return (
+    <View>
+      {material && <Line strong>{material.name}</Line>}
+      <RequestLine label={`Material line ${sourceLineId} · agreed rate PHP `}>{ratePesos}</RequestLine>
+    </View>
   );
 }

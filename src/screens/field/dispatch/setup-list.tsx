@@ -24,6 +24,7 @@ export function setupRows(
         <SetupCard
           key={record.id}
           record={record}
+          customer={records.find(({ id }) => id === record.parentId)?.label}
           busy={busy}
           onEdit={() => open({ kind: "setup", setupKind, record })}
         />
@@ -38,13 +39,21 @@ export function setupRows(
   ];
 }
 
-function SetupCard({ record, busy, onEdit }: { record: SetupRecord; busy: boolean; onEdit(): void }) {
+interface SetupCardProps {
+  record: SetupRecord;
+  /** Whose site it is. */
+  customer: string | undefined;
+  busy: boolean;
+  onEdit(): void;
+}
+
+function SetupCard({ record, customer, busy, onEdit }: SetupCardProps) {
   const { kind, label, status, unit, ownership, legacy } = record;
-  const detail = unit ?? ownership;
+  const detail = unit ?? ownership ?? customer;
   return (
     <Card>
       <Line strong>{`${label} · ${status}`}</Line>
-      {detail !== null && <Words>{detail}</Words>}
+      {detail !== undefined && <Words>{detail}</Words>}
       {legacy ? (
         <Words>{fieldCopy(!isSessionPreview).legacySnapshot}</Words>
       ) : (

@@ -1,10 +1,10 @@
-import { StyleSheet, View } from "react-native";
+import { StyleSheet } from "react-native";
 import { Icon } from "react-native-paper";
 import type { FieldDownloadLine } from "../../../field-protocol/download";
 import { TextField } from "../../../ui/frames/text-field";
 import { TouchableRipple } from "../../../ui/frames/touchable-ripple";
 import { useRoles } from "../../../ui/theme/scheme";
-import { radius, space } from "../../../ui/theme/tokens";
+import { radius } from "../../../ui/theme/tokens";
 import { draftNow, LONGEST_LINE, useDraftPart, type ReportPartProps } from "./report-entry";
 
 export interface ActualQuantityProps extends ReportPartProps {
@@ -27,20 +27,20 @@ export function ActualQuantity({ line, place, ...report }: ActualQuantityProps) 
   const step = (by: number) => change((text) => steppedQuantity(text, by));
 
   return (
-    <View style={styles.row}>
-      <StepButton icon="minus" label={`Less ${line.label}`} disabled={disabled} onPress={() => step(-1)} />
-      <View style={styles.field}>
-        <TextField
-          label={`Actual ${line.label} (${line.unit})`}
-          value={quantity}
-          onChangeText={(text) => change(() => text)}
-          editable={!disabled}
-          maxLength={LONGEST_LINE}
-          keyboardType="decimal-pad"
-        />
-      </View>
-      <StepButton icon="plus" label={`More ${line.label}`} disabled={disabled} onPress={() => step(1)} />
-    </View>
+    <TextField
+      label={`Actual ${line.label} (${line.unit})`}
+      value={quantity}
+      onChangeText={(text) => change(() => text)}
+      editable={!disabled}
+      maxLength={LONGEST_LINE}
+      keyboardType="decimal-pad"
+      before={
+        <StepButton icon="minus" label={`Less ${line.label}`} disabled={disabled} onPress={() => step(-1)} />
+      }
+      after={
+        <StepButton icon="plus" label={`More ${line.label}`} disabled={disabled} onPress={() => step(1)} />
+      }
+    />
   );
 }
 
@@ -78,8 +78,6 @@ function StepButton({ icon, label, disabled, onPress }: StepButtonProps) {
 const HEIGHT = 56;
 
 const styles = StyleSheet.create({
-  row: { flexDirection: "row", alignItems: "flex-end", gap: space.sm },
-  field: { flex: 1 },
   button: {
     width: HEIGHT,
     height: HEIGHT,

@@ -3,11 +3,13 @@ import { Text } from "react-native";
 import { afterEach, expect, test } from "vitest";
 import { openDriverWorkspace, openTab } from "../../../../test-support/screens/driver-screens";
 import { isEnabled, line, press } from "../../../../test-support/screens/hands";
+import { saveReport } from "../../../../test-support/workspaces/preview-workspace";
 import { createFieldFinancialStatus } from "../../../field/financial-status";
 import { replayTour } from "../../../ui/guide/guide";
 import { currentScheme } from "../../../ui/theme/scheme";
 import { CashTab } from "./cash-tab";
 import { ReportTab } from "./report-tab";
+import { TripsTab } from "./trips-tab";
 
 afterEach(cleanup);
 
@@ -106,12 +108,35 @@ test("trips are offered for a report in the order of their days, like the trips 
   const { runtime } = await openDriverWorkspace();
   const work = runtime.field.getSnapshot();
   const days = ["2999-01-01", "2001-01-01", "2998-01-01"];
-  const downloads = work.downloads.map((download, n) => ({ ...download, workDate: days[n]! }));
+  const downloads = work.downloads.map((download, n) => ({
+    ...download,
+    siteName: `Gate ${n}`,
+    workDate: days[n]!,
+  }));
   const tab = { title: "Report", grant: work.grant!, isOnline: true, isReported: () => false };
   cleanup();
   render(<ReportTab {...tab} work={{ ...work, downloads }} runtime={runtime} openHistory={undefined} />);
   const offered = screen.getAllByRole("button", { name: /^Report delivery/ }).map((each) => each.textContent);
-  expect(offered).toEqual([1, 2, 0].map((n) => `Report delivery · ${downloads[n]!.tripId}`));
+  expect(offered).toEqual(
+    [1, 2, 0].map((n) => `Report delivery · ${downloads[n]!.tripId}\nSample Builders · Gate ${n}`),
+  );
+});
+
+test("while reports are on their way, the phone says so, and the driver works on", async () => {
+  const { runtime } = await openDriverWorkspace();
+  await act(() => saveReport(runtime));
+  await screen.findByText("All reports uploaded");
+  const now = runtime.field.getSnapshot();
+  const queue = now.queue.map((record) => ({ ...record, transfer: "uncertain" as const, receipt: null }));
+  const work = { ...now, queue, sending: "Sending report 1 of 1" };
+  const tab = { title: "", work, grant: work.grant!, isOnline: true, isReported: () => false };
+  cleanup();
+  const { unmount } = render(<TripsTab {...tab} runtime={runtime} openHistory={undefined} />);
+  screen.getByText("Sending report 1 of 1");
+  expect(["Sync saved reports and review results", REPORT].map(isEnabled)).toEqual([false, true]);
+  unmount();
+  render(<ReportTab {...tab} runtime={runtime} openHistory={undefined} />);
+  screen.getByText("Saved on phone · On its way");
 });
 
 test("the driver's money records open from My cash, with signal, and Back leads there again", async () => {

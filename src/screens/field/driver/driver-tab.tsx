@@ -1,4 +1,5 @@
-import type { ReactElement, ReactNode } from "react";
+import { useState, type ReactElement, type ReactNode } from "react";
+import { StyleSheet, View } from "react-native";
 import type { FieldDownload } from "../../../field-protocol/download";
 import type { FieldGrant, FieldQueueRecord } from "../../../field-protocol/queue";
 import type { FieldControllerSnapshot } from "../../../field/controller/controller-core";
@@ -9,8 +10,9 @@ import { fieldCopy } from "../../../session/wording";
 import { Card } from "../../../ui/frames/card";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { LiveText } from "../../../ui/frames/live-text";
-import { Line, Words } from "../../../ui/frames/words";
+import { Line, Note } from "../../../ui/frames/words";
 import { useRoles } from "../../../ui/theme/scheme";
+import { space, type } from "../../../ui/theme/tokens";
 import { UpdateBanner } from "../../../ui/updates/update-banner";
 import { OfflineBanner } from "./driver-status";
 
@@ -42,8 +44,7 @@ export function DriverTabScreen({ tab, children, rows }: DriverTabScreenProps) {
     <DetailScreen title={title} subtitle={companyLabel(runtime, grant.companyId, "Driver")} rows={rows}>
       <UpdateBanner />
       {!isOnline && <OfflineBanner />}
-      <QueueCard queue={work.queue} isOnline={isOnline} />
-      <LiveText>{work.message}</LiveText>
+      <QueueCard {...work} isOnline={isOnline} />
       {children}
     </DetailScreen>
   );
@@ -52,17 +53,38 @@ export function DriverTabScreen({ tab, children, rows }: DriverTabScreenProps) {
 export const countOf = (queue: readonly FieldQueueRecord[], ...states: FieldQueueRecord["transfer"][]) =>
   queue.filter(({ transfer }) => states.includes(transfer)).length;
 
-/** Whether the company has all that the driver reported. */
-function QueueCard({ queue, isOnline }: { queue: readonly FieldQueueRecord[]; isOnline: boolean }) {
+interface QueueCardProps extends Pick<FieldControllerSnapshot, "queue" | "sending" | "busy" | "message"> {
+  isOnline: boolean;
+}
+
+/** Whether the company has all that the driver reported, and what came of the last step. */
+function QueueCard({ queue, sending, busy, message, isOnline }: QueueCardProps) {
   const { line, liveText, due } = useRoles();
   const waiting = countOf(queue, "saved", "uncertain");
   const attention = countOf(queue, "blocked");
   const isOpen = waiting > 0 || attention > 0;
   return (
-    <Card style={{ borderColor: isOpen ? liveText : line }}>
+    <Card style={[styles.queue, { borderColor: isOpen ? liveText : line }]}>
       <Line strong>{isOpen ? `Waiting to upload: ${waiting}` : "All reports uploaded"}</Line>
       {attention > 0 && <Line strong color={due}>{`Needs attention: ${attention}`}</Line>}
-      {isOnline && <Words>{fieldCopy(!isSessionPreview).driverOnline}</Words>}
+      {isOnline && <Note>{sending || fieldCopy(!isSessionPreview).driverOnline}</Note>}
+      <StepMessage isBusy={busy}>{message}</StepMessage>
     </Card>
   );
 }
+
+/** While a step runs, the place of the last one's message stays free: no button moves under a thumb. */
+function StepMessage({ children, isBusy }: { children: string; isBusy: boolean }) {
+  const [height, setHeight] = useState(0);
+  return (
+    <View
+      style={isBusy && { minHeight: height }}
+      onLayout={({ nativeEvent }) => !isBusy && setHeight(nativeEvent.layout.height)}
+    >
+      <LiveText style={type.small}>{children}</LiveText>
+    </View>
+  );
+}
+
+// As low as it can be: on a small phone the first trip begins below it, with what the driver is here for.
+const styles = StyleSheet.create({ queue: { paddingVertical: space.sm, gap: 2 } });

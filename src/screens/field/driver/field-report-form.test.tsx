@@ -1,8 +1,9 @@
 import { act, cleanup, fireEvent, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test } from "vitest";
+import { createClock } from "../../../../test-support/clock";
 import { openDriverWorkspace, openTab } from "../../../../test-support/screens/driver-screens";
-import { isEnabled, press } from "../../../../test-support/screens/hands";
+import { isEnabled, line, press } from "../../../../test-support/screens/hands";
 import { driver, office } from "../../../../test-support/workspaces/preview-workspace";
 import { steppedQuantity } from "./actual-quantity";
 
@@ -34,7 +35,7 @@ test("a delivery is entered, looked at once more, and sent by itself", async () 
   await press("Send report");
   await screen.findByText("Confirm your report");
   expect(screen.queryByText(/^Check required fields/)).toBeNull();
-  await expect.poll(() => isEnabled("Open saved photo 1")).toBe(true);
+  await waitFor(() => expect(isEnabled("Open saved photo 1")).toBe(true));
   expect([field("Receiver name").readOnly, isEnabled("More Gravel")]).toEqual([true, false]);
   expect(screen.queryByRole("button", { name: "Take sample photo" })).toBeNull();
   await press("Save and send");
@@ -53,6 +54,21 @@ test("a delivery is entered, looked at once more, and sent by itself", async () 
     },
     evidence: [{ mime: "image/jpeg" }],
   });
+});
+
+test("the second tap on Send report saves nothing", async () => {
+  const clock = createClock();
+  const { runtime } = await openDriverWorkspace({ pressTimers: clock });
+  const tap = (name: string) => fireEvent.click(screen.getByRole("button", { name }));
+  tap("Report delivery · FIELD-001");
+  act(() => clock.advance(500));
+  tap("Send report");
+  await screen.findByText("Confirm your report");
+  tap("Save and send");
+  expect(runtime.field.getSnapshot().draft).not.toBeNull();
+  act(() => clock.advance(500));
+  tap("Save and send");
+  await screen.findByRole("heading", { name: "My trips" });
 });
 
 test("what the money book would never take is refused beside the form, which says why", async () => {
@@ -87,6 +103,7 @@ test("what the money book would never take is refused beside the form, which say
   await press("Save and send");
   await openTab("Report");
   await screen.findByText("Money review: needs review");
+  await line("Gate · ₱500.00");
 });
 
 test("a keystroke draws its own field alone, and leaves the caret where it was", async () => {

@@ -6,6 +6,7 @@ import { companyLabel } from "../../../field/runtime/company-label";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
+import { BottomBar } from "../../../ui/frames/bottom-bar";
 import { Card } from "../../../ui/frames/card";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { LiveText } from "../../../ui/frames/live-text";
@@ -13,10 +14,12 @@ import { LocalNotice, type LocalNoticeProps } from "../../../ui/frames/local-not
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { useScrollToTop } from "../../../ui/frames/scrolling-page";
+import { SideBySide } from "../../../ui/frames/side-by-side";
 import { Note, Words } from "../../../ui/frames/words";
 import { DISCARD_TITLE, useHomeBack, useHomeFlag } from "../../../ui/home-back";
 import { tripNo } from "../../../ui/kit/trip-words";
 import { useScheme } from "../../../ui/theme/scheme";
+import { type } from "../../../ui/theme/tokens";
 import { useLeaveGuard } from "../../../ui/use-leave-guard";
 import { useSnapshotPart } from "../../../ui/use-snapshot";
 import { OfflineBanner, toldByWorkspace, useDriverOnline } from "./driver-status";
@@ -70,11 +73,31 @@ export function FieldReportForm({ runtime, draft }: FieldReportFormProps) {
   const Entries = reportEntries[kind];
   const isStopped = isBusy || mustBeChecked || lacksPhoto;
   const part = { field, draft, disabled: isStopped || isConfirming };
+  const backToTrips = (
+    <ReceiptAction quiet disabled={isBusy || mustBeChecked} onPress={giveUp}>
+      Back to my trips
+    </ReceiptAction>
+  );
+  const confirmation = (
+    <BottomBar>
+      <LiveText style={type.small}>{message}</LiveText>
+      <ReceiptAction primary disabled={isStopped} onPress={save}>
+        Save and send
+      </ReceiptAction>
+      <SideBySide>
+        <ReceiptAction quiet disabled={isBusy} onPress={() => setConfirming(false)}>
+          Back to report entries
+        </ReceiptAction>
+        {backToTrips}
+      </SideBySide>
+    </BottomBar>
+  );
   return (
     <DetailScreen
       title={`Report ${kind}`}
       subtitle={companyLabel(runtime, companyId, download.tripId)}
       step={isConfirming}
+      footer={isConfirming && confirmation}
     >
       {!isOnline && <OfflineBanner />}
       <TripCard download={download} />
@@ -112,24 +135,15 @@ export function FieldReportForm({ runtime, draft }: FieldReportFormProps) {
       {kind !== "collection" && (
         <ReportPhotos {...part} evidence={runtime.evidence} isBusy={isBusy} isConfirming={isConfirming} />
       )}
-      <LiveText>{message}</LiveText>
-      {isConfirming ? (
+      {!isConfirming && (
         <>
-          <ReceiptAction primary disabled={isStopped} onPress={save}>
-            Save and send
+          <LiveText>{message}</LiveText>
+          <ReceiptAction primary disabled={isStopped} onPress={() => void check()}>
+            Send report
           </ReceiptAction>
-          <ReceiptAction disabled={isBusy} onPress={() => setConfirming(false)}>
-            Back to report entries
-          </ReceiptAction>
+          {backToTrips}
         </>
-      ) : (
-        <ReceiptAction primary disabled={isStopped} onPress={() => void check()}>
-          Send report
-        </ReceiptAction>
       )}
-      <ReceiptAction disabled={isBusy || mustBeChecked} onPress={giveUp}>
-        Back to my trips
-      </ReceiptAction>
     </DetailScreen>
   );
 }

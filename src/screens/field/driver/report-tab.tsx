@@ -1,5 +1,5 @@
 import { View } from "react-native";
-import type { DriverFinancialOutcomes } from "../../../field-protocol/outcomes";
+import type { DriverFinancialOutcomes, FinancialOutcome } from "../../../field-protocol/outcomes";
 import type { FieldQueueRecord } from "../../../field-protocol/queue";
 import { Card } from "../../../ui/frames/card";
 import { officeStyles } from "../../../ui/frames/office-styles";
@@ -9,16 +9,17 @@ import { SectionLabel } from "../../../ui/kit/section-label";
 import { Stamp } from "../../../ui/kit/stamp";
 import { tripNo } from "../../../ui/kit/trip-words";
 import { groupWork } from "../../../ui/kit/work-dates";
+import { useRoles } from "../../../ui/theme/scheme";
 import { useManilaToday } from "../../../ui/use-manila-today";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { DriverTabScreen, type DriverTabProps } from "./driver-tab";
-import { claimOf, moneyOf, queueLabel, queueStamp } from "./saved-reports";
+import { claimOf, moneyOf, moneyWords, queueLabel, queueStamp } from "./saved-reports";
 
 /** What is still to be reported, and how far the saved reports have come. */
 export function ReportTab(tab: DriverTabProps) {
   const { runtime, grant, work, isReported } = tab;
   const { field, financialStatus } = runtime;
-  const { downloads, queue, busy } = work;
+  const { downloads, queue, busy, sending } = work;
   const { value: outcomes } = useSnapshot(financialStatus);
   // As "My trips" has them: what is to be driven today stands before next week's work.
   const open = groupWork(
@@ -28,7 +29,13 @@ export function ReportTab(tab: DriverTabProps) {
     useManilaToday(),
   ).flatMap(({ rows }) => rows);
   const reports = queue.map((record) => (
-    <SavedReport key={record.wire.sha256} record={record} outcomes={outcomes} />
+    <SavedReport
+      key={record.wire.sha256}
+      record={record}
+      outcomes={outcomes}
+      // What may have arrived is settled first of all: nobody has to check it yet.
+      isOnWay={sending !== "" && record.transfer === "uncertain"}
+    />
   ));
   return (
     <DriverTabScreen tab={tab} rows={reports}>
@@ -36,6 +43,7 @@ export function ReportTab(tab: DriverTabProps) {
         <ReceiptAction
           key={download.tripId}
           primary
+          detail={`${download.customerName} · ${download.siteName}`}
           disabled={busy}
           onPress={() => field.begin(download, "delivery", grant)}
         >
@@ -53,34 +61,52 @@ export function ReportTab(tab: DriverTabProps) {
   );
 }
 
+const ON_WAY = { tone: "wait", word: "Sending" } as const;
+
 interface SavedReportProps {
   record: FieldQueueRecord;
   outcomes: DriverFinancialOutcomes | null;
+  isOnWay: boolean;
 }
 
-function SavedReport({ record, outcomes }: SavedReportProps) {
+function SavedReport({ record, outcomes, isOnWay }: SavedReportProps) {
   const money = moneyOf(record, outcomes);
   const claim = claimOf(record);
-  const { tone, word } = queueStamp(record);
+  const words = claim && moneyWords(claim);
+  const { tone, word } = isOnWay ? ON_WAY : queueStamp(record);
   return (
     <Card>
       <View style={officeStyles.between}>
         <Heading>{claim ? `Trip ${tripNo(record.download.tripId)}` : "Report kept on phone"}</Heading>
         <Stamp tone={tone}>{word}</Stamp>
       </View>
-      <Line strong>{queueLabel(record, money)}</Line>
+      <Line strong>{isOnWay ? "Saved on phone · On its way" : queueLabel(record, money)}</Line>
       {record.alreadyReported && (
         <Words>
           {`The Office already has a delivery report of trip ${tripNo(record.download.tripId)}. If this one says something else, tell the Office.`}
         </Words>
       )}
-      {money && <Note>{`Money review: ${money.status.replaceAll("_", " ")}`}</Note>}
+      {money && <MoneyReview status={money.status} />}
       {claim && (
         <>
+          {words !== undefined && <Line>{words}</Line>}
           <Note>{claim.kind}</Note>
           <Note selectable>{`Original: ${claim.requestId}`}</Note>
         </>
       )}
     </Card>
+  );
+}
+
+/** What was rejected is for the driver to settle: it stands out. */
+function MoneyReview({ status }: Pick<FinancialOutcome, "status">) {
+  const { due } = useRoles();
+  const words = `Money review: ${status.replaceAll("_", " ")}`;
+  return status === "rejected" ? (
+    <Line strong color={due}>
+      {words}
+    </Line>
+  ) : (
+    <Note>{words}</Note>
   );
 }

@@ -2,6 +2,7 @@ import type { FieldClaim } from "../../../field-protocol/claim";
 import type { FieldDownload } from "../../../field-protocol/download";
 import type { DriverFinancialOutcomes, FinancialOutcome } from "../../../field-protocol/outcomes";
 import type { FieldQueueRecord } from "../../../field-protocol/queue";
+import { formatPesos, parsePesos } from "../../../money-book/money";
 import type { Tone } from "../../../ui/kit/tone";
 
 /** How a saved report stands, in one line. `money` is the office's answer to this very report. */
@@ -47,6 +48,13 @@ function isAnswerTo({ wire, receipt }: FieldQueueRecord, { sha256, requestId, so
 /** The report itself. One that is blocked may be of a version that this app can't read. */
 export const claimOf = ({ wire, transfer }: FieldQueueRecord): FieldClaim | undefined =>
   transfer === "blocked" ? undefined : (JSON.parse(wire.bytes) as FieldClaim);
+
+/** What tells a report of money from the others of its trip, in its driver's own words. */
+export function moneyWords(claim: FieldClaim): string | undefined {
+  if (claim.kind === "delivery") return undefined;
+  const words = claim.kind === "expense" ? claim.payload.description : claim.payload.note;
+  return `${words} · ${formatPesos(parsePesos(claim.payload.amountPesos))}`;
+}
 
 /**
  * Tells the trips whose delivery is reported. Every download of a trip has a new receipt: what a report

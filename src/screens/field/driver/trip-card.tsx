@@ -1,11 +1,12 @@
-import { Text, View } from "react-native";
+import { StyleSheet, Text, View } from "react-native";
 import type { FieldClaimKind } from "../../../field-protocol/claim";
 import type { FieldDownload } from "../../../field-protocol/download";
 import { quantityLabel } from "../../../trips/quantity-label";
 import { Card } from "../../../ui/frames/card";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
-import { Heading, Line, Words } from "../../../ui/frames/words";
+import { SideBySide } from "../../../ui/frames/side-by-side";
+import { Heading, Line, Note } from "../../../ui/frames/words";
 import { manilaTime } from "../../../ui/kit/manila-time";
 import { Stamp } from "../../../ui/kit/stamp";
 import { tripNo } from "../../../ui/kit/trip-words";
@@ -20,7 +21,7 @@ export interface TripCardProps {
   report(kind: FieldClaimKind): void;
 }
 
-const KINDS: readonly FieldClaimKind[] = ["delivery", "expense", "collection"];
+const MONEY_KINDS = ["expense", "collection"] as const;
 
 /** One trip as it was downloaded, and what can be reported of it. */
 export function TripCard({ download, isReported, disabled, report }: TripCardProps) {
@@ -33,29 +34,32 @@ export function TripCard({ download, isReported, disabled, report }: TripCardPro
         <Heading>{`Trip ${number}`}</Heading>
         {isReported && <Stamp tone="ok">Reported</Stamp>}
       </View>
-      <Line strong>{`${customerName} · ${siteName}`}</Line>
-      <Words>{truckName}</Words>
-      <Words>{workDateLine(download)}</Words>
-      {lines.map(({ id, label, quantityMilli, unit }) => (
-        <Text key={id} style={[type.body, { color: ink }]}>
-          {`${label} · `}
-          <Text style={type.figure}>{`${quantityLabel(quantityMilli)} ${unit}`}</Text>
-        </Text>
-      ))}
-      {KINDS.map((kind) => {
+      <View style={styles.facts}>
+        <Line strong>{`${customerName} · ${siteName}`}</Line>
+        <Note>{truckName}</Note>
+        <Note>{workDateLine(download)}</Note>
+        {lines.map(({ id, label, quantityMilli, unit }) => (
+          <Text key={id} style={[type.body, { color: ink }]}>
+            {`${label} · `}
+            <Text style={type.figure}>{`${quantityLabel(quantityMilli)} ${unit}`}</Text>
+          </Text>
+        ))}
+      </View>
+      <ReceiptAction
+        primary={!isReported}
         // The company takes one delivery report of an assignment: a second one would be blocked for good.
-        const isDone = kind === "delivery" && isReported;
-        return (
-          <ReceiptAction
-            key={kind}
-            primary={kind === "delivery" && !isReported}
-            disabled={disabled || isDone}
-            onPress={() => report(kind)}
-          >
+        disabled={disabled || isReported}
+        onPress={() => report("delivery")}
+      >
+        {`Report delivery · ${number}`}
+      </ReceiptAction>
+      <SideBySide>
+        {MONEY_KINDS.map((kind) => (
+          <ReceiptAction key={kind} disabled={disabled} onPress={() => report(kind)}>
             {`Report ${kind} · ${number}`}
           </ReceiptAction>
-        );
-      })}
+        ))}
+      </SideBySide>
     </Card>
   );
 }
@@ -65,3 +69,5 @@ function workDateLine({ protocol, workDate, downloadedAt }: FieldDownload): stri
     ? "Work date: Unscheduled · downloaded before work dates"
     : `Work date: ${workDate ?? "Unscheduled"} · as of download ${manilaTime(downloadedAt)}`;
 }
+
+const styles = StyleSheet.create({ facts: { gap: 2 } });

@@ -1,9 +1,10 @@
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { SideBySide } from "../../../ui/frames/side-by-side";
 import { Words } from "../../../ui/frames/words";
 import { SectionLabel } from "../../../ui/kit/section-label";
 import { driverGroupLabel, groupWork } from "../../../ui/kit/work-dates";
 import { useManilaToday } from "../../../ui/use-manila-today";
-import { DriverTabScreen, type DriverTabProps } from "./driver-tab";
+import { countOf, DriverTabScreen, type DriverTabProps } from "./driver-tab";
 import { PhoneControls } from "./phone-controls";
 import { TripCard } from "./trip-card";
 
@@ -11,7 +12,7 @@ import { TripCard } from "./trip-card";
 export function TripsTab(tab: DriverTabProps) {
   const { runtime, grant, work, isOnline, isReported } = tab;
   const { field, sync } = runtime;
-  const { downloads, busy } = work;
+  const { downloads, queue, busy, sending } = work;
   const groups = groupWork(
     downloads,
     ({ workDate }) => workDate,
@@ -41,12 +42,18 @@ export function TripsTab(tab: DriverTabProps) {
   );
   return (
     <DriverTabScreen tab={tab} rows={[...trips, phone]}>
-      <ReceiptAction primary disabled={busy || !isOnline} onPress={() => void sync.syncNow()}>
-        Sync saved reports and review results
-      </ReceiptAction>
-      <ReceiptAction disabled={busy || !isOnline} onPress={() => void field.download()}>
-        Download current assignments
-      </ReceiptAction>
+      <SideBySide>
+        <ReceiptAction
+          primary={countOf(queue, "saved", "uncertain") > 0}
+          disabled={busy || sending !== "" || !isOnline}
+          onPress={() => void sync.syncNow()}
+        >
+          Sync saved reports and review results
+        </ReceiptAction>
+        <ReceiptAction disabled={busy || !isOnline} onPress={() => void field.download()}>
+          Download current assignments
+        </ReceiptAction>
+      </SideBySide>
       {downloads.length === 0 && (
         <Words>
           No trips on this phone yet. Trips appear after the Office assigns them: download current assignments

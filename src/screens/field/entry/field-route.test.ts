@@ -40,6 +40,7 @@ const closed: FieldControllerSnapshot = {
   photoRecovery: false,
   checkpointRecovery: false,
   busy: false,
+  sending: "",
   message: "",
 };
 /** The driver's work is open, with so much of the grant left. */

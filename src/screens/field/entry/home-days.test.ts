@@ -18,6 +18,7 @@ import { createFieldEntry } from "./field-entry";
 
 const STEPS = 25;
 const HOUR_MS = 3_600_000;
+const MINUTE_MS = 60_000;
 const COMPANY = String(membership("driver").company_id);
 
 /** Two drivers share a phone with the connected build, to which everything can happen while it waits for anything. */
@@ -51,6 +52,7 @@ async function startDays(random: Random) {
       () => void runtime.session.refresh(),
       () => phone.clock.advance(random.below(3 * HOUR_MS)),
       () => void (workspace.hasSignal = false),
+      () => days.slowDown(true),
       () => service.endSessions(),
       () => void (service.memberships = []),
     ];
@@ -71,7 +73,7 @@ async function startDays(random: Random) {
     }
     field.subscribe(look);
     session.subscribe(look);
-    return { runtime, entry, takePhoto: takeSampleInto(evidence) };
+    return { runtime, entry, takePhoto: takeSampleInto(evidence), end: () => void (isOver = true) };
   }
 
   const days = {
@@ -82,7 +84,14 @@ async function startDays(random: Random) {
     setCalm(calm: boolean) {
       isCalm = calm;
       workspace.hasSignal = true;
+      days.slowDown(false);
       service.memberships = [membership("driver")];
+    },
+    /** The line carries all but photos. */
+    slowDown(isSlow: boolean) {
+      workspace.onWay = (operation) => {
+        if (isSlow && /^[0-9a-f]{8}-/.test(operation)) throw new Error("Too late");
+      };
     },
     async save(draft: FieldDraft) {
       const isSaved = await app.runtime.field.save(draft);
@@ -108,6 +117,8 @@ async function startDays(random: Random) {
       }),
     async restart() {
       killed = deferred();
+      // Its timers go on, and reach nothing any more.
+      app.end();
       await workspace.kill();
       app = startApp();
       await days.open();
@@ -121,7 +132,8 @@ async function startDays(random: Random) {
     const { account, field } = app.runtime;
     for (let quiet = 0; quiet < 4 && !isShut(); quiet += 1) {
       await new Promise((resolve) => setImmediate(resolve));
-      if (account.getSnapshot().busy || field.getSnapshot().busy) quiet = 0;
+      const { busy, sending } = field.getSnapshot();
+      if (account.getSnapshot().busy || busy || sending !== "") quiet = 0;
     }
   }
   return days;
@@ -147,8 +159,11 @@ function nextStep(random: Random, days: Days): () => unknown {
   return random.pick([account.restore, entry.open]);
 }
 
-/** In the end, each of the drivers signs in once more and sends what is left. */
-async function finish({ app, workspace, signIn, save, live }: Days, driverId: string) {
+/**
+ * In the end, each of the drivers signs in once more, and saves the last report in a dead spot. What is left
+ * arrives while the app stays open.
+ */
+async function finish({ app, workspace, signIn, save, live, slowDown }: Days, driverId: string) {
   const { account, field } = app().runtime;
   await live(account.unlock);
   await live(account.restore);
@@ -157,8 +172,16 @@ async function finish({ app, workspace, signIn, save, live }: Days, driverId: st
   await live(() => signIn(driverId));
   await until(field, () => field.getSnapshot().grant);
   await live(() => {});
+  workspace.hasSignal = false;
+  slowDown(true);
   await finishReport(field, { save });
-  await until(field, () => unsentReports(field).length === 0 && !field.getSnapshot().busy);
+  for (let minute = 1; minute <= 10; minute += 1) {
+    workspace.hasSignal = minute > 2;
+    slowDown(minute <= 4);
+    workspace.phone.clock.advance(MINUTE_MS);
+    await live(() => {});
+  }
+  expect(unsentReports(field)).toEqual([]);
   const claims = await workspace.company.claims(COMPANY);
   const bytesOf = (reports: readonly { wire: FieldWire }[]) =>
     reports.map(({ wire }) => wire.bytes).toSorted();

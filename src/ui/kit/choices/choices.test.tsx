@@ -1,10 +1,12 @@
-import { cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { useState } from "react";
+import { AccessibilityInfo } from "react-native";
 import { SafeAreaProvider } from "react-native-safe-area-context";
 import { afterEach, expect, test, vi } from "vitest";
 import { press } from "../../../../test-support/screens/hands";
 import type { CoverageState } from "../../../money-book/model/commands";
+import { followMotionWish } from "../../less-motion";
 import { coverageLabels } from "../money-words";
 import { ExpenseChoices, type ChoiceRequest } from "./expense-choices";
 import { FilterChips } from "./filter-chips";
@@ -60,6 +62,20 @@ test("a list with nothing in it says so", () => {
   const nothing = { title: "Choose receipt", options: [], choose() {} };
   render(<ExpenseChoices choice={nothing} close={() => {}} />, { wrapper: SafeAreaProvider });
   screen.getByText("There is nothing to choose yet.");
+});
+
+test("the list doesn't slide for who wants less motion", async () => {
+  const wish = vi.spyOn(AccessibilityInfo, "isReduceMotionEnabled").mockResolvedValue(true);
+  followMotionWish()();
+  render(<Checklist />, { wrapper: SafeAreaProvider });
+  await press("Fuel: Choose coverage");
+  // Nothing has to end before the list takes the back button.
+  await userEvent.keyboard("{Escape}");
+  expect(screen.queryByRole("heading")).toBeNull();
+
+  wish.mockResolvedValue(false);
+  await act(async () => followMotionWish()());
+  wish.mockRestore();
 });
 
 test("a disabled field opens nothing", async () => {

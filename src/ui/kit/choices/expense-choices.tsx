@@ -1,4 +1,5 @@
-import { Line, Words } from "../../frames/words";
+import { Words } from "../../frames/words";
+import { KnownLine, useKnownWords } from "../known-records";
 import { ChoiceCard, ChoicesPage } from "./choices-page";
 import type { Option } from "./options";
 
@@ -11,20 +12,21 @@ export interface ChoiceRequest<Value extends string = string> {
 
 /** What was asked for, to choose one of it. */
 export function ExpenseChoices({ choice, close }: { choice: ChoiceRequest; close(): void }) {
+  const known = useKnownWords();
   return (
     <ChoicesPage title={choice.title} close={close}>
       {choice.options.length === 0 && <Words>There is nothing to choose yet.</Words>}
       {choice.options.map(({ value, label }) => (
         <ChoiceCard
           key={value}
-          label={label}
+          label={known(label).spoken}
           // The form has taken the choice before it shows again.
           onPress={() => {
             choice.choose(value);
             close();
           }}
         >
-          <Line>{label}</Line>
+          <KnownLine>{label}</KnownLine>
         </ChoiceCard>
       ))}
     </ChoicesPage>

@@ -4,6 +4,7 @@ import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { holdBrowserBack } from "../../../platform/browser-back";
 import { pageStyles } from "../../frames/scrolling-page";
 import { useKeyboardHeight } from "../../frames/use-keyboard-height";
+import { useLessMotion } from "../../less-motion";
 import { useRoles } from "../../theme/scheme";
 
 export interface SlidingPageProps {
@@ -25,7 +26,7 @@ export function SlidingPage({ title, onClose, children }: SlidingPageProps) {
   useEffect(() => holdBrowserBack(() => pressBack()), []);
   return (
     <Modal
-      animationType="slide"
+      animationType={useLessMotion() ? "none" : "slide"}
       statusBarTranslucent
       navigationBarTranslucent
       aria-label={title}

@@ -1,0 +1,79 @@
+import { randomUUID } from "node:crypto";
+import { createServer } from "node:http";
+import { Server as Listener } from "node:net";
+import { getRequestListener } from "@hono/node-server";
+import { Hono } from "hono";
+import { cors } from "hono/cors";
+import { createFieldFront } from "../src/field-server/hosted/field-front";
+import { createHostedFieldServer } from "../src/field-server/hosted/hosted-field-server";
+import { createStorageEvidence } from "../src/field-server/hosted/storage-evidence";
+import { openPostgresAt } from "./postgres";
+import { digestOf } from "./secrets";
+
+// The companies' field server alone, beside a hosted project that has all else.
+const SETTINGS = {
+  PROJECT_URL: "the project's address, without a path",
+  PUBLISHABLE_KEY: "the project's key that the app is built with",
+  DATABASE_URL: "the address of the project's database, with its owner's name and password",
+  PORT: "the port to answer at",
+};
+const LONGEST_REQUEST_WAY_MS = 2000;
+/** What has begun and isn't answered by then waits for something that won't come. */
+const LONGEST_STOP_MS = 10_000;
+
+const { PROJECT_URL: url, PUBLISHABLE_KEY: publishableKey, DATABASE_URL, PORT } = readSettings();
+const database = openPostgresAt(DATABASE_URL);
+const server = createServer(getRequestListener(createService().fetch));
+server.on("error", ({ message }) => stopWith(`No field server: ${message}`));
+await database
+  .runFiles("src/field-server/postgres/sql")
+  .catch(({ message }: Error) => stopWith(`The database could not be prepared: ${message}`));
+server.listen(Number(PORT), () => console.log(`The field server answers at port ${PORT}.`));
+for (const signal of ["SIGINT", "SIGTERM"]) process.once(signal, stop);
+
+function createService() {
+  const provider = { url, publishableKey };
+  const service = new Hono();
+  // The browser build comes from another address.
+  service.use(cors());
+  try {
+    const field = createHostedFieldServer({
+      begin: database.begin,
+      provider,
+      fetch,
+      now: Date.now,
+      digest: async (text) => digestOf(text),
+      newId: randomUUID,
+      storage: createStorageEvidence({ ...provider, fetch }),
+    });
+    return service.mount("/functions/v1", createFieldFront(field).fetch);
+  } catch (failure) {
+    return stopWith(
+      `No field server: ${(failure as Error).message}. Look at PROJECT_URL and PUBLISHABLE_KEY.`,
+    );
+  }
+}
+
+/** Answers what has begun, and takes nothing new: whoever asks again is led to another server. */
+function stop() {
+  // A connection that is kept open would bring one request after another.
+  server.prependListener("request", (_request, answer) => answer.setHeader("connection", "close"));
+  // The web server's own way would cut off kept connections at once, with requests on their way through them.
+  Listener.prototype.close.call(server, () => void database.end());
+  setTimeout(() => server.closeIdleConnections(), LONGEST_REQUEST_WAY_MS).unref();
+  setTimeout(() => server.closeAllConnections(), LONGEST_STOP_MS).unref();
+}
+
+function readSettings() {
+  const missing = Object.entries(SETTINGS).filter(([name]) => !process.env[name]);
+  if (missing.length > 0) {
+    const list = missing.map(([name, meaning]) => `\n  ${name}  ${meaning}`).join("");
+    stopWith(`No field server: these settings are missing.${list}`);
+  }
+  return process.env as Record<string, string> as Record<keyof typeof SETTINGS, string>;
+}
+
+function stopWith(message: string): never {
+  console.error(message);
+  process.exit(1);
+}

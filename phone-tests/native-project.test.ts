@@ -1,0 +1,42 @@
+import { execFileSync } from "node:child_process";
+import { cpSync, mkdtempSync, readFileSync, rmSync, symlinkSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join, resolve } from "node:path";
+import { expect, onTestFinished, test } from "vitest";
+
+/** What a release is made of, without the app's own code. */
+const PROJECT = ["package.json", "app.json", "app.config.js", "scripts", "assets", "tsconfig.json"];
+
+test("the Android project signs no release by itself, and starts one engine alone", () => {
+  const folder = mkdtempSync(join(tmpdir(), "pantrova-android-"));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  for (const name of PROJECT) cpSync(name, join(folder, name), { recursive: true });
+  symlinkSync(resolve("node_modules"), join(folder, "node_modules"));
+  const run = (program: string, ...parameters: string[]) =>
+    execFileSync(program, parameters, { cwd: folder, encoding: "utf8", stdio: ["ignore", "pipe", "pipe"] });
+  // The project's generator takes its template as a file alone.
+  const template = run("npm", "pack", "--silent", resolve("node_modules/expo-template-bare-minimum")).trim();
+  run("npx", "expo", "prebuild", "--platform", "android", "--no-install", "--template", template);
+
+  const gradle = readFileSync(join(folder, "android/app/build.gradle"), "utf8");
+  const [, types] = gradle.split("buildTypes {");
+  const [debug, release] = types!.split("release {");
+  expect(debug).toContain("signingConfig signingConfigs.debug");
+  expect(release!.split("packagingOptions")[0]).not.toContain("signingConfig ");
+
+  const linked = run(
+    "npx",
+    "expo-modules-autolinking",
+    "react-native-config",
+    "--platform",
+    "android",
+    "--json",
+  );
+  expect(Object.keys((JSON.parse(linked) as { dependencies: object }).dependencies)).toEqual([
+    "@react-native-google-signin/google-signin",
+    "@react-native-masked-view/masked-view",
+    "expo",
+    "react-native-safe-area-context",
+    "react-native-screens",
+  ]);
+});

@@ -1,0 +1,47 @@
+import { randomUUID } from "node:crypto";
+import { Agent, request } from "node:http";
+import { expect, inject, test } from "vitest";
+import { openPostgres } from "../backend/postgres";
+import { databaseAddress, startFieldServer } from "./field-servers";
+
+/** Nobody is asked who they are here. */
+const backend = { address: "http://127.0.0.1:9" };
+
+test("two servers that start at once bring the tables, and one that is stopped answers what has begun", async () => {
+  const folder = inject("postgres");
+  const name = `field_${randomUUID().replaceAll("-", "")}`;
+  const admin = openPostgres(folder, "postgres");
+  await admin.run(`CREATE DATABASE ${name}`);
+  await admin.end();
+  const database = openPostgres(folder, name);
+  // What the hosted project has before the field server comes.
+  await database.runFiles("backend/sql");
+  const project = { backend, databaseAddress: databaseAddress(folder, name) };
+  const [server] = await Promise.all([startFieldServer(project), startFieldServer(project)]);
+  await database.run("SELECT FROM field_private.field_initialization");
+  await database.end();
+
+  // Over connections that are kept open, one request after another, until nobody takes them any more.
+  const agent = new Agent({ keepAlive: true });
+  const ask = () =>
+    new Promise<number>((resolve, reject) => {
+      const asked = request(`${server.address}/functions/v1/field/v1/none`, { agent }, (answer) => {
+        answer.resume().on("end", () => resolve(answer.statusCode!));
+      });
+      asked.on("error", reject).end();
+    });
+  const answers: number[] = [];
+  const traffic = Promise.allSettled(
+    Array.from({ length: 4 }, async () => {
+      for (;;) answers.push(await ask());
+    }),
+  );
+  await expect.poll(() => answers.length).toBeGreaterThan(20);
+  const stoppedAt = Date.now();
+  await server.stop();
+  expect(Date.now() - stoppedAt).toBeLessThan(5000);
+  expect(
+    (await traffic).map((end) => end.status === "rejected" && (end.reason as NodeJS.ErrnoException).code),
+  ).toEqual(Array(4).fill("ECONNREFUSED"));
+  expect(new Set(answers)).toEqual(new Set([400]));
+});

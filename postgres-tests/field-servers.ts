@@ -1,0 +1,89 @@
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import type { HttpBindings } from "@hono/node-server";
+import { Hono } from "hono";
+import { onTestFinished } from "vitest";
+import type { Backend } from "../backend/backend";
+import { listen } from "../backend/loopback";
+import session from "../backend/session.json";
+
+/** Has the program reach the hosted project's name at this machine. */
+const LEAD_TO_BACKEND = `data:text/javascript,
+  const { fetch } = globalThis;
+  globalThis.fetch = (address, init) =>
+    fetch(String(address).replace("${session.authUrl}", process.env.BACKEND), init);`;
+
+interface HostedProject {
+  backend: Pick<Backend, "address">;
+  databaseAddress: string;
+}
+
+/** The address of a database of the server whose socket lies in the folder. */
+export const databaseAddress = (folder: string, name: string) =>
+  `postgres://postgres@localhost/${name}?host=${folder}`;
+
+/** The field server's own program, beside a project that has all else. */
+export async function startFieldServer(project: HostedProject) {
+  const port = await freePort();
+  let stop = await run();
+  onTestFinished(() => stop());
+
+  async function run() {
+    const program = spawn(process.execPath, ["--import", LEAD_TO_BACKEND, "scripts/field-server.mjs"], {
+      env: {
+        ...process.env,
+        PROJECT_URL: session.authUrl,
+        PUBLISHABLE_KEY: session.publishableKey,
+        DATABASE_URL: project.databaseAddress,
+        PORT: String(port),
+        BACKEND: project.backend.address,
+      },
+      stdio: ["ignore", "pipe", "inherit"],
+    });
+    const ended = once(program, "exit");
+    const [answer] = (await Promise.race([once(program.stdout, "data"), ended])) as unknown[];
+    if (typeof answer === "number") throw new Error("The field server did not start: it says why above.");
+    return async () => {
+      program.kill();
+      await ended;
+    };
+  }
+  return {
+    address: `http://127.0.0.1:${port}`,
+    /** Once all that had begun was answered. */
+    stop: () => stop(),
+    async restart() {
+      await stop();
+      stop = await run();
+    },
+  };
+}
+
+/** Two of them over one database. Requests for field work go to one and the other in turn. */
+export async function startFieldServers(project: HostedProject) {
+  const servers = await Promise.all([startFieldServer(project), startFieldServer(project)]);
+  let turn = 0;
+  const host = new Hono<{ Bindings: HttpBindings }>();
+  host.all("/functions/v1/field/*", async ({ req }) => {
+    const { pathname, search } = new URL(req.url);
+    const body = await req.arrayBuffer();
+    const ask = () =>
+      fetch(`${servers[(turn += 1) % 2]!.address}${pathname}${search}`, {
+        method: req.method,
+        headers: req.raw.headers,
+        ...(body.byteLength > 0 && { body }),
+      });
+    // Who takes no connection was not asked.
+    return ask().catch(ask);
+  });
+  host.all("*", ({ req }) => fetch(req.url.replace(/^http:\/\/[^/]+/, project.backend.address), req.raw));
+  const { address, close } = await listen(host);
+  onTestFinished(close);
+  return { address, restartOne: () => void servers[0].restart() };
+}
+
+async function freePort(): Promise<number> {
+  const { address, close } = await listen(new Hono());
+  await close();
+  return Number(new URL(address).port);
+}
