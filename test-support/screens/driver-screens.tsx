@@ -1,5 +1,4 @@
 import { screen } from "@testing-library/react";
-import userEvent from "@testing-library/user-event";
 import { Stack } from "expo-router";
 import type { ContextType } from "react";
 import { PaperProvider } from "react-native-paper";
@@ -13,10 +12,10 @@ import { PressTimers } from "../../src/ui/frames/held-presses";
 import { resetGuide } from "../../src/ui/guide/guide";
 import { HomeBackProvider } from "../../src/ui/home-back";
 import { createPreviewWorkspace, driver } from "../workspaces/preview-workspace";
-import { press } from "./hands";
+import { press, pressOn } from "./hands";
 import { renderRoutes } from "./router";
 
-export const openTab = async (name: string) => userEvent.click(await screen.findByRole("tab", { name }));
+export const openTab = async (name: string) => pressOn(await screen.findByRole("tab", { name }));
 
 interface OpeningOptions extends Pick<DriverFieldWorkspaceProps, "history"> {
   /** Tell when a new step takes presses. */

@@ -8,7 +8,6 @@ import {
   type TextStyle,
 } from "react-native";
 import type { CommandKind } from "../../money-book/model/commands";
-import type { MoneyEvent } from "../../money-book/model/events";
 import { AlertText } from "../../ui/frames/alert-text";
 import { DetailScreen } from "../../ui/frames/detail-screen";
 import { LiveText } from "../../ui/frames/live-text";
@@ -23,6 +22,7 @@ import { useRoles } from "../../ui/theme/scheme";
 import { space } from "../../ui/theme/tokens";
 import { useLeaveGuard } from "../../ui/use-leave-guard";
 import { collectionTrips } from "../../workspaces/sample-money/fixtures";
+import { OriginalWorkspace } from "./original-workspace";
 import type { SampleWorkspace } from "./use-sample-workspace";
 
 export interface SampleWords {
@@ -63,17 +63,23 @@ export interface SampleScreenProps {
 /** The frame of the screens on which the sample company's money is recorded. */
 export function SampleScreen(props: SampleScreenProps) {
   const { workspace, words, original, head, unreadable = "", refusal = "", children } = props;
-  const { controller, phase, book, retained, isOpen, choice, choose } = workspace;
-  const { due, liveText } = useRoles();
+  const { controller, phase, book, retained, reviewed, isOpen, choice, choose } = workspace;
+  const { due, liveText, ok } = useRoles();
   useLeaveGuard({ ...words.leave, unsaved: workspace.hasEntries, busy: workspace.isBusy });
   const { elsewhere } = words.retained;
   const { messageStyle = { color: isOpen ? liveText : due } } = props;
   const screen = (
-    <DetailScreen title={words.title} subtitle={words.subtitle} step={workspace.reviewed}>
+    <DetailScreen
+      title={words.title}
+      subtitle={words.subtitle}
+      step={[phase === "saving", reviewed?.command.requestId].join()}
+    >
       <LocalNotice title={words.notice.title}>{words.notice.text}</LocalNotice>
       {head}
       <Status phase={phase}>
-        <LiveText style={messageStyle}>{messageOf(workspace, words)}</LiveText>
+        <LiveText style={workspace.isSaved ? { color: ok } : messageStyle}>
+          {messageOf(workspace, words)}
+        </LiveText>
         {phase === "loading" && words.reading && <Words>{words.reading}</Words>}
         {phase === "saving" && words.saving && <Words>{words.saving}</Words>}
         <AlertText>{unreadable}</AlertText>
@@ -92,7 +98,10 @@ export function SampleScreen(props: SampleScreenProps) {
               </ReceiptAction>
             </>
           ) : (
-            <Words>{typeof elsewhere === "string" ? elsewhere : elsewhere(retained.command.kind)}</Words>
+            <OriginalWorkspace
+              retained={retained}
+              told={typeof elsewhere === "string" ? elsewhere : elsewhere(retained.command.kind)}
+            />
           )}
         </FormCard>
       )}
@@ -129,11 +138,20 @@ function Status({ phase, children }: { phase: SampleWorkspace["phase"]; children
   );
 }
 
-/** What answers a button that can stand far from it, and must be seen from its beginning: once for each event. */
-function Answer({ event, children }: { event?: MoneyEvent | null; children: ReactNode }) {
+export interface AnswerProps {
+  /** The press that it answers, or what came of it: an object of its own for each. */
+  to?: object | null;
+  children: ReactNode;
+}
+
+/**
+ * What answers a button that can stand far from it, and must be seen from its beginning: once for each press.
+ * It stands in the column of the screen.
+ */
+export function Answer({ to, children }: AnswerProps) {
   const scrollTo = useScrollTo();
   const [refusal] = useState({});
-  const answer = event ?? refusal;
+  const answer = to ?? refusal;
 
   function show({ nativeEvent }: LayoutChangeEvent) {
     if (!seen.has(answer)) scrollTo(nativeEvent.layout.y);
@@ -167,7 +185,7 @@ export interface ConfirmationProps {
 export function Confirmation({ workspace, words, isStale = workspace.isStale, children }: ConfirmationProps) {
   const { controller, reviewed, isOpen, back } = workspace;
   return (
-    <Answer event={reviewed}>
+    <Answer to={reviewed}>
       <FormCard title={words.title}>
         <View style={styles.summary}>{children}</View>
         <ReceiptAction

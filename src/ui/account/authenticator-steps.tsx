@@ -5,6 +5,7 @@ import type { SessionController } from "../../session/session-controller";
 import type { SessionSnapshot } from "../../session/session-snapshot";
 import { Card } from "../frames/card";
 import { CheckRow } from "../frames/check-row";
+import { useNewStep } from "../frames/held-presses";
 import { officeColors } from "../frames/office-styles";
 import { ReceiptAction } from "../frames/receipt-action";
 import { Heading, Words } from "../frames/words";
@@ -26,6 +27,7 @@ export interface AuthenticatorStepProps {
 /** Asks for the code of the authenticator that the user has. */
 export function AuthenticatorCheck(props: AuthenticatorStepProps) {
   const { controller, session, preview, sampleCode, entries, change } = props;
+  useNewStep(entries.backupCode === undefined);
   return (
     <>
       <Heading>Authenticator check</Heading>

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState, type ReactNode } from "react";
+import { type ReactNode, useEffect, useRef, useState } from "react";
 import { Text } from "react-native";
 import { appEvents } from "../../platform/app-events";
 import type { AppState } from "../../platform/ports";
@@ -10,6 +10,7 @@ import type { SessionController } from "../../session/session-controller";
 import type { SessionKind, SessionSnapshot } from "../../session/session-snapshot";
 import { isSessionPreview, previewSettings } from "../../session/settings";
 import type { CompanyRole } from "../../team/team-records";
+import { useNewStep } from "../frames/held-presses";
 import { LiveText } from "../frames/live-text";
 import { officeStyles } from "../frames/office-styles";
 import { ReceiptAction } from "../frames/receipt-action";
@@ -69,6 +70,7 @@ export function SessionContent({
   const access = useSnapshot(controller.access);
   const { entries, change } = useStepEntries(session.kind);
   const [showsHelp, setShowsHelp] = useState(false);
+  useNewStep([session.kind, session.backupCodes?.length, access.kind].join());
   useAutomaticUnlock(controller, session);
   useEffect(() => {
     if (session.codeRefused) void controller.askForNewCode();

@@ -4,7 +4,6 @@ import { isSessionPreview } from "../../session/settings";
 import { fieldCopy } from "../../session/wording";
 import { useScheme } from "../theme/scheme";
 import { space, type } from "../theme/tokens";
-import { HeldPresses } from "./held-presses";
 import { officeColors, officeStyles } from "./office-styles";
 import { ScreenTitle } from "./screen-title";
 import { ScrollingPage, type ScrollingPageProps } from "./scrolling-page";
@@ -13,15 +12,13 @@ import { typeset } from "./typeset";
 /** What a workspace gives every detail screen beneath it: its account button and its tab bar. */
 export const HomeChrome = createContext<{ action?: ReactNode; footer?: ReactNode }>({});
 
-export interface DetailScreenProps extends Pick<ScrollingPageProps, "rows"> {
+export interface DetailScreenProps extends Pick<ScrollingPageProps, "rows" | "step"> {
   title: string;
   subtitle?: string | undefined;
   /** Beside the title, in place of the workspace's own. */
   action?: ReactNode;
   /** Below the scrolling content, in place of the workspace's own. */
   footer?: ReactNode;
-  /** What the screen is at, such as whether it asks for a confirmation: a new step takes no press at first. */
-  step?: unknown;
   children: ReactNode;
 }
 
@@ -40,28 +37,26 @@ export function DetailScreen(props: DetailScreenProps) {
     </>
   );
   return (
-    <HeldPresses step={step}>
-      <ScrollingPage padding={styles.scroll} footer={footer ?? chrome.footer} rows={rows}>
-        {action ? (
-          <View style={styles.words}>
+    <ScrollingPage padding={styles.scroll} footer={footer ?? chrome.footer} rows={rows} step={step}>
+      {action ? (
+        <View style={styles.words}>
+          {aboveTitle}
+          <View style={[styles.head, styles.own]}>
+            <ScreenTitle style={[officeStyles.title, styles.title]}>{title}</ScreenTitle>
+            <View style={styles.action}>{action}</View>
+          </View>
+        </View>
+      ) : (
+        <View style={styles.head}>
+          <View style={[styles.words, styles.title]}>
             {aboveTitle}
-            <View style={[styles.head, styles.own]}>
-              <ScreenTitle style={[officeStyles.title, styles.title]}>{title}</ScreenTitle>
-              <View style={styles.action}>{action}</View>
-            </View>
+            <ScreenTitle>{title}</ScreenTitle>
           </View>
-        ) : (
-          <View style={styles.head}>
-            <View style={[styles.words, styles.title]}>
-              {aboveTitle}
-              <ScreenTitle>{title}</ScreenTitle>
-            </View>
-            {chrome.action}
-          </View>
-        )}
-        {children}
-      </ScrollingPage>
-    </HeldPresses>
+          {chrome.action}
+        </View>
+      )}
+      {children}
+    </ScrollingPage>
   );
 }
 

@@ -1,12 +1,12 @@
 import { use } from "react";
 import { StyleSheet, Text, View, type ViewStyle } from "react-native";
-import { ActivityIndicator, Icon, TouchableRipple } from "react-native-paper";
+import { ActivityIndicator, Icon } from "react-native-paper";
 import { useScheme } from "../theme/scheme";
 import { brand, fonts, radius, space, touch, type } from "../theme/tokens";
-import { useHeldPresses } from "./held-presses";
 import { officeColors } from "./office-styles";
 import { selectedState } from "./selected-state";
 import { Half } from "./side-by-side";
+import { TouchableRipple } from "./touchable-ripple";
 import { typeset } from "./typeset";
 
 export interface ReceiptActionProps {
@@ -45,7 +45,6 @@ interface ActionColors {
 /** The app's button, on every kind of screen. */
 export function ReceiptAction(props: ReceiptActionProps) {
   useScheme();
-  const isHeld = useHeldPresses();
   const half = use(Half);
   const { children, onPress, disabled = false, primary = false, opens = false, quiet = false } = props;
   const { icon, accessibilityLabel = children } = props;
@@ -62,7 +61,7 @@ export function ReceiptAction(props: ReceiptActionProps) {
       accessibilityLabel={accessibilityLabel}
       {...selectedState(props.selected)}
       aria-expanded={props["aria-expanded"]}
-      disabled={disabled || isHeld}
+      disabled={disabled}
       onPress={onPress}
       style={[styles.button, box, !quiet && colors?.box, half]}
     >

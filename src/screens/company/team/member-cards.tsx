@@ -3,6 +3,7 @@ import { View } from "react-native";
 import { ROLE_NAMES } from "../../../team/team-names";
 import { EntryForm } from "../../../ui/account/entry-form";
 import { Card } from "../../../ui/frames/card";
+import { useNewStep } from "../../../ui/frames/held-presses";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Line, Words } from "../../../ui/frames/words";
@@ -21,6 +22,8 @@ export function MemberCards({ members, team }: MemberCardsProps) {
   const { told, isBusy, resetUserId } = useSnapshot(team);
   const [renaming, setRenaming] = useState<{ userId: string; name: string }>();
   const [resettingId, setResettingId] = useState<string>();
+  useNewStep(renaming?.userId);
+  useNewStep(resettingId);
   useHomeFlag(
     "unsaved",
     members.some(({ userId }) => userId === renaming?.userId),

@@ -1,5 +1,6 @@
 import { useEffect } from "react";
 import { Divider } from "react-native-paper";
+import { useNewStep } from "../../../ui/frames/held-presses";
 import { LiveText } from "../../../ui/frames/live-text";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { useScrollToTop } from "../../../ui/frames/scrolling-page";
@@ -29,6 +30,9 @@ export function TeamManagement({ port, preview }: TeamManagementProps) {
   const team = useOwned(() => createTeamController(port), port);
   const { listing, isUnread, told, isBusy, code, resetUserId } = useSnapshot(team);
   useHomeFlag("busy", isBusy);
+  // A code is shown only once, and what is revoked or replaced makes others move up.
+  useNewStep(code);
+  useNewStep(listing);
   useEffect(() => void team.load(), [team]);
 
   const scrollToTop = useScrollToTop();

@@ -6,6 +6,7 @@ import { isOpenTrip, LONGEST_REASON } from "../../../trips/rules";
 import { AlertText } from "../../../ui/frames/alert-text";
 import { Card } from "../../../ui/frames/card";
 import { RadioRow } from "../../../ui/frames/check-row";
+import { useNewStep } from "../../../ui/frames/held-presses";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TextField } from "../../../ui/frames/text-field";
 import { Heading, Words } from "../../../ui/frames/words";
@@ -46,6 +47,7 @@ const DRIVERS: readonly { userId: string | null; label: string }[] = [
 function TripChanges({ driverId, disabled, onAssign, onCancel }: Omit<DispatchCardProps, "trip"> & Driver) {
   const [chosenId, setChosenId] = useState(driverId);
   const [isCancelling, setIsCancelling] = useState(false);
+  useNewStep(isCancelling);
   return (
     <>
       <Heading small>Assignment</Heading>

@@ -3,6 +3,7 @@ import { Divider } from "react-native-paper";
 import { isOpenTrip, remaining } from "../../../trips/rules";
 import type { Trip } from "../../../trips/trip";
 import { AlertText } from "../../../ui/frames/alert-text";
+import { useNewStep } from "../../../ui/frames/held-presses";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Screen } from "../../../ui/frames/screen";
 import { useScrollToTop } from "../../../ui/frames/scrolling-page";
@@ -25,6 +26,7 @@ function SampleTrip() {
   const [walkthrough, take] = useReducer(walk, undefined, startWalkthrough);
   const { trip, child, message } = walkthrough;
   const scrollToTop = useScrollToTop();
+  useNewStep(walkthrough);
   // What came of a step stands above its button.
   useEffect(scrollToTop, [walkthrough, scrollToTop]);
   return (

@@ -1,6 +1,7 @@
 import { useEffect } from "react";
 import type { TripListRecord } from "../../../trips/list";
 import { isOpenTrip } from "../../../trips/rules";
+import { useNewStep } from "../../../ui/frames/held-presses";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { useScrollToTop } from "../../../ui/frames/scrolling-page";
 import { useSnapshot, useSnapshotPart } from "../../../ui/use-snapshot";
@@ -28,6 +29,8 @@ export function CompanyTripWorkspace(props: CompanyTripWorkspaceProps) {
   const isCancelling = useSnapshotPart(cancellation, ({ trip }) => trip !== null);
   const isAssigning = useSnapshotPart(assignment, ({ trip }) => trip !== null);
   const hasForm = isPlanning || isCancelling || isAssigning;
+  useNewStep(hasForm);
+  useNewStep(flow.kind);
 
   // A form opens above the list, and what has become of a save is told above the form.
   const scrollToTop = useScrollToTop();

@@ -1,4 +1,4 @@
-import { router, type Href } from "expo-router";
+import { type Href, router } from "expo-router";
 import { isSessionPreview } from "../../../session/settings";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { OfficeShell } from "./office-shell";

@@ -11,7 +11,7 @@ interface SampleScreen {
   accessibilityLabel?: string;
 }
 
-const SAMPLE_SCREENS: readonly SampleScreen[] = [
+export const SAMPLE_SCREENS: readonly SampleScreen[] = [
   { title: "Company workspace", path: "/company-workspace-preview" },
   { title: "Financial workflow evaluation", path: "/financial-evaluation-preview" },
   { title: "Current cost records", path: "/cost-records-preview" },

@@ -1,3 +1,4 @@
+import { Words } from "../../frames/words";
 import { KnownLine, useKnownWords } from "../known-records";
 import { ChoiceCard, ChoicesPage } from "./choices-page";
 import type { Option } from "./options";
@@ -14,6 +15,7 @@ export function ExpenseChoices({ choice, close }: { choice: ChoiceRequest; close
   const known = useKnownWords();
   return (
     <ChoicesPage title={choice.title} close={close}>
+      {choice.options.length === 0 && <Words>There is nothing to choose yet.</Words>}
       {choice.options.map(({ value, label }) => (
         <ChoiceCard
           key={value}

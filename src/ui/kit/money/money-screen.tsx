@@ -27,7 +27,7 @@ export function MoneyScreen(props: MoneyScreenProps) {
   const { title, subtitle, notice, busy, back, children, isPreview = isSessionPreview, ...status } = props;
   const { moneyNotice } = fieldCopy(!isPreview);
   return (
-    <DetailScreen title={title} subtitle={subtitle} step={status.phase === "confirmation"}>
+    <DetailScreen title={title} subtitle={subtitle} step={STEPS.find((step) => step === status.phase)}>
       {notice ??
         (moneyNotice !== "" && <LocalNotice title="Local integration preview">{moneyNotice}</LocalNotice>)}
       {back}
@@ -38,6 +38,9 @@ export function MoneyScreen(props: MoneyScreenProps) {
   );
 }
 
+/** What comes in place of a form. */
+const STEPS: readonly string[] = ["confirmation", "completed"];
+
 interface MoneyStatusProps {
   /** Of the screen's controller. Each change brings the status back into view: buttons stand far below it. */
   phase: string;
@@ -46,13 +49,15 @@ interface MoneyStatusProps {
   isAlert: boolean;
   /** All is well. */
   isQuiet?: boolean;
+  /** Says that money was saved. */
+  isSaved?: boolean;
 }
 
-function MoneyStatus({ phase, message, isAlert, isQuiet = false }: MoneyStatusProps) {
-  const { muted, liveText } = useRoles();
+function MoneyStatus({ phase, message, isAlert, isQuiet = false, isSaved = false }: MoneyStatusProps) {
+  const { muted, liveText, ok } = useRoles();
   const scrollToTop = useScrollToTop();
   useEffect(scrollToTop, [phase, scrollToTop]);
-  const color = { color: isQuiet ? muted : liveText };
+  const color = { color: isSaved ? ok : isQuiet ? muted : liveText };
   return (
     <>
       <LiveText style={color}>{isAlert ? "" : message}</LiveText>
