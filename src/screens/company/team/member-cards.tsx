@@ -23,7 +23,7 @@ export function MemberCards({ members, team }: MemberCardsProps) {
   const [resettingId, setResettingId] = useState<string>();
   useHomeFlag(
     "unsaved",
-    members.some(({ userId }) => userId === renaming?.userId),
+    members.some(({ userId }) => userId === renaming?.userId && renaming.name.trim() !== ""),
   );
 
   async function saveName(userId: string, name: string) {

@@ -13,6 +13,7 @@ import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Words } from "../../../ui/frames/words";
 import { DISCARD_TEXT, DISCARD_TITLE, useHomeFlag } from "../../../ui/home-back";
 import { ExpenseChoices, type ChoiceRequest } from "../../../ui/kit/choices/expense-choices";
+import { hasChargeEntries } from "../../../ui/kit/money/charge-entries";
 import { MoneyScreen } from "../../../ui/kit/money/money-screen";
 import { useForegroundController } from "../../../ui/use-foreground-controller";
 import { useLeaveGuard } from "../../../ui/use-leave-guard";
@@ -54,7 +55,7 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
     onChange: () => setChoice(undefined),
   });
   useHomeFlag("busy", busy);
-  useHomeFlag("unsaved", phase === "editing" || phase === "confirmation" || phase === "reviewing");
+  useHomeFlag("unsaved", hasEntries);
   const leave = useLeaveGuard({
     unsaved: hasEntries,
     title: DISCARD_TITLE,
@@ -122,7 +123,8 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
   );
 }
 
-const isEntered = (draft: BillingDraft) => json(draft) !== json(emptyBillingDraft(draft.kind));
+const isEntered = (draft: BillingDraft) =>
+  "rates" in draft ? hasChargeEntries(draft) : json(draft) !== json(emptyBillingDraft(draft.kind));
 
 interface ConfirmationProps {
   controller: FieldBillingAction;

@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useCallback, useEffect, useState } from "react";
 import { Keyboard, StyleSheet, View } from "react-native";
 import type { DispatchCommand } from "../../../field-protocol/dispatch/commands";
 import { REFUSED } from "../../../field/office/kept-original";
@@ -63,7 +63,12 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
     setView(next);
   }
 
-  const isUnsaved = isForm(view);
+  const [heldParts, setHeldParts] = useState(0);
+  const holdEntries = useCallback(() => {
+    setHeldParts((parts) => parts + 1);
+    return () => setHeldParts((parts) => parts - 1);
+  }, []);
+  const isUnsaved = heldParts > 0 || preview !== null;
   useHomeFlag("busy", busy);
   useHomeFlag("unsaved", isUnsaved);
   useLeaveGuard({
@@ -150,6 +155,7 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
             id={runtime.newFieldId}
             onPreview={review}
             onBack={whileCurrent(() => open(HOME))}
+            holdEntries={holdEntries}
           />
         </View>
       )}

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { Keyboard, Text } from "react-native";
 import type { FieldDownload } from "../../../field-protocol/download";
-import type { FieldDraft } from "../../../field/draft";
+import { hasEntries, type FieldDraft } from "../../../field/draft";
 import { companyLabel } from "../../../field/runtime/company-label";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { isSessionPreview } from "../../../session/settings";
@@ -21,7 +21,7 @@ import { useLeaveGuard } from "../../../ui/use-leave-guard";
 import { useSnapshotPart } from "../../../ui/use-snapshot";
 import { OfflineBanner, toldByWorkspace, useDriverOnline } from "./driver-status";
 import { reportEntries } from "./report-entries";
-import { draftNow } from "./report-entry";
+import { draftNow, useDraftPart } from "./report-entry";
 import { ReportPhotos } from "./report-photos";
 
 export interface FieldReportFormProps {
@@ -45,7 +45,7 @@ export function FieldReportForm({ runtime, draft }: FieldReportFormProps) {
 
   const now = () => draftNow({ field, draft });
   const leave = useLeaveGuard({
-    unsaved: true,
+    unsaved: useDraftPart({ field, draft }, hasEntries),
     busy: isBusy || mustBeChecked,
     title: DISCARD_TITLE,
     text: "Unsaved entries will be discarded. Saved reports and private photo originals remain on this phone.",
