@@ -4,6 +4,7 @@ import type { RetainedSnapshot } from "../../requests/retained-controller";
 import type { PendingRequest } from "../../requests/retained-journal";
 import { fieldCopy } from "../../session/wording";
 import { Card } from "../../ui/frames/card";
+import { useNewStep } from "../../ui/frames/held-presses";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { Heading, Words } from "../../ui/frames/words";
 
@@ -31,6 +32,7 @@ export function RetainedRequest(props: RetainedRequestProps) {
   const { controller, snapshot, pending, prompt, ask, evidence, retryAllowed, isPreview, children } = props;
   const { phase, isBarred = false, isUnreadable = false } = snapshot;
   const copy = fieldCopy(!isPreview);
+  useNewStep(prompt);
   const isAbsent = phase === "retry_ready";
   const mayDiscard = isAbsent && pending.status === "refused_not_found";
   const title = mayDiscard && !isBarred ? refusedTitle(isUnreadable) : "No saved result found";

@@ -6,6 +6,7 @@ import { byCodeUnits } from "../../money-book/canonical-json";
 import type { ExpenseRecord } from "../../money-book/model/records";
 import { Action } from "../../ui/frames/action";
 import { Card } from "../../ui/frames/card";
+import { useNewStep } from "../../ui/frames/held-presses";
 import { LiveText } from "../../ui/frames/live-text";
 import { officeStyles } from "../../ui/frames/office-styles";
 import { useScrollTo } from "../../ui/frames/scrolling-page";
@@ -46,6 +47,7 @@ export function ExpenseQueue({ records, underReview, disabled, choose, review }:
   const [status, setStatus] = useState<StatusFilter>("pending");
   const [tripId, setTrip] = useState("");
   const isClosed = disabled || underReview !== undefined;
+  useNewStep(underReview?.id);
   const ofTrip = tripId === "" ? records : records.filter((record) => record.tripId === tripId);
   const ofStatus = (wanted: StatusFilter) =>
     wanted === "all" ? ofTrip : ofTrip.filter((record) => record.status === wanted);

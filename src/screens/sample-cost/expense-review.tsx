@@ -5,6 +5,7 @@ import { formatPesos } from "../../money-book/money";
 import { Action } from "../../ui/frames/action";
 import { AlertText } from "../../ui/frames/alert-text";
 import { Card } from "../../ui/frames/card";
+import { useNewStep } from "../../ui/frames/held-presses";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { Line, Words } from "../../ui/frames/words";
 import { resetting, type Entries } from "../../ui/kit/entries";
@@ -40,6 +41,7 @@ export interface ExpenseReviewProps {
 export function ExpenseReview({ record, entries, disabled, error, confirm }: ExpenseReviewProps) {
   const { due } = useRoles();
   const decision = useSnapshotPart(entries, (review) => review.decision);
+  useNewStep(decision);
   const isBlank = useSnapshotPart(entries, ({ note }) => note.trim() === "");
   const viewedIds = useSnapshotPart(entries, (review) => review.viewedIds);
   const { attachments = [] } = record;

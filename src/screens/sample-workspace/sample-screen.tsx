@@ -61,13 +61,17 @@ export interface SampleScreenProps {
 /** The frame of the screens on which the sample company's money is recorded. */
 export function SampleScreen(props: SampleScreenProps) {
   const { workspace, words, original, head, unreadable = "", refusal = "", children } = props;
-  const { controller, phase, book, retained, isOpen, choice, choose } = workspace;
+  const { controller, phase, book, retained, reviewed, isOpen, choice, choose } = workspace;
   const { due, liveText } = useRoles();
   useLeaveGuard({ ...words.leave, unsaved: workspace.hasEntries, busy: workspace.isBusy });
   const { elsewhere } = words.retained;
   const { messageStyle = { color: isOpen ? liveText : due } } = props;
   return (
-    <DetailScreen title={words.title} subtitle={words.subtitle} step={workspace.reviewed}>
+    <DetailScreen
+      title={words.title}
+      subtitle={words.subtitle}
+      step={[phase, reviewed?.command.requestId].join()}
+    >
       <LocalNotice title={words.notice.title}>{words.notice.text}</LocalNotice>
       {head}
       <Status phase={phase}>

@@ -6,6 +6,7 @@ import type { SessionSnapshot } from "../../session/session-snapshot";
 import { Action } from "../frames/action";
 import { Card } from "../frames/card";
 import { CheckRow } from "../frames/check-row";
+import { useNewStep } from "../frames/held-presses";
 import { officeColors } from "../frames/office-styles";
 import { Heading, Words } from "../frames/words";
 import { useScheme } from "../theme/scheme";
@@ -26,6 +27,7 @@ export interface AuthenticatorStepProps {
 /** Asks for the code of the authenticator that the user has. */
 export function AuthenticatorCheck(props: AuthenticatorStepProps) {
   const { controller, session, preview, sampleCode, entries, change } = props;
+  useNewStep(entries.backupCode === undefined);
   return (
     <>
       <Heading>Authenticator check</Heading>

@@ -11,6 +11,7 @@ import type { SessionKind, SessionSnapshot } from "../../session/session-snapsho
 import { isSessionPreview, previewSettings } from "../../session/settings";
 import type { CompanyRole } from "../../team/team-records";
 import { Action } from "../frames/action";
+import { useNewStep } from "../frames/held-presses";
 import { LiveText } from "../frames/live-text";
 import { officeStyles } from "../frames/office-styles";
 import { useScrollToTop } from "../frames/scrolling-page";
@@ -69,6 +70,7 @@ export function SessionContent({
   const access = useSnapshot(controller.access);
   const { entries, change } = useStepEntries(session.kind);
   const [showsHelp, setShowsHelp] = useState(false);
+  useNewStep([session.kind, session.backupCodes?.length, access.kind].join());
   useAutomaticUnlock(controller, session);
   useEffect(() => {
     if (session.codeRefused) void controller.askForNewCode();

@@ -1,8 +1,8 @@
 import { StyleSheet, Text, View } from "react-native";
-import { ActivityIndicator, Icon, TouchableRipple, useTheme, type MD3Theme } from "react-native-paper";
+import { ActivityIndicator, Icon, useTheme, type MD3Theme } from "react-native-paper";
 import { radius, space, touch, type } from "../theme/tokens";
-import { useHeldPresses } from "./held-presses";
 import { selectedState } from "./selected-state";
+import { TouchableRipple } from "./touchable-ripple";
 
 export interface ActionProps {
   /** The button's text. */
@@ -37,7 +37,6 @@ export function Action(props: ActionProps) {
   const { children, onPress, mode = "text", disabled = false, loading = false, icon } = props;
   const { accessibilityLabel = children, selected } = props;
   const { colors } = useTheme();
-  const isHeld = useHeldPresses();
   const { background, text } = disabled
     ? disabledColors(mode, colors)
     : (props.colors ?? LOOKS[mode](colors));
@@ -49,7 +48,7 @@ export function Action(props: ActionProps) {
       accessibilityLabel={accessibilityLabel}
       {...selectedState(selected)}
       aria-expanded={props["aria-expanded"]}
-      disabled={disabled || isHeld}
+      disabled={disabled}
       onPress={onPress}
       style={[
         styles.button,

@@ -1,7 +1,7 @@
 import type { ReactElement } from "react";
 import type { StyleProp, ViewStyle } from "react-native";
-import { TouchableRipple } from "react-native-paper";
 import { pressedBySpace } from "./pressed-by-space";
+import { TouchableRipple } from "./touchable-ripple";
 
 export interface CheckableProps {
   role: "checkbox" | "radio";

@@ -4,7 +4,6 @@ import { isSessionPreview } from "../../session/settings";
 import { fieldCopy } from "../../session/wording";
 import { useScheme } from "../theme/scheme";
 import { space, type } from "../theme/tokens";
-import { HeldPresses } from "./held-presses";
 import { officeColors } from "./office-styles";
 import { ScreenTitle } from "./screen-title";
 import { ScrollingPage, type ScrollingPageProps } from "./scrolling-page";
@@ -13,15 +12,13 @@ import { typeset } from "./typeset";
 /** What a workspace gives every detail screen beneath it: its account button and its tab bar. */
 export const HomeChrome = createContext<{ action?: ReactNode; footer?: ReactNode }>({});
 
-export interface DetailScreenProps extends Pick<ScrollingPageProps, "rows"> {
+export interface DetailScreenProps extends Pick<ScrollingPageProps, "rows" | "step"> {
   title: string;
   subtitle?: string | undefined;
   /** Beside the title, in place of the workspace's own. */
   action?: ReactNode;
   /** Below the scrolling content, in place of the workspace's own. */
   footer?: ReactNode;
-  /** What the screen is at, such as whether it asks for a confirmation: a new step takes no press at first. */
-  step?: unknown;
   children: ReactNode;
 }
 
@@ -32,23 +29,21 @@ export function DetailScreen(props: DetailScreenProps) {
   const chrome = use(HomeChrome);
   const { banner } = fieldCopy(!isSessionPreview);
   return (
-    <HeldPresses step={step}>
-      <ScrollingPage padding={styles.scroll} footer={footer ?? chrome.footer} rows={rows}>
-        <View style={styles.head}>
-          <View style={styles.words}>
-            {banner !== "" && <Text style={[type.label, { color: officeColors.amberInk }]}>{banner}</Text>}
-            {subtitle !== undefined && (
-              <Text style={[type.label, styles.subtitle, { color: officeColors.muted }]}>
-                {typeset(subtitle)}
-              </Text>
-            )}
-            <ScreenTitle>{title}</ScreenTitle>
-          </View>
-          {action ?? chrome.action}
+    <ScrollingPage padding={styles.scroll} footer={footer ?? chrome.footer} rows={rows} step={step}>
+      <View style={styles.head}>
+        <View style={styles.words}>
+          {banner !== "" && <Text style={[type.label, { color: officeColors.amberInk }]}>{banner}</Text>}
+          {subtitle !== undefined && (
+            <Text style={[type.label, styles.subtitle, { color: officeColors.muted }]}>
+              {typeset(subtitle)}
+            </Text>
+          )}
+          <ScreenTitle>{title}</ScreenTitle>
         </View>
-        {children}
-      </ScrollingPage>
-    </HeldPresses>
+        {action ?? chrome.action}
+      </View>
+      {children}
+    </ScrollingPage>
   );
 }
 

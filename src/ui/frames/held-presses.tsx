@@ -1,4 +1,13 @@
-import { createContext, use, useEffect, useState, type ReactNode } from "react";
+import {
+  createContext,
+  use,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+  type ReactNode,
+} from "react";
 import { systemTimers, type TimerPorts } from "../../basics/expiry-timer";
 
 /** Longer than between the two taps of a double tap, and too short to be waited for. */
@@ -16,17 +25,39 @@ export interface HeldPressesProps {
  */
 export function HeldPresses({ step, children }: HeldPressesProps) {
   const { setTimer, clearTimer } = use(PressTimers);
-  const [readStep, setReadStep] = useState(() => step);
+  const isHeldAround = useHeldPresses();
+  const [held, setHeld] = useState<object>();
+  const hold = useCallback(() => setHeld({}), []);
+  useChange(step, hold);
   useEffect(() => {
-    const timer = setTimer(() => setReadStep(() => step), HOLD_MS);
+    if (!held) return undefined;
+    const timer = setTimer(() => setHeld(undefined), HOLD_MS);
     return () => clearTimer(timer);
-  }, [step, setTimer, clearTimer]);
-  return <Held value={readStep !== step}>{children}</Held>;
+  }, [held, setTimer, clearTimer]);
+  return (
+    <Hold value={hold}>
+      <Held value={isHeldAround || held !== undefined}>{children}</Held>
+    </Hold>
+  );
+}
+
+/** For a part of a screen that has steps of its own: each new one holds the buttons of the whole screen. */
+export const useNewStep = (step: unknown) => useChange(step, use(Hold));
+
+function useChange(value: unknown, onChange: () => void) {
+  const last = useRef(value);
+  // Before the new step is painted, and can be pressed.
+  useLayoutEffect(() => {
+    if (last.current === value) return;
+    last.current = value;
+    onChange();
+  }, [value, onChange]);
 }
 
 export const useHeldPresses = () => use(Held);
 
 const Held = createContext(false);
+const Hold = createContext(() => {});
 
 /** Tests hand in timers of their own. */
 export const PressTimers = createContext<Pick<TimerPorts, "setTimer" | "clearTimer">>(systemTimers);

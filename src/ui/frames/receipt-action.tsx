@@ -1,10 +1,10 @@
 import { StyleSheet, Text, View } from "react-native";
-import { ActivityIndicator, Icon, TouchableRipple } from "react-native-paper";
+import { ActivityIndicator, Icon } from "react-native-paper";
 import { useScheme } from "../theme/scheme";
 import { brand, radius, space, touch, type } from "../theme/tokens";
-import { useHeldPresses } from "./held-presses";
 import { officeColors } from "./office-styles";
 import { selectedState } from "./selected-state";
+import { TouchableRipple } from "./touchable-ripple";
 
 export interface ReceiptActionProps {
   /** The button's text. */
@@ -33,7 +33,6 @@ export interface ReceiptActionProps {
 /** The app's large button. */
 export function ReceiptAction(props: ReceiptActionProps) {
   useScheme();
-  const isHeld = useHeldPresses();
   const { children, onPress, disabled = false, primary = false, opens = false, accessibilityLabel } = props;
   const look = { disabled, primary, quiet: props.quiet === true, selected: props.selected === true };
   const isPaper = props.onPaper === true && !primary && !disabled;
@@ -44,7 +43,7 @@ export function ReceiptAction(props: ReceiptActionProps) {
       role="button"
       accessibilityLabel={accessibilityLabel ?? children}
       {...selectedState(props.selected)}
-      disabled={disabled || isHeld}
+      disabled={disabled}
       onPress={onPress}
       style={[styles.button, lookOf(look), isPaper && styles.paper]}
     >

@@ -1,6 +1,7 @@
 import { createContext, use, useCallback, useRef, type ReactElement, type ReactNode } from "react";
 import { FlatList, ScrollView, StyleSheet, View, type ViewStyle } from "react-native";
 import { useScheme } from "../theme/scheme";
+import { HeldPresses } from "./held-presses";
 import { officeColors } from "./office-styles";
 
 export interface ScrollingPageProps {
@@ -14,10 +15,12 @@ export interface ScrollingPageProps {
    * need keys, and hold no state of their own.
    */
   rows?: readonly ReactElement[] | undefined;
+  /** What the screen is at, such as whether it asks for a confirmation: a new step takes no press at first. */
+  step?: unknown;
 }
 
 /** The whole screen in the background colour, its content in one column that stays readable on a tablet. */
-export function ScrollingPage({ padding, footer, children, rows }: ScrollingPageProps) {
+export function ScrollingPage({ padding, footer, children, rows, step }: ScrollingPageProps) {
   useScheme();
   const page = useRef<ScrollView>(null);
   const list = useRef<FlatList>(null);
@@ -38,23 +41,25 @@ export function ScrollingPage({ padding, footer, children, rows }: ScrollingPage
     </ScrollTo>
   );
   return (
-    <View style={[pageStyles.page, { backgroundColor: officeColors.background }]}>
-      {rows ? (
-        <FlatList
-          ref={list}
-          {...scrolling}
-          ListHeaderComponent={content}
-          data={rows}
-          keyExtractor={({ key }) => String(key)}
-          renderItem={({ item }) => <View style={[pageStyles.column, styles.row]}>{item}</View>}
-        />
-      ) : (
-        <ScrollView ref={page} {...scrolling}>
-          {content}
-        </ScrollView>
-      )}
-      {footer}
-    </View>
+    <HeldPresses step={step}>
+      <View style={[pageStyles.page, { backgroundColor: officeColors.background }]}>
+        {rows ? (
+          <FlatList
+            ref={list}
+            {...scrolling}
+            ListHeaderComponent={content}
+            data={rows}
+            keyExtractor={({ key }) => String(key)}
+            renderItem={({ item }) => <View style={[pageStyles.column, styles.row]}>{item}</View>}
+          />
+        ) : (
+          <ScrollView ref={page} {...scrolling}>
+            {content}
+          </ScrollView>
+        )}
+        {footer}
+      </View>
+    </HeldPresses>
   );
 }
 

@@ -1,6 +1,7 @@
 import { StyleSheet, Text, View } from "react-native";
-import { Icon, TouchableRipple } from "react-native-paper";
+import { Icon } from "react-native-paper";
 import { pressedBySpace } from "../frames/pressed-by-space";
+import { TouchableRipple } from "../frames/touchable-ripple";
 import { useRoles } from "../theme/scheme";
 import { fonts, space } from "../theme/tokens";
 

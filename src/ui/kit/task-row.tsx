@@ -1,5 +1,6 @@
 import { StyleSheet, Text, View } from "react-native";
-import { Icon, TouchableRipple } from "react-native-paper";
+import { Icon } from "react-native-paper";
+import { TouchableRipple } from "../frames/touchable-ripple";
 import { Line, Note } from "../frames/words";
 import { useRoles } from "../theme/scheme";
 import { radius, space, type } from "../theme/tokens";

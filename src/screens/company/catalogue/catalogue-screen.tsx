@@ -6,6 +6,7 @@ import { appEvents } from "../../../platform/app-events";
 import type { AppEvents } from "../../../platform/ports";
 import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
+import { useNewStep } from "../../../ui/frames/held-presses";
 import { LiveText } from "../../../ui/frames/live-text";
 import { Screen } from "../../../ui/frames/screen";
 import { useScrollToTop } from "../../../ui/frames/scrolling-page";
@@ -63,6 +64,8 @@ function SampleCatalogue({ runtime, editor }: { runtime: CatalogueRuntime; edito
   const { controller, list, loseNextResponse } = runtime;
   const flow = useSnapshot(controller);
   const form = useSnapshot(editor);
+  useNewStep(form?.key);
+  useNewStep(flow.kind);
   const [records, setRecords] = useState<readonly CatalogueRecord[]>([]);
   const [failure, setFailure] = useState("");
 

@@ -4,6 +4,7 @@ import type { CatalogueKind, CatalogueRecord } from "../../../catalogue/catalogu
 import { isOpen, isReady } from "../../../kept-saves/save-workflow";
 import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
+import { useNewStep } from "../../../ui/frames/held-presses";
 import { LiveText } from "../../../ui/frames/live-text";
 import { useScrollToTop } from "../../../ui/frames/scrolling-page";
 import { Words } from "../../../ui/frames/words";
@@ -32,6 +33,8 @@ export function CompanyRecords({ reader, editor }: CompanyRecordsProps) {
   const { flow, status, message } = useSnapshot(reader);
   const form = useSnapshot(editor);
   const isBusy = flow.busy || status === "loading";
+  useNewStep(form?.key);
+  useNewStep(flow.kind);
 
   // What has become of a save is told above the form.
   const scrollToTop = useScrollToTop();

@@ -4,6 +4,7 @@ import { ROLE_NAMES } from "../../../team/team-names";
 import { EntryForm } from "../../../ui/account/entry-form";
 import { Action } from "../../../ui/frames/action";
 import { Card } from "../../../ui/frames/card";
+import { useNewStep } from "../../../ui/frames/held-presses";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { Line, Words } from "../../../ui/frames/words";
 import { useHomeFlag } from "../../../ui/home-back";
@@ -21,6 +22,8 @@ export function MemberCards({ members, team }: MemberCardsProps) {
   const { told, isBusy, resetUserId } = useSnapshot(team);
   const [renaming, setRenaming] = useState<{ userId: string; name: string }>();
   const [resettingId, setResettingId] = useState<string>();
+  useNewStep(renaming?.userId);
+  useNewStep(resettingId);
   useHomeFlag(
     "unsaved",
     members.some(({ userId }) => userId === renaming?.userId && renaming.name.trim() !== ""),

@@ -1,6 +1,7 @@
 import { useEffect } from "react";
 import { Divider } from "react-native-paper";
 import { Action } from "../../../ui/frames/action";
+import { useNewStep } from "../../../ui/frames/held-presses";
 import { LiveText } from "../../../ui/frames/live-text";
 import { useScrollToTop } from "../../../ui/frames/scrolling-page";
 import { Heading, Words } from "../../../ui/frames/words";
@@ -29,6 +30,9 @@ export function TeamManagement({ port, preview }: TeamManagementProps) {
   const team = useOwned(() => createTeamController(port), port);
   const { listing, isUnread, told, isBusy, code, resetUserId } = useSnapshot(team);
   useHomeFlag("busy", isBusy);
+  // A code is shown only once, and what is revoked or replaced makes others move up.
+  useNewStep(code);
+  useNewStep(listing);
   useEffect(() => void team.load(), [team]);
 
   const scrollToTop = useScrollToTop();

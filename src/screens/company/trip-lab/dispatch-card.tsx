@@ -7,6 +7,7 @@ import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
 import { Card } from "../../../ui/frames/card";
 import { RadioRow } from "../../../ui/frames/check-row";
+import { useNewStep } from "../../../ui/frames/held-presses";
 import { TextField } from "../../../ui/frames/text-field";
 import { Heading, Words } from "../../../ui/frames/words";
 import { dispatchSamples } from "../../../workspaces/lab/dispatch-samples";
@@ -46,6 +47,7 @@ const DRIVERS: readonly { userId: string | null; label: string }[] = [
 function TripChanges({ driverId, disabled, onAssign, onCancel }: Omit<DispatchCardProps, "trip"> & Driver) {
   const [chosenId, setChosenId] = useState(driverId);
   const [isCancelling, setIsCancelling] = useState(false);
+  useNewStep(isCancelling);
   return (
     <>
       <Heading small>Assignment</Heading>

@@ -8,6 +8,7 @@ import type { TripWorkflow, TripWorkflowSnapshot } from "../../../trips/workflow
 import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
 import { CheckRow } from "../../../ui/frames/check-row";
+import { useNewStep } from "../../../ui/frames/held-presses";
 import { LiveText } from "../../../ui/frames/live-text";
 import { Screen } from "../../../ui/frames/screen";
 import { useScrollToTop } from "../../../ui/frames/scrolling-page";
@@ -68,6 +69,7 @@ function OpenDispatch({ runtime, flow }: OpenDispatchProps) {
   // The card that was pressed may stand far below the words that answer it.
   useEffect(scrollToTop, [flow.kind, scrollToTop]);
   const isWaiting = !isReady(flow) || !isCurrent;
+  useNewStep(flow.kind);
   const { assign, cancel } = dispatchControls(controller, newId);
 
   function send(save: () => Promise<void>) {

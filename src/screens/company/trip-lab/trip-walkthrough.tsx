@@ -4,6 +4,7 @@ import { isOpenTrip, remaining } from "../../../trips/rules";
 import type { Trip } from "../../../trips/trip";
 import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
+import { useNewStep } from "../../../ui/frames/held-presses";
 import { Screen } from "../../../ui/frames/screen";
 import { useScrollToTop } from "../../../ui/frames/scrolling-page";
 import { Heading, Words } from "../../../ui/frames/words";
@@ -25,6 +26,7 @@ function SampleTrip() {
   const [walkthrough, take] = useReducer(walk, undefined, startWalkthrough);
   const { trip, child, message } = walkthrough;
   const scrollToTop = useScrollToTop();
+  useNewStep(walkthrough);
   // What came of a step stands above its button.
   useEffect(scrollToTop, [walkthrough, scrollToTop]);
   return (

@@ -2,6 +2,7 @@ import { useEffect } from "react";
 import type { TripListRecord } from "../../../trips/list";
 import { isOpenTrip } from "../../../trips/rules";
 import { Action } from "../../../ui/frames/action";
+import { useNewStep } from "../../../ui/frames/held-presses";
 import { useScrollToTop } from "../../../ui/frames/scrolling-page";
 import { useSnapshot, useSnapshotPart } from "../../../ui/use-snapshot";
 import { CompanyTripAssignmentForm } from "./company-trip-assignment-form";
@@ -28,6 +29,8 @@ export function CompanyTripWorkspace(props: CompanyTripWorkspaceProps) {
   const isCancelling = useSnapshotPart(cancellation, ({ trip }) => trip !== null);
   const isAssigning = useSnapshotPart(assignment, ({ trip }) => trip !== null);
   const hasForm = isPlanning || isCancelling || isAssigning;
+  useNewStep(hasForm);
+  useNewStep(flow.kind);
 
   // A form opens above the list, and what has become of a save is told above the form.
   const scrollToTop = useScrollToTop();

@@ -116,11 +116,12 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
     return [...listed, controls];
   }
 
+  const step = [view.kind, original?.requestId, preview?.fingerprint, news].join();
   return (
-    <DetailScreen title={title} subtitle={companyLabel(runtime, lease.companyId)} rows={rows()}>
+    <DetailScreen title={title} subtitle={companyLabel(runtime, lease.companyId)} rows={rows()} step={step}>
       <UpdateBanner />
       <LiveText>{busy ? "Checking with the company service…" : news}</LiveText>
-      <StartsAtTop key={[view.kind, original?.requestId, preview?.fingerprint, news].join()} />
+      <StartsAtTop key={step} />
       {original && (
         <RetainedDispatch {...{ runtime, lease, original, notFound, refused, isUnreadable, busy }} />
       )}

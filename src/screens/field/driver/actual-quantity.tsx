@@ -1,7 +1,8 @@
 import { StyleSheet, View } from "react-native";
-import { Icon, TouchableRipple } from "react-native-paper";
+import { Icon } from "react-native-paper";
 import type { FieldDownloadLine } from "../../../field-protocol/download";
 import { TextField } from "../../../ui/frames/text-field";
+import { TouchableRipple } from "../../../ui/frames/touchable-ripple";
 import { useRoles } from "../../../ui/theme/scheme";
 import { radius, space } from "../../../ui/theme/tokens";
 import { draftNow, LONGEST_LINE, useDraftPart, type ReportPartProps } from "./report-entry";

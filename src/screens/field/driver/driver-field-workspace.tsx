@@ -1,6 +1,7 @@
 import { usePreventRemove } from "expo-router/react-navigation";
 import { useLayoutEffect, useState, type ComponentType } from "react";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import { HeldPresses } from "../../../ui/frames/held-presses";
 import { useHomeBack, useHomeFlag } from "../../../ui/home-back";
 import { setSchemeRole } from "../../../ui/theme/scheme";
 import { useSnapshotPart } from "../../../ui/use-snapshot";
@@ -43,15 +44,20 @@ export function DriverFieldWorkspace({ runtime, onAccount, history: History }: D
   const { draft } = field.getSnapshot();
   if (!grant) return null;
   if (History && showsHistory) return <History runtime={runtime} onBack={closeHistory} />;
-  if (draft) return <FieldReportForm key={reportId} runtime={runtime} draft={draft} />;
   return (
-    <DriverHome
-      runtime={runtime}
-      grant={grant}
-      tab={tab}
-      onTab={setTab}
-      onAccount={onAccount}
-      openHistory={History && (() => setShowsHistory(true))}
-    />
+    <HeldPresses step={reportId}>
+      {draft ? (
+        <FieldReportForm key={reportId} runtime={runtime} draft={draft} />
+      ) : (
+        <DriverHome
+          runtime={runtime}
+          grant={grant}
+          tab={tab}
+          onTab={setTab}
+          onAccount={onAccount}
+          openHistory={History && (() => setShowsHistory(true))}
+        />
+      )}
+    </HeldPresses>
   );
 }

@@ -71,7 +71,11 @@ export function FieldReportForm({ runtime, draft }: FieldReportFormProps) {
   const isStopped = isBusy || mustBeChecked || lacksPhoto;
   const part = { field, draft, disabled: isStopped || isConfirming };
   return (
-    <DetailScreen title={`Report ${kind}`} subtitle={companyLabel(runtime, companyId, download.tripId)}>
+    <DetailScreen
+      title={`Report ${kind}`}
+      subtitle={companyLabel(runtime, companyId, download.tripId)}
+      step={isConfirming}
+    >
       {!isOnline && <OfflineBanner />}
       <TripCard download={download} />
       {isConfirming ? (

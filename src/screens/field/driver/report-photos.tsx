@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { StyleSheet, View } from "react-native";
-import { Icon, TouchableRipple } from "react-native-paper";
+import { Icon } from "react-native-paper";
 import { MOST_PHOTOS_BY_KIND } from "../../../field-protocol/claim";
 import type { FieldPhotoSource } from "../../../field/create-field-evidence";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
@@ -8,6 +8,7 @@ import type { ExpenseAttachment } from "../../../money-book/costs/photos";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { TouchableRipple } from "../../../ui/frames/touchable-ripple";
 import { Heading, Line, Note } from "../../../ui/frames/words";
 import { PhotoViewer, type PhotoViewerProps } from "../../../ui/kit/photo-viewer";
 import { useRoles } from "../../../ui/theme/scheme";

@@ -1,8 +1,9 @@
 import { router, type Href } from "expo-router";
 import { StyleSheet, Text, View } from "react-native";
-import { Icon, TouchableRipple } from "react-native-paper";
+import { Icon } from "react-native-paper";
 import { isSessionPreview } from "../../../session/settings";
 import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
+import { TouchableRipple } from "../../../ui/frames/touchable-ripple";
 import { useScheme } from "../../../ui/theme/scheme";
 import { space, type } from "../../../ui/theme/tokens";
 import { OfficeShell } from "./office-shell";

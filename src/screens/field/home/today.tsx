@@ -1,9 +1,10 @@
 import { router } from "expo-router";
 import { StyleSheet, Text, View } from "react-native";
-import { Icon, TouchableRipple } from "react-native-paper";
+import { Icon } from "react-native-paper";
 import { Action } from "../../../ui/frames/action";
 import { Card } from "../../../ui/frames/card";
 import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
+import { TouchableRipple } from "../../../ui/frames/touchable-ripple";
 import { Heading, Line, Words, Note } from "../../../ui/frames/words";
 import { manilaDayInWords } from "../../../ui/kit/manila-time";
 import { useScheme } from "../../../ui/theme/scheme";

@@ -1,7 +1,8 @@
 import { router } from "expo-router";
 import { StyleSheet, Text, View } from "react-native";
-import { Icon, TouchableRipple } from "react-native-paper";
+import { Icon } from "react-native-paper";
 import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
+import { TouchableRipple } from "../../../ui/frames/touchable-ripple";
 import { Line, Note, Words } from "../../../ui/frames/words";
 import { useScheme } from "../../../ui/theme/scheme";
 import { space, type } from "../../../ui/theme/tokens";

@@ -75,6 +75,7 @@ export function DeliveryReview({ runtime, row, onBack }: DeliveryReviewProps) {
       title={isConfirming ? "Approve this delivery?" : `Trip ${tripNo(download.tripId)}`}
       subtitle={companyLabel(runtime, lease.companyId, "Trip ticket")}
       action={<Stamp tone="wait">For review</Stamp>}
+      step={isConfirming}
     >
       <Ticket label={download.customerName} right={plannedLoad(download)}>
         {ticketRows(row, payload).map((line, place, all) => (

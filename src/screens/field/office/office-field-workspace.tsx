@@ -6,6 +6,7 @@ import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { ActionIntent } from "../../../money-book/messages/source-actions";
 import type { CompanySessionLease } from "../../../session/company-session";
 import { HomeChrome } from "../../../ui/frames/detail-screen";
+import { HeldPresses } from "../../../ui/frames/held-presses";
 import { AppTour } from "../../../ui/guide/app-tour";
 import { useGuide } from "../../../ui/guide/guide";
 import { useHomeBusy, useHomeFlag, useHomeGuard } from "../../../ui/home-back";
@@ -205,7 +206,7 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
           failure: failure || unread,
         }}
       >
-        {openScreen()}
+        <HeldPresses step={delivery?.claim.sourceId}>{openScreen()}</HeldPresses>
       </OfficeHead>
       {!isOwner && !original && initial === null && <OfficeTour lease={lease} />}
     </HomeChrome>

@@ -1,9 +1,9 @@
 import type { ReactNode } from "react";
 import { StyleSheet, View } from "react-native";
-import { TouchableRipple } from "react-native-paper";
 import { Action } from "../../frames/action";
 import { officeStyles } from "../../frames/office-styles";
 import { pageStyles } from "../../frames/scrolling-page";
+import { TouchableRipple } from "../../frames/touchable-ripple";
 import { Heading } from "../../frames/words";
 import { useScheme } from "../../theme/scheme";
 import { space, touch } from "../../theme/tokens";

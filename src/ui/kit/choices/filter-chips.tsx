@@ -1,6 +1,6 @@
 import { StyleSheet, Text, View } from "react-native";
-import { TouchableRipple } from "react-native-paper";
 import { selectedState } from "../../frames/selected-state";
+import { TouchableRipple } from "../../frames/touchable-ripple";
 import { useRoles } from "../../theme/scheme";
 import { fonts, radius, space, touch, type } from "../../theme/tokens";
 import type { Option } from "./options";

@@ -27,7 +27,7 @@ export function MoneyScreen(props: MoneyScreenProps) {
   const { title, subtitle, notice, busy, back, children, isPreview = isSessionPreview, ...status } = props;
   const { moneyNotice } = fieldCopy(!isPreview);
   return (
-    <DetailScreen title={title} subtitle={subtitle} step={status.phase === "confirmation"}>
+    <DetailScreen title={title} subtitle={subtitle} step={status.phase}>
       {notice ??
         (moneyNotice !== "" && <LocalNotice title="Local integration preview">{moneyNotice}</LocalNotice>)}
       {back}
