@@ -51,7 +51,7 @@ function ScenarioSheet({ runtime, close }: { runtime: OfRuntime; close(): void }
   return (
     <SlidingPage title="Synthetic scenarios" onClose={close}>
       <View style={pageStyles.column}>
-        <Text role="heading" style={officeStyles.title}>
+        <Text role="heading" aria-level={2} style={officeStyles.title}>
           Synthetic scenarios
         </Text>
         <Words>

@@ -15,6 +15,7 @@ import { LiveText } from "../../ui/frames/live-text";
 import { LocalNotice } from "../../ui/frames/local-notice";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { pageStyles, useScrollTo } from "../../ui/frames/scrolling-page";
+import { TakesOver } from "../../ui/frames/taking-focus";
 import { Words } from "../../ui/frames/words";
 import { ExpenseChoices } from "../../ui/kit/choices/expense-choices";
 import { FormCard } from "../../ui/kit/form-card";
@@ -167,19 +168,21 @@ export function Confirmation({ workspace, words, isStale = workspace.isStale, ch
   const { controller, reviewed, isOpen, back } = workspace;
   return (
     <Answer event={reviewed}>
-      <FormCard title={words.title}>
-        <View style={styles.summary}>{children}</View>
-        <ReceiptAction
-          primary
-          disabled={!isOpen || isStale}
-          onPress={() => reviewed && void controller.submit(reviewed)}
-        >
-          {words.confirm}
-        </ReceiptAction>
-        <ReceiptAction disabled={!isOpen} onPress={back}>
-          {words.back}
-        </ReceiptAction>
-      </FormCard>
+      <TakesOver>
+        <FormCard title={words.title}>
+          <View style={styles.summary}>{children}</View>
+          <ReceiptAction
+            primary
+            disabled={!isOpen || isStale}
+            onPress={() => reviewed && void controller.submit(reviewed)}
+          >
+            {words.confirm}
+          </ReceiptAction>
+          <ReceiptAction disabled={!isOpen} onPress={back}>
+            {words.back}
+          </ReceiptAction>
+        </FormCard>
+      </TakesOver>
     </Answer>
   );
 }

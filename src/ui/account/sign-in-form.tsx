@@ -8,9 +8,11 @@ import type { SessionController } from "../../session/session-controller";
 import type { SignInKind } from "../../session/session-records";
 import { previewSettings } from "../../session/settings";
 import { Action } from "../frames/action";
+import { useNewStep } from "../frames/held-presses";
 import { LiveText } from "../frames/live-text";
 import { useScrollToTop } from "../frames/scrolling-page";
 import { SegmentedChoice } from "../frames/segmented-choice";
+import { TakesOver } from "../frames/taking-focus";
 import { Note } from "../frames/words";
 import { brand } from "../theme/tokens";
 import { EMAIL_ADDRESS } from "./account-entries";
@@ -46,6 +48,7 @@ export function SignInForm({ preview, busy, signin, setup, reset, google }: Sign
   const [showsSetupChoices, setShowsSetupChoices] = useState(false);
   const [notice, setNotice] = useState("");
   const scrollToTop = useScrollToTop();
+  useNewStep([openForm, prefersPassword, showsSetupChoices].join());
 
   function tell(text: string) {
     setNotice(text);
@@ -69,7 +72,7 @@ export function SignInForm({ preview, busy, signin, setup, reset, google }: Sign
 
   if (reset && openForm === "reset") {
     return (
-      <>
+      <TakesOver key="reset">
         <Notice>{notice}</Notice>
         <PasswordResetForm
           reset={reset}
@@ -78,13 +81,13 @@ export function SignInForm({ preview, busy, signin, setup, reset, google }: Sign
           notice={tell}
           cancel={() => open(undefined)}
         />
-      </>
+      </TakesOver>
     );
   }
   if (setup && openForm) {
     const office = openForm === "office";
     return (
-      <>
+      <TakesOver key="setup">
         <Notice>{notice}</Notice>
         <DriverSetupForm
           office={office}
@@ -96,7 +99,7 @@ export function SignInForm({ preview, busy, signin, setup, reset, google }: Sign
           notice={tell}
           cancel={() => open(undefined)}
         />
-      </>
+      </TakesOver>
     );
   }
 

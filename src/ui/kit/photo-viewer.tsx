@@ -26,7 +26,7 @@ export function PhotoViewer({ close, ...source }: PhotoViewerProps) {
   return (
     <SlidingPage title="Supporting photo" onClose={close}>
       <View style={styles.column}>
-        <Text role="heading" style={officeStyles.title}>
+        <Text role="heading" aria-level={2} style={officeStyles.title}>
           Supporting photo
         </Text>
         {isSessionPreview && <Note>Local sample evidence · No upload or authenticity guarantee</Note>}

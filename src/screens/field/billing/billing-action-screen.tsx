@@ -10,6 +10,7 @@ import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
 import { LocalNotice } from "../../../ui/frames/local-notice";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { TakesOver } from "../../../ui/frames/taking-focus";
 import { Words } from "../../../ui/frames/words";
 import { DISCARD_TEXT, DISCARD_TITLE, useHomeFlag } from "../../../ui/home-back";
 import { ExpenseChoices, type ChoiceRequest } from "../../../ui/kit/choices/expense-choices";
@@ -100,7 +101,9 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
         </>
       )}
       {phase === "confirmation" && confirmation && (
-        <Confirmation controller={controller} confirmation={confirmation} />
+        <TakesOver>
+          <Confirmation controller={controller} confirmation={confirmation} />
+        </TakesOver>
       )}
       {phase === "completed" && receipt && (
         <Words selectable>{`Confirmed original: ${receipt.requestId}`}</Words>

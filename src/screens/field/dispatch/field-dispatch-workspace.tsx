@@ -9,6 +9,7 @@ import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { LiveText } from "../../../ui/frames/live-text";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { pageStyles, useScrollToTop } from "../../../ui/frames/scrolling-page";
+import { TakesOver } from "../../../ui/frames/taking-focus";
 import { Words } from "../../../ui/frames/words";
 import { DISCARD_TEXT, DISCARD_TITLE, useHomeBack, useHomeFlag } from "../../../ui/home-back";
 import { UpdateBanner } from "../../../ui/updates/update-banner";
@@ -126,14 +127,16 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
         <RetainedDispatch {...{ runtime, lease, original, notFound, refused, isUnreadable, busy }} />
       )}
       {preview && !original && (
-        <DispatchReview
-          preview={preview}
-          records={directory?.records ?? []}
-          drivers={directory?.drivers ?? []}
-          busy={busy}
-          onConfirm={whileCurrent(() => void dispatch.confirm(preview))}
-          onBack={whileCurrent(dispatch.dismissPreview)}
-        />
+        <TakesOver>
+          <DispatchReview
+            preview={preview}
+            records={directory?.records ?? []}
+            drivers={directory?.drivers ?? []}
+            busy={busy}
+            onConfirm={whileCurrent(() => void dispatch.confirm(preview))}
+            onBack={whileCurrent(dispatch.dismissPreview)}
+          />
+        </TakesOver>
       )}
       {!directory && !isCovered && !busy && <Words>Refresh to load current company setup and trips.</Words>}
       {other && <OtherWork work={other} open={leads} busy={busy} />}
@@ -149,15 +152,17 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
       {directory && isForm(view) && (
         // It keeps its entries while something else is looked at.
         <View aria-hidden={isCovered} style={[pageStyles.column, isCovered && styles.covered]}>
-          <OpenForm
-            view={view}
-            directory={directory}
-            busy={busy}
-            id={runtime.newFieldId}
-            onPreview={review}
-            onBack={whileCurrent(() => open(HOME))}
-            holdEntries={holdEntries}
-          />
+          <TakesOver>
+            <OpenForm
+              view={view}
+              directory={directory}
+              busy={busy}
+              id={runtime.newFieldId}
+              onPreview={review}
+              onBack={whileCurrent(() => open(HOME))}
+              holdEntries={holdEntries}
+            />
+          </TakesOver>
         </View>
       )}
     </DetailScreen>

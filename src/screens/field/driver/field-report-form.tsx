@@ -13,6 +13,7 @@ import { LocalNotice, type LocalNoticeProps } from "../../../ui/frames/local-not
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { useScrollToTop } from "../../../ui/frames/scrolling-page";
+import { TakesOver } from "../../../ui/frames/taking-focus";
 import { Note, Words } from "../../../ui/frames/words";
 import { DISCARD_TITLE, useHomeBack, useHomeFlag } from "../../../ui/home-back";
 import { tripNo } from "../../../ui/kit/trip-words";
@@ -168,5 +169,9 @@ function NextStep({ title, children, action, disabled, onPress }: NextStepProps)
 function NoticeInView(notice: LocalNoticeProps) {
   const scrollToTop = useScrollToTop();
   useEffect(scrollToTop, [scrollToTop]);
-  return <LocalNotice {...notice} />;
+  return (
+    <TakesOver>
+      <LocalNotice {...notice} />
+    </TakesOver>
+  );
 }

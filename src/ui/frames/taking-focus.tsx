@@ -1,0 +1,42 @@
+import { createContext, use, useEffect, useRef, useState, type ReactNode } from "react";
+import type { Text } from "react-native";
+import { goOnFrom } from "../../platform/screen-reader";
+
+let isTaken = false;
+
+/** Where several come at once, the first has the focus: it stands above the others. */
+export function takeFocus(text: Text | null) {
+  if (!text || isTaken) return;
+  isTaken = true;
+  queueMicrotask(() => (isTaken = false));
+  goOnFrom(text);
+}
+
+/**
+ * What takes the place of a form, or is the next step, on a page that keeps its title: its first heading takes
+ * the focus when it comes. Another step has another key.
+ */
+export function TakesOver({ children }: { children: ReactNode }) {
+  const [place] = useState(() => ({ isLed: false }));
+  return <Place value={place}>{children}</Place>;
+}
+
+/** For a heading, which may be the one that leads what has taken over. */
+export function useLeading() {
+  const place = use(Place);
+  const heading = useRef<Text>(null);
+  useEffect(() => {
+    if (!place || place.isLed) return;
+    place.isLed = true;
+    takeFocus(heading.current);
+  }, [place]);
+  return place && { ref: heading, ...REACHABLE };
+}
+
+const Place = createContext<{ isLed: boolean } | undefined>(undefined);
+
+/** By the app alone: the keyboard passes it by. Phones need no word for that, and their types have none. */
+export const REACHABLE = { tabIndex: -1 };
+
+/** What can't be pressed has no ring around it. */
+export const UNRINGED = { outlineStyle: "solid", outlineWidth: 0 } as const;
