@@ -5,7 +5,7 @@ import { goOnWhereLost } from "../../platform/screen-reader";
 import { useScheme } from "../theme/scheme";
 import { useNewestStep } from "./held-presses";
 import { officeStyles } from "./office-styles";
-import { REACHABLE, takeFocus, UNRINGED } from "./taking-focus";
+import { giveFocusUp, REACHABLE, takeFocus, UNRINGED } from "./taking-focus";
 
 export interface ScreenTitleProps {
   children: string;
@@ -28,7 +28,11 @@ function Title({ children, style = officeStyles.title }: ScreenTitleProps) {
   useEffect(() => {
     const comeBack = () => takeFocus(title.current);
     comeBack();
-    return navigation?.addListener("focus", comeBack);
+    const stopListening = navigation?.addListener("focus", comeBack);
+    return () => {
+      stopListening?.();
+      giveFocusUp();
+    };
   }, [navigation]);
 
   const step = useNewestStep();

@@ -8,9 +8,12 @@ let isTaken = false;
 export function takeFocus(text: Text | null) {
   if (!text || isTaken) return;
   isTaken = true;
-  queueMicrotask(() => (isTaken = false));
+  queueMicrotask(giveFocusUp);
   goOnFrom(text);
 }
+
+/** For what goes while something else comes. */
+export const giveFocusUp = () => void (isTaken = false);
 
 /**
  * What takes the place of a form, or is the next step, on a page that keeps its title: its first heading takes
@@ -21,7 +24,7 @@ export function TakesOver({ children }: { children: ReactNode }) {
   return <Place value={place}>{children}</Place>;
 }
 
-/** For a heading, which may be the one that leads what has taken over. */
+/** For a heading, or a line that can stand in for one: it may be the one that leads what has taken over. */
 export function useLeading() {
   const place = use(Place);
   const heading = useRef<Text>(null);
