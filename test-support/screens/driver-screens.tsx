@@ -1,5 +1,4 @@
 import { screen } from "@testing-library/react";
-import userEvent from "@testing-library/user-event";
 import { Stack } from "expo-router";
 import { PaperProvider } from "react-native-paper";
 import { DialogHost } from "../../src/platform/dialogs";
@@ -10,10 +9,10 @@ import {
 import { resetGuide } from "../../src/ui/guide/guide";
 import { HomeBackProvider } from "../../src/ui/home-back";
 import { createPreviewWorkspace, driver } from "../workspaces/preview-workspace";
-import { press } from "./hands";
+import { press, pressOn } from "./hands";
 import { renderRoutes } from "./router";
 
-export const openTab = async (name: string) => userEvent.click(await screen.findByRole("tab", { name }));
+export const openTab = async (name: string) => pressOn(await screen.findByRole("tab", { name }));
 
 /**
  * The workspace of the sample driver, who has just downloaded the day's trips and seen the tour.

@@ -8,15 +8,15 @@ type Words = string | RegExp;
 
 export const button = (name: Words) => screen.findByRole<HTMLButtonElement>("button", { name });
 export const heading = (name: Words) => screen.findByRole("heading", { name });
-/** What has just come takes no press yet. */
-export async function press(name: Words) {
-  const pressed = await button(name);
-  await waitFor(() => expect(pressed.disabled).toBe(false));
+export const press = async (name: Words) => pressOn(await button(name));
+/** Presses what is no button, too. What has just come takes no press yet. */
+export async function pressOn(pressed: HTMLElement) {
+  await waitFor(() => expect(pressed.getAttribute("aria-disabled")).not.toBe("true"));
   await userEvent.click(pressed);
 }
 export const enter = async (label: Words, text: string) =>
   userEvent.type(await screen.findByLabelText(label), text);
-export const tick = async () => userEvent.click(await screen.findByRole("checkbox"));
+export const tick = async () => pressOn(await screen.findByRole("checkbox"));
 /** The phone's back button, which is Escape in a browser. */
 export const pressBack = () => userEvent.keyboard("{Escape}");
 

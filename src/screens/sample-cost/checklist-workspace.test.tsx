@@ -66,7 +66,7 @@ test.for([
   await screen.findByText(message);
   // The costs stay in sight while a request is retained, and nothing is entered.
   screen.getByRole("heading", { name: /of 7 categories checked/ });
-  expect(isEnabled("Checklist trip: LAB-002")).toBe(moment === "answer");
+  await expect.poll(() => isEnabled("Checklist trip: LAB-002")).toBe(moment === "answer");
   if (next) await press(next);
   await screen.findByRole("heading", { name: "Toll · Not applicable" });
   expect((await book.read()).book.coverage).toHaveLength(1);

@@ -1,11 +1,10 @@
 import { act, cleanup, screen } from "@testing-library/react";
-import userEvent from "@testing-library/user-event";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import ExpensesPreview from "../../../routes/expenses-preview";
 import { deferred } from "../../../test-support/deferred";
 import { allocateFuel, event, reviewExpense, submitExpense } from "../../../test-support/records/money";
 import { pick } from "../../../test-support/screens/forms";
-import { enter, entered, isEnabled, press } from "../../../test-support/screens/hands";
+import { enter, entered, isEnabled, press, pressOn } from "../../../test-support/screens/hands";
 import { goBack, isLeft, openSample } from "../../../test-support/screens/sample-screens";
 import { createSampleBook, type SampleBook } from "../../../test-support/workspaces/sample-book";
 import type { ReviewDecision, SubmitExpense } from "../../money-book/model/commands";
@@ -49,7 +48,7 @@ const decided = (expenseId: string, decision: ReviewDecision) =>
 const open = (book: SampleBook) => openSample(book, "/expenses-preview", ExpensesPreview);
 
 const turnTo = (role: "Expense entry" | "Office review") =>
-  userEvent.click(screen.getByRole("radio", { name: role }));
+  pressOn(screen.getByRole("radio", { name: role }));
 
 /** Puts a picture in front of the camera. */
 async function photograph({ phone }: SampleBook, start = [0xff, 0xd8, 0xff], length = 100) {

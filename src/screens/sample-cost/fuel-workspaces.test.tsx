@@ -122,7 +122,7 @@ test.for([
   await screen.findByText(message);
   // The expense stays in sight while a request is retained, and nothing is entered.
   screen.getByRole("heading", { name: "Fuel source · ₱1,000.00" });
-  expect(isEnabled("Approved fuel source: LAB-001 · ₱1,000.00")).toBe(moment === "answer");
+  await expect.poll(() => isEnabled("Approved fuel source: LAB-001 · ₱1,000.00")).toBe(moment === "answer");
   if (next) await press(next);
   await screen.findByRole("heading", { name: "LAB-003 · ₱100.50" });
   expect((await book.read()).book.records[0]?.fuelAllocations).toHaveLength(2);
@@ -138,7 +138,7 @@ test("a split that another screen has left no room for can be given up", async (
   await screen.findByText("Fully allocated · No remaining balance");
   expect(screen.queryByRole("heading", { name: "Confirm fuel allocation?" })).toBeNull();
   await press("Clear unsaved allocation");
-  expect(isEnabled("Approved fuel source: LAB-001 · ₱1,000.00")).toBe(true);
+  await expect.poll(() => isEnabled("Approved fuel source: LAB-001 · ₱1,000.00")).toBe(true);
 });
 
 test("one line is taken back, and its trip can have another", async () => {
@@ -179,7 +179,7 @@ test("a correction of an expense that has changed is reviewed again", async () =
   await screen.findByText(/^Selected allocation is no longer active/);
   screen.getByText("No active allocations to reverse");
   await press("Clear unsaved correction");
-  expect(isEnabled("Correction fuel source: LAB-001 · ₱1,000.00")).toBe(true);
+  await expect.poll(() => isEnabled("Correction fuel source: LAB-001 · ₱1,000.00")).toBe(true);
 });
 
 test("a correction that was retained is continued where it was made, and nowhere else", async () => {

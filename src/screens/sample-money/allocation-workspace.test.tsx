@@ -107,5 +107,5 @@ test("an application that was retained is continued before any balance is shown"
   expect(screen.queryByText(/^Balances changed/)).toBeNull();
   await press("Continue original payment application");
   await screen.findByText("Customer balance");
-  expect(isEnabled("Balance customer: Sample Builders")).toBe(true);
+  await expect.poll(() => isEnabled("Balance customer: Sample Builders")).toBe(true);
 });

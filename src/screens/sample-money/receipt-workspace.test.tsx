@@ -68,7 +68,7 @@ test("a receipt that was retained is continued here, and its customer chosen", a
   expect(isEnabled(CUSTOMER)).toBe(false);
   await press("Continue original customer receipt");
   await screen.findByRole("heading", { name: "₱1,500.00 · Received" });
-  expect(isEnabled("Receipt customer: Example Construction")).toBe(true);
+  await expect.poll(() => isEnabled("Receipt customer: Example Construction")).toBe(true);
   expect((await book.read()).book.revision).toBe(1);
 });
 

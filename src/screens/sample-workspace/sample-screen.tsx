@@ -71,7 +71,7 @@ export function SampleScreen(props: SampleScreenProps) {
     <DetailScreen
       title={words.title}
       subtitle={words.subtitle}
-      step={[phase, reviewed?.command.requestId].join()}
+      step={[phase === "saving", reviewed?.command.requestId].join()}
     >
       <LocalNotice title={words.notice.title}>{words.notice.text}</LocalNotice>
       {head}

@@ -1,6 +1,6 @@
 import { act, cleanup, render, screen } from "@testing-library/react";
-import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test, vi } from "vitest";
+import { press } from "../../../test-support/screens/hands";
 import { BACKUP_CODE, createSignInWorld, ROADS } from "../../../test-support/sign-in/sign-in";
 import { Account } from "./account";
 
@@ -19,7 +19,7 @@ test("the session is open only while its user looks at it", async () => {
   screen.getByText("Check your session to continue.");
   expect(screen.queryByText("Dela Cruz Hauling")).toBeNull();
 
-  await userEvent.click(screen.getByRole("button", { name: "Check session" }));
+  await press("Check session");
   await screen.findByText("Dela Cruz Hauling");
   unmount();
   expect(controller.getSnapshot().kind).toBe("locked");

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { authenticatorCode } from "../../../../backend/authenticator";
 import { SAMPLE_PASSWORD } from "../../../../backend/sample-company";
 import { openCompanyScreen } from "../../../../test-support/screens/company-screens";
+import { pressOn } from "../../../../test-support/screens/hands";
 import { createConnectedWorld, type ConnectedWorld } from "../../../../test-support/server/connected-world";
 import { createLab } from "../../../../test-support/workspaces/lab-trips";
 import type { CatalogueRecord } from "../../../catalogue/catalogue-records";
@@ -144,7 +145,7 @@ test("a record that somebody else changed meanwhile is not written over, and the
   doMeanwhile = undefined;
   await press("Discard draft and return to records");
   await press("Edit Truck 8");
-  await userEvent.click(screen.getByRole("checkbox", { name: "Archived · keep its history" }));
+  await pressOn(screen.getByRole("checkbox", { name: "Archived · keep its history" }));
   await press("Save truck");
   await press("Back to company records");
   (await card("Truck 8")).getByText("archived · owned");

@@ -3,7 +3,7 @@ import userEvent from "@testing-library/user-event";
 import { Stack, useLocalSearchParams } from "expo-router";
 import { SafeAreaProvider } from "react-native-safe-area-context";
 import { afterEach, expect, test } from "vitest";
-import { press } from "../../../../test-support/screens/hands";
+import { press, pressOn } from "../../../../test-support/screens/hands";
 import { renderRoutes } from "../../../../test-support/screens/router";
 import { createLab, plan } from "../../../../test-support/workspaces/lab-trips";
 import { createSampleTripWorkspace } from "../trips/sample-trip-workspace";
@@ -50,7 +50,7 @@ test("a new trip is planned at once, and its driver chosen by its own address", 
 
   const [trip] = await lab.store.list();
   open(`/trip-editor?tripId=${trip!.id}`, lab);
-  await userEvent.click(await screen.findByRole("radio", { name: "Sample Driver 02" }));
+  await pressOn(await screen.findByRole("radio", { name: "Sample Driver 02" }));
   await press("Confirm driver assignment");
   await press("Finish checking and refresh trips");
   await screen.findByText("assigned · Revision 2");

@@ -1,12 +1,12 @@
 import { cleanup, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test } from "vitest";
-import { press } from "../../../../test-support/screens/hands";
+import { press, pressOn } from "../../../../test-support/screens/hands";
 import { TripWalkthrough } from "./trip-walkthrough";
 
 afterEach(cleanup);
 
-const tick = (name: string) => userEvent.click(screen.getByRole("checkbox", { name }));
+const tick = (name: string) => pressOn(screen.getByRole("checkbox", { name }));
 async function fill(label: string, words: string) {
   await userEvent.clear(screen.getByLabelText(label));
   if (words !== "") await userEvent.type(screen.getByLabelText(label), words);

@@ -34,11 +34,8 @@ test("a delivery is entered, looked at once more, and sent by itself", async () 
   await press("Send report");
   await screen.findByText("Confirm your report");
   expect(screen.queryByText(/^Check required fields/)).toBeNull();
-  expect([
-    field("Receiver name").readOnly,
-    isEnabled("More Gravel"),
-    isEnabled("Open saved photo 1"),
-  ]).toEqual([true, false, true]);
+  await expect.poll(() => isEnabled("Open saved photo 1")).toBe(true);
+  expect([field("Receiver name").readOnly, isEnabled("More Gravel")]).toEqual([true, false]);
   expect(screen.queryByRole("button", { name: "Take sample photo" })).toBeNull();
   await press("Save and send");
 

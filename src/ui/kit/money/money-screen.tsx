@@ -27,7 +27,7 @@ export function MoneyScreen(props: MoneyScreenProps) {
   const { title, subtitle, notice, busy, back, children, isPreview = isSessionPreview, ...status } = props;
   const { moneyNotice } = fieldCopy(!isPreview);
   return (
-    <DetailScreen title={title} subtitle={subtitle} step={status.phase}>
+    <DetailScreen title={title} subtitle={subtitle} step={STEPS.find((step) => step === status.phase)}>
       {notice ??
         (moneyNotice !== "" && <LocalNotice title="Local integration preview">{moneyNotice}</LocalNotice>)}
       {back}
@@ -37,6 +37,9 @@ export function MoneyScreen(props: MoneyScreenProps) {
     </DetailScreen>
   );
 }
+
+/** What comes in place of a form. */
+const STEPS: readonly string[] = ["confirmation", "completed"];
 
 interface MoneyStatusProps {
   /** Of the screen's controller. Each change brings the status back into view: buttons stand far below it. */
