@@ -107,10 +107,16 @@ export function parseNewClaim(claim: FieldClaim, download: FieldDownload, now: n
   }
   if (claim.kind === "expense") {
     const { payload, evidence: attachments } = claim;
-    requireReportable(validateExpenseDraft({ ...payload, tripId: download.tripId, attachments }));
-    requireCost(payload.incurredDate <= today, "Incurred date cannot be in the future.");
+    const expense = { ...payload, tripId: download.tripId, attachments };
+    requireNewExpense(expense, today);
   }
   return parseClaim(claim, download);
+}
+
+/** Of an expense, the book asks less than the office needs to decide and to pay it. */
+export function requireNewExpense(expense: { readonly incurredDate: string }, today: string): void {
+  requireReportable(validateExpenseDraft(expense));
+  requireCost(expense.incurredDate <= today, "Incurred date cannot be in the future.");
 }
 
 /** What two reports of trillions come to, no number holds: their trip's costs could never be read again. */

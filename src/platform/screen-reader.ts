@@ -9,5 +9,8 @@ export function goOnFrom(text: Text) {
 /** In browsers alone: a phone's screen reader finds its next place by itself. */
 export function goOnWhereLost(_text: Text) {}
 
+/** In browsers alone: a button keeps the focus through a moment in which it takes no press. */
+export const useKeptFocus = (_isDisabled: boolean) => undefined;
+
 /** In browsers alone: calls the listener before Tab moves the focus. */
 export const onTab = (_listener: () => void) => () => {};

@@ -40,6 +40,7 @@ export function OperationRecoveryWorkspace(props: OperationRecoveryWorkspaceProp
   // Whatever has changed since the user was asked, they look at again first.
   const openPrompt = prompt?.snapshot === snapshot ? prompt : null;
   const busy = phase === "saving" || phase === "loading";
+  const isSaved = phase === "ready" && journal !== null && journal.completed !== null;
 
   useForegroundController(controller, { read: () => void controller.look() });
   useHomeFlag("busy", busy);
@@ -56,7 +57,7 @@ export function OperationRecoveryWorkspace(props: OperationRecoveryWorkspaceProp
       subtitle="Check the original result before sending again"
       back={
         onBack && (
-          <ReceiptAction disabled={busy} onPress={onBack}>
+          <ReceiptAction primary={isSaved} disabled={busy} onPress={onBack}>
             Back to source record
           </ReceiptAction>
         )
@@ -65,6 +66,7 @@ export function OperationRecoveryWorkspace(props: OperationRecoveryWorkspaceProp
       message={message}
       isAlert={phase === "blocked" || phase === "uncertain"}
       isQuiet={phase === "ready"}
+      isSaved={isSaved}
       busy={busy ? "Checking original request" : undefined}
       isPreview={isPreview}
     >
@@ -91,7 +93,7 @@ export function OperationRecoveryWorkspace(props: OperationRecoveryWorkspaceProp
       )}
       {phase === "ready" && !journal?.pending && !journal?.completed && <Words>{emptyMessage}</Words>}
       {!openPrompt && (
-        <ReceiptAction disabled={busy} onPress={() => void controller.look()}>
+        <ReceiptAction quiet={isSaved} disabled={busy} onPress={() => void controller.look()}>
           Read saved request
         </ReceiptAction>
       )}

@@ -44,6 +44,7 @@ export function SourceActionWorkspace(props: SourceActionWorkspaceProps) {
   const hasEntries = useSnapshotPart(controller, ({ draft }) => draft !== null && isEntered(draft));
   const [choice, setChoice] = useState<{ snapshot: SourceActionSnapshot; request: ChoiceRequest }>();
   const isChoosing = useSnapshotPart(controller, (snapshot) => snapshot === choice?.snapshot);
+  const isSaved = phase === "completed";
   const busy = phase === "loading" || phase === "reviewing" || phase === "saving";
 
   useForegroundController(controller, { read: () => void controller.open() });
@@ -76,7 +77,7 @@ export function SourceActionWorkspace(props: SourceActionWorkspaceProps) {
       phase={phase}
       message={message}
       isAlert={phase === "error" || phase === "locked" || phase === "pending"}
-      isQuiet={phase === "completed"}
+      isSaved={isSaved}
       busy={busy ? "Checking financial action" : undefined}
     >
       {bundle && <SourceDetailCard detail={bundle.detail} />}
@@ -94,15 +95,15 @@ export function SourceActionWorkspace(props: SourceActionWorkspaceProps) {
           <Confirmation controller={controller} confirmation={confirmation} />
         </TakesOver>
       )}
-      {(phase === "pending" || phase === "completed") && (
-        <ReceiptAction onPress={() => void controller.openRecovery()}>
+      {(phase === "pending" || isSaved) && (
+        <ReceiptAction primary={!isSaved} quiet={isSaved} onPress={() => void controller.openRecovery()}>
           Open original request recovery
         </ReceiptAction>
       )}
       {(phase === "idle" || phase === "locked" || phase === "error") && (
         <ReceiptAction onPress={() => void controller.open()}>Read current action source</ReceiptAction>
       )}
-      <ReceiptAction disabled={busy} onPress={() => leave(onBack)}>
+      <ReceiptAction primary={isSaved} disabled={busy} onPress={() => leave(onBack)}>
         Back to source records
       </ReceiptAction>
       {choice && isChoosing && phase === "editing" && (

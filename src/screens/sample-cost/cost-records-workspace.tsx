@@ -18,6 +18,7 @@ import { pendingCostPath } from "../../ui/record-links";
 import { useSnapshot } from "../../ui/use-snapshot";
 import { expenseCompany, expenseTrip, sampleExpenseOffice } from "../../workspaces/sample-money/fixtures";
 import { CostSourceCard } from "../money/cost-source-card";
+import { OriginalWorkspace } from "../sample-workspace/original-workspace";
 import { PageTurner } from "../sample-workspace/pages";
 import { tripOptions } from "../sample-workspace/trip-options";
 import { useSampleBook, workedOut } from "../sample-workspace/use-sample-book";
@@ -80,6 +81,7 @@ export function CostRecordsWorkspace() {
           title="Original request needs recovery"
           text="Finish the existing request in its original workspace before creating another. Nothing was resent."
         >
+          <OriginalWorkspace retained={retained} />
           <ReceiptAction onPress={openOriginal}>Open original request workspace</ReceiptAction>
         </Card>
       )}

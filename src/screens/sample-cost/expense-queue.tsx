@@ -1,5 +1,5 @@
-import { useRef, useState } from "react";
-import { Text, View, type ViewProps } from "react-native";
+import { useState } from "react";
+import { Text, View } from "react-native";
 import { Icon } from "react-native-paper";
 import { counted } from "../../basics/texts";
 import { byCodeUnits } from "../../money-book/canonical-json";
@@ -9,7 +9,6 @@ import { Card } from "../../ui/frames/card";
 import { useNewStep } from "../../ui/frames/held-presses";
 import { LiveText } from "../../ui/frames/live-text";
 import { officeStyles } from "../../ui/frames/office-styles";
-import { useScrollTo } from "../../ui/frames/scrolling-page";
 import { Heading, Words } from "../../ui/frames/words";
 import type { ChoiceRequest } from "../../ui/kit/choices/expense-choices";
 import { FilterChips } from "../../ui/kit/choices/filter-chips";
@@ -42,8 +41,6 @@ export interface ExpenseQueueProps {
 /** The claims of all drivers, as the office goes through them. */
 export function ExpenseQueue({ records, underReview, disabled, choose, review }: ExpenseQueueProps) {
   const { muted } = useRoles();
-  const scrollTo = useScrollTo();
-  const top = useRef(0);
   const [status, setStatus] = useState<StatusFilter>("pending");
   const [tripId, setTrip] = useState("");
   const isClosed = disabled || underReview !== undefined;
@@ -64,21 +61,13 @@ export function ExpenseQueue({ records, underReview, disabled, choose, review }:
       choose: setTrip,
     });
   }
-  /** The review opens above this list, and the button that opens it can stand far below. */
-  function open(id: string) {
-    review(id);
-    scrollTo(top.current);
-  }
   function reset() {
     setTrip("");
     setStatus("pending");
   }
   return (
     <>
-      <ClaimCount
-        count={records.length}
-        onLayout={({ nativeEvent }) => (top.current = nativeEvent.layout.y)}
-      />
+      <ClaimCount count={records.length} />
       <Card>
         <View style={officeStyles.row}>
           <Icon source="clipboard-text-outline" size={24} color={muted} />
@@ -132,7 +121,7 @@ export function ExpenseQueue({ records, underReview, disabled, choose, review }:
                   mode="outlined"
                   accessibilityLabel={`Review expense ${record.id}`}
                   disabled={isClosed}
-                  onPress={() => open(record.id)}
+                  onPress={() => review(record.id)}
                 >
                   Review expense
                 </Action>
@@ -145,10 +134,10 @@ export function ExpenseQueue({ records, underReview, disabled, choose, review }:
 }
 
 /** Heads a list of claims. */
-export function ClaimCount({ count, onLayout }: { count: number } & Pick<ViewProps, "onLayout">) {
+export function ClaimCount({ count }: { count: number }) {
   useScheme();
   return (
-    <Text role="heading" aria-level={2} onLayout={onLayout} style={officeStyles.section}>
+    <Text role="heading" aria-level={2} style={officeStyles.section}>
       {counted(count, "local expense claim")}
     </Text>
   );

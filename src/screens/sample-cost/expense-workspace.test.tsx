@@ -1,4 +1,5 @@
 import { act, cleanup, screen } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import ExpensesPreview from "../../../routes/expenses-preview";
 import { deferred } from "../../../test-support/deferred";
@@ -59,6 +60,10 @@ async function photograph({ phone }: SampleBook, start = [0xff, 0xd8, 0xff], len
   phone.camera.pictures = [uri];
 }
 
+async function replace(label: string, text: string) {
+  await userEvent.clear(screen.getByLabelText(label));
+  await enter(label, text);
+}
 async function enterExpense() {
   await pick("Sample trip: Choose assigned trip", "LAB-002 · Example Construction");
   await pick("Category: Choose expense category", "Toll");
@@ -112,6 +117,30 @@ test("a driver's expense is approved once its photo was seen", async () => {
   });
   goBack();
   expect(isLeft()).toBe(true);
+});
+
+test("an expense that could never be paid is refused, and one of earlier days opens", async () => {
+  await open(
+    await createSampleBook(reported("old", { amountPesos: "2000000000", incurredDate: "2027-03-09" })),
+  );
+  screen.getByRole("heading", { name: "₱2,000,000,000.00 · Fuel" });
+  await enterExpense();
+  for (const [label, wrong, right, refusal] of [
+    ["Expense amount in pesos", "1000000000.01", "250.5", "One report can be of up to ₱1,000,000,000.00."],
+    [
+      "Expense incurred date YYYY-MM-DD",
+      "2027-03-03",
+      "2027-03-02",
+      "Incurred date cannot be in the future.",
+    ],
+  ] as const) {
+    await replace(label, wrong);
+    await press("Submit sample expense");
+    expect((await screen.findByRole("alert")).textContent).toBe(refusal);
+    await replace(label, right);
+  }
+  await press("Submit sample expense");
+  await screen.findByText("2 local expense claims");
 });
 
 test("photos are taken one at a time, and hold the screen meanwhile", async () => {

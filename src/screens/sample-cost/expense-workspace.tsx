@@ -1,6 +1,7 @@
 import { useMemo, useState } from "react";
+import { manilaDate } from "../../basics/dates";
+import { requireNewExpense } from "../../field-protocol/claim";
 import type { MoneyBook } from "../../money-book/book/money-book";
-import { validateExpenseDraft } from "../../money-book/checks";
 import type { CommandKind } from "../../money-book/model/commands";
 import { isEventOf, type MoneyEvent } from "../../money-book/model/events";
 import type { ExpenseRecord } from "../../money-book/model/records";
@@ -16,7 +17,7 @@ import {
   sampleExpenseDriver,
   sampleExpenseOffice,
 } from "../../workspaces/sample-money/fixtures";
-import { SampleScreen } from "../sample-workspace/sample-screen";
+import { Answer, SampleScreen } from "../sample-workspace/sample-screen";
 import { workedOut } from "../sample-workspace/use-sample-book";
 import { differs, useSampleWorkspace } from "../sample-workspace/use-sample-workspace";
 import { EvidenceDraft } from "./evidence-draft";
@@ -39,6 +40,8 @@ export function ExpenseWorkspace() {
   const [role, setRole] = useState<Role>("entry");
   const [isPhotoBusy, setPhotoBusy] = useState(false);
   const [areTotalsShown, showTotals] = useState(false);
+  /** The press that opened the review: the claim can stand far below it. */
+  const [opening, setOpening] = useState({});
   const isOffice = role === "office";
   const workspace = useSampleWorkspace({
     emptyDraft: (): Draft => ({ ...emptyExpenseDraft(), ...noReview }),
@@ -69,7 +72,7 @@ export function ExpenseWorkspace() {
     workspace.save((draft, { requestId }) => {
       const { tripId, category, amountPesos, incurredDate, description, paymentClaim, attachments } = draft;
       const trip = expenseTrip(tripId);
-      validateExpenseDraft(draft);
+      requireNewExpense(draft, manilaDate(Date.now()));
       if (!category || !paymentClaim) return null;
       const claim = { tripId, category, amountPesos, incurredDate, description, paymentClaim, attachments };
       return { actor: sampleExpenseDriver, trip, command: { kind: "submit", requestId, ...claim } };
@@ -125,13 +128,18 @@ export function ExpenseWorkspace() {
         </ExpenseForm>
       )}
       {isOffice && underReview && (
-        <ExpenseReview record={underReview} {...{ entries, disabled, error }} confirm={decide} />
+        <Answer to={opening}>
+          <ExpenseReview record={underReview} {...{ entries, disabled, error }} confirm={decide} />
+        </Answer>
       )}
       {claims && isOffice && (
         <ExpenseQueue
           records={claims}
           {...{ underReview, disabled, choose }}
-          review={(id) => entries.change({ ...noReview, reviewedId: id })}
+          review={(id) => {
+            setOpening({});
+            entries.change({ ...noReview, reviewedId: id });
+          }}
         />
       )}
       {claims && !isOffice && <OwnClaims claims={claims} />}

@@ -7,6 +7,7 @@ import { Line, Words } from "../../ui/frames/words";
 import { useRoles } from "../../ui/theme/scheme";
 import { assignments } from "../../workspaces/lab/assignments";
 import { expenseTrip, sampleExpenseOffice } from "../../workspaces/sample-money/fixtures";
+import { OriginalWorkspace } from "../sample-workspace/original-workspace";
 import { useSampleBook, workedOut } from "../sample-workspace/use-sample-book";
 import { buildMoneyReview } from "./money-review";
 import { MoneyReviewQueue } from "./money-review-queue";
@@ -36,10 +37,13 @@ export function MoneyReviewWorkspace() {
       </ReceiptAction>
       {phase === "loading" && <Words>Reading local review records…</Words>}
       {book && retained && (
-        <Line strong color={liveText}>
-          A saved request needs recovery in its original workspace. Review values are hidden until it is
-          resolved. This queue has not resent anything.
-        </Line>
+        <>
+          <Line strong color={liveText}>
+            A saved request needs recovery in its original workspace. Review values are hidden until it is
+            resolved. This queue has not resent anything.
+          </Line>
+          <OriginalWorkspace retained={retained} />
+        </>
       )}
       <AlertText>
         {isUnavailable

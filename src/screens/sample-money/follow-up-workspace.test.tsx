@@ -48,6 +48,7 @@ test("balances are shown whole and current, or not at all", async () => {
   await owner.submit(corrected("90"));
   await refresh();
   await screen.findByText(/^A retained request needs recovery/);
+  screen.getByText("Open Charge corrections to resolve it.");
   expect(isShown("Sample Builders")).toBe(false);
 
   await owner.read();

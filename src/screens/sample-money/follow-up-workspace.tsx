@@ -6,9 +6,9 @@ import { DetailScreen } from "../../ui/frames/detail-screen";
 import { LiveText } from "../../ui/frames/live-text";
 import { LocalNotice } from "../../ui/frames/local-notice";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
-import { Words } from "../../ui/frames/words";
 import { cashDrivers, receiptCustomers, sampleExpenseOffice } from "../../workspaces/sample-money/fixtures";
 import { useFollowUpQueue } from "../money/follow-up-queue";
+import { OriginalWorkspace } from "../sample-workspace/original-workspace";
 import { useSampleBook, workedOut } from "../sample-workspace/use-sample-book";
 
 const SCREENS = {
@@ -45,9 +45,10 @@ export function FollowUpWorkspace() {
       </ReceiptAction>
       <LiveText>{phase === "loading" ? "Reading financial follow-ups…" : ""}</LiveText>
       {retained && (
-        <Words>
-          A retained request needs recovery in its original workspace. Follow-up values are hidden.
-        </Words>
+        <OriginalWorkspace
+          retained={retained}
+          told="A retained request needs recovery in its original workspace. Follow-up values are hidden."
+        />
       )}
       {(phase === "blocked" || failed) && (
         <AlertText>

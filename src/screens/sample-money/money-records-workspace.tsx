@@ -14,6 +14,7 @@ import { FormCard } from "../../ui/kit/form-card";
 import { pendingCostPath } from "../../ui/record-links";
 import { localMoneySource } from "../../workspaces/sample-money/local-money-source";
 import { MoneySourceCard } from "../money/money-source-card";
+import { OriginalWorkspace } from "../sample-workspace/original-workspace";
 import { TurnedPage } from "../sample-workspace/pages";
 import { useSampleBook, workedOut } from "../sample-workspace/use-sample-book";
 import { moneyViewNames, moneyViews, type MoneyView } from "./money-views";
@@ -81,9 +82,10 @@ export function MoneyRecordsWorkspace() {
       </ReceiptAction>
       {original && (
         <FormCard title="Original request needs recovery">
-          <Words>
-            Resolve the retained request in its original workspace. Records are hidden and nothing was resent.
-          </Words>
+          <OriginalWorkspace
+            retained={original}
+            told="Resolve the retained request in its original workspace. Records are hidden and nothing was resent."
+          />
           <ReceiptAction onPress={openOriginal}>Open original request workspace</ReceiptAction>
         </FormCard>
       )}

@@ -13,7 +13,7 @@ import { DetailScreen } from "../../ui/frames/detail-screen";
 import { LiveText } from "../../ui/frames/live-text";
 import { LocalNotice } from "../../ui/frames/local-notice";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
-import { Heading, Line, Note, Words } from "../../ui/frames/words";
+import { Heading, Line, Note } from "../../ui/frames/words";
 import { ExpenseChoices, type ChoiceRequest } from "../../ui/kit/choices/expense-choices";
 import { recordOptions } from "../../ui/kit/choices/options";
 import { SelectionField } from "../../ui/kit/choices/selection-field";
@@ -25,6 +25,7 @@ import {
   sampleExpenseOffice,
 } from "../../workspaces/sample-money/fixtures";
 import { StatementFilters, useStatementFilter } from "../money/statement-filters";
+import { OriginalWorkspace } from "../sample-workspace/original-workspace";
 import { useSampleBook, workedOut } from "../sample-workspace/use-sample-book";
 import { customerOf } from "./customer-field";
 import { StatementHistory } from "./statement-history";
@@ -75,9 +76,10 @@ export function StatementWorkspace({ mode }: { mode: StatementMode }) {
       </LocalNotice>
       <LiveText>{phase === "loading" ? "Reading statement records…" : ""}</LiveText>
       {retained && (
-        <Words>
-          A retained request must be resolved in its original workspace. Statement balances are hidden.
-        </Words>
+        <OriginalWorkspace
+          retained={retained}
+          told="A retained request must be resolved in its original workspace. Statement balances are hidden."
+        />
       )}
       <AlertText>{failed ? UNSOUND : phase === "blocked" ? UNREAD : ""}</AlertText>
       <ReceiptAction disabled={phase === "loading"} onPress={() => void controller.read()}>

@@ -8,7 +8,6 @@ import {
   type TextStyle,
 } from "react-native";
 import type { CommandKind } from "../../money-book/model/commands";
-import type { MoneyEvent } from "../../money-book/model/events";
 import { AlertText } from "../../ui/frames/alert-text";
 import { DetailScreen } from "../../ui/frames/detail-screen";
 import { LiveText } from "../../ui/frames/live-text";
@@ -22,6 +21,7 @@ import { FormCard } from "../../ui/kit/form-card";
 import { useRoles } from "../../ui/theme/scheme";
 import { space } from "../../ui/theme/tokens";
 import { useLeaveGuard } from "../../ui/use-leave-guard";
+import { OriginalWorkspace } from "./original-workspace";
 import type { SampleWorkspace } from "./use-sample-workspace";
 
 export interface SampleWords {
@@ -63,7 +63,7 @@ export interface SampleScreenProps {
 export function SampleScreen(props: SampleScreenProps) {
   const { workspace, words, original, head, unreadable = "", refusal = "", children } = props;
   const { controller, phase, book, retained, reviewed, isOpen, choice, choose } = workspace;
-  const { due, liveText } = useRoles();
+  const { due, liveText, ok } = useRoles();
   useLeaveGuard({ ...words.leave, unsaved: workspace.hasEntries, busy: workspace.isBusy });
   const { elsewhere } = words.retained;
   const { messageStyle = { color: isOpen ? liveText : due } } = props;
@@ -76,7 +76,9 @@ export function SampleScreen(props: SampleScreenProps) {
       <LocalNotice title={words.notice.title}>{words.notice.text}</LocalNotice>
       {head}
       <Status phase={phase}>
-        <LiveText style={messageStyle}>{messageOf(workspace, words)}</LiveText>
+        <LiveText style={workspace.isSaved ? { color: ok } : messageStyle}>
+          {messageOf(workspace, words)}
+        </LiveText>
         {phase === "loading" && words.reading && <Words>{words.reading}</Words>}
         {phase === "saving" && words.saving && <Words>{words.saving}</Words>}
         <AlertText>{unreadable}</AlertText>
@@ -95,7 +97,10 @@ export function SampleScreen(props: SampleScreenProps) {
               </ReceiptAction>
             </>
           ) : (
-            <Words>{typeof elsewhere === "string" ? elsewhere : elsewhere(retained.command.kind)}</Words>
+            <OriginalWorkspace
+              retained={retained}
+              told={typeof elsewhere === "string" ? elsewhere : elsewhere(retained.command.kind)}
+            />
           )}
         </FormCard>
       )}
@@ -129,17 +134,30 @@ function Status({ phase, children }: { phase: SampleWorkspace["phase"]; children
   );
 }
 
-/** What answers a button that can stand far from it, and must be seen from its beginning: once for each event. */
-function Answer({ event, children }: { event?: MoneyEvent | null; children: ReactNode }) {
+export interface AnswerProps {
+  /** The press that it answers, or what came of it: an object of its own for each. */
+  to?: object | null;
+  children: ReactNode;
+}
+
+/**
+ * What answers a button that can stand far from it, and must be seen from its beginning: once for each press.
+ * It stands in the column of the screen.
+ */
+export function Answer({ to, children }: AnswerProps) {
   const scrollTo = useScrollTo();
   const [refusal] = useState({});
-  const answer = event ?? refusal;
+  const answer = to ?? refusal;
 
   function show({ nativeEvent }: LayoutChangeEvent) {
     if (!seen.has(answer)) scrollTo(nativeEvent.layout.y);
     seen.add(answer);
   }
-  return <View onLayout={show}>{children}</View>;
+  return (
+    <View onLayout={show}>
+      <TakesOver>{children}</TakesOver>
+    </View>
+  );
 }
 
 /** A reviewed event comes back with every reading, whose message is then what matters. */
@@ -167,22 +185,20 @@ export interface ConfirmationProps {
 export function Confirmation({ workspace, words, isStale = workspace.isStale, children }: ConfirmationProps) {
   const { controller, reviewed, isOpen, back } = workspace;
   return (
-    <Answer event={reviewed}>
-      <TakesOver>
-        <FormCard title={words.title}>
-          <View style={styles.summary}>{children}</View>
-          <ReceiptAction
-            primary
-            disabled={!isOpen || isStale}
-            onPress={() => reviewed && void controller.submit(reviewed)}
-          >
-            {words.confirm}
-          </ReceiptAction>
-          <ReceiptAction disabled={!isOpen} onPress={back}>
-            {words.back}
-          </ReceiptAction>
-        </FormCard>
-      </TakesOver>
+    <Answer to={reviewed}>
+      <FormCard title={words.title}>
+        <View style={styles.summary}>{children}</View>
+        <ReceiptAction
+          primary
+          disabled={!isOpen || isStale}
+          onPress={() => reviewed && void controller.submit(reviewed)}
+        >
+          {words.confirm}
+        </ReceiptAction>
+        <ReceiptAction quiet disabled={!isOpen} onPress={back}>
+          {words.back}
+        </ReceiptAction>
+      </FormCard>
     </Answer>
   );
 }
@@ -191,7 +207,7 @@ export function Confirmation({ workspace, words, isStale = workspace.isStale, ch
 export function ClearAction({ workspace, children }: { workspace: SampleWorkspace; children: string }) {
   const { hasEntries, isOpen, clear } = workspace;
   return hasEntries ? (
-    <ReceiptAction disabled={!isOpen} onPress={clear}>
+    <ReceiptAction quiet disabled={!isOpen} onPress={clear}>
       {children}
     </ReceiptAction>
   ) : null;

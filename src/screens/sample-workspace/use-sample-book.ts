@@ -9,7 +9,7 @@ export const OpenSampleBook = createContext(openExpenseController);
 export function useSampleBook() {
   const open = use(OpenSampleBook);
   const [controller] = useState(open);
-  const { phase, data, message } = useSnapshot(controller);
+  const { phase, data, message, confirmed } = useSnapshot(controller);
   useEffect(() => void controller.read(), [controller]);
 
   const book = phase === "ready" && data ? data.book : null;
@@ -18,6 +18,8 @@ export function useSampleBook() {
     controller,
     phase,
     message,
+    /** The message tells of a save that is known to have gone through. */
+    isSaved: phase === "ready" && confirmed !== null,
     /** None while it is read or saved: nothing that may have changed is shown. */
     book,
     /** The request whose outcome is open, on this or another screen. */

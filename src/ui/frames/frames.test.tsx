@@ -11,7 +11,7 @@ import { Card } from "./card";
 import { CheckRow } from "./check-row";
 import { DetailItem } from "./detail-item";
 import { DetailScreen, HomeChrome } from "./detail-screen";
-import { PressTimers } from "./held-presses";
+import { PressTimers, useNewStep } from "./held-presses";
 import { LiveText } from "./live-text";
 import { LocalNotice } from "./local-notice";
 import { officeColors, officeStyles } from "./office-styles";
@@ -205,6 +205,33 @@ test("the second tap of a double tap confirms nothing", () => {
   act(() => clock.advance(1));
   tap();
   expect(save).toHaveBeenCalledTimes(1);
+});
+
+test("a part that comes to a new step holds the whole screen", () => {
+  const clock = createClock();
+  function Member() {
+    const [isAsked, setAsked] = useState(false);
+    useNewStep(isAsked);
+    return <ReceiptAction onPress={() => setAsked(!isAsked)}>{isAsked ? "Keep" : "Reset"}</ReceiptAction>;
+  }
+  const remove = vi.fn();
+  render(
+    <PressTimers value={clock}>
+      <Screen title="Team">
+        <Member />
+        <ReceiptAction onPress={remove}>Remove</ReceiptAction>
+      </Screen>
+    </PressTimers>,
+  );
+  const tap = (name: string) => fireEvent.click(screen.getByRole("button", { name }));
+  for (const name of ["Reset", "Keep"]) {
+    tap(name);
+    tap("Remove");
+    expect(remove).not.toHaveBeenCalled();
+    act(() => clock.advance(500));
+  }
+  tap("Remove");
+  expect(remove).toHaveBeenCalledTimes(1);
 });
 
 test("ids and amounts are set in letters of their own, word for word", () => {

@@ -49,6 +49,7 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
   const [choice, setChoice] = useState<{ snapshot: BillingActionSnapshot; request: ChoiceRequest }>();
   // A list is about the records and entries that it was opened on.
   const isChoosing = useSnapshotPart(controller, (snapshot) => snapshot === choice?.snapshot);
+  const isSaved = phase === "completed";
   const busy = phase === "loading" || phase === "reviewing" || phase === "saving";
 
   useForegroundController(controller, {
@@ -81,14 +82,15 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
       subtitle={context?.customer?.label ?? context?.driver?.label}
       notice={<LocalNotice title={billingActionTitle}>{billingActionBody}</LocalNotice>}
       back={
-        <ReceiptAction disabled={busy} onPress={() => leave(onBack)}>
+        <ReceiptAction primary={isSaved} disabled={busy} onPress={() => leave(onBack)}>
           Back to customer billing
         </ReceiptAction>
       }
       phase={phase}
       message={message}
       isAlert={phase === "error" || phase === "pending"}
-      isQuiet={phase === "editing" || phase === "completed"}
+      isQuiet={phase === "editing"}
+      isSaved={isSaved}
       busy={busy ? "Checking current billing action" : undefined}
     >
       {phase === "editing" && context && draft && (
@@ -105,9 +107,7 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
           <Confirmation controller={controller} confirmation={confirmation} />
         </TakesOver>
       )}
-      {phase === "completed" && receipt && (
-        <Words selectable>{`Confirmed original: ${receipt.requestId}`}</Words>
-      )}
+      {isSaved && receipt && <Words selectable>{`Confirmed original: ${receipt.requestId}`}</Words>}
       {phase === "pending" && (
         <ReceiptAction
           primary
@@ -116,8 +116,10 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
           Recover retained original
         </ReceiptAction>
       )}
-      {(phase === "idle" || phase === "locked" || phase === "error" || phase === "completed") && (
-        <ReceiptAction onPress={() => void controller.open()}>Read current billing source</ReceiptAction>
+      {(phase === "idle" || phase === "locked" || phase === "error" || isSaved) && (
+        <ReceiptAction quiet={isSaved} onPress={() => void controller.open()}>
+          Read current billing source
+        </ReceiptAction>
       )}
       {choice && isChoosing && phase === "editing" && (
         <ExpenseChoices choice={choice.request} close={() => setChoice(undefined)} />

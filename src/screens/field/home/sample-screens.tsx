@@ -13,7 +13,7 @@ interface SampleScreen {
   accessibilityLabel?: string;
 }
 
-const SAMPLE_SCREENS: readonly SampleScreen[] = [
+export const SAMPLE_SCREENS: readonly SampleScreen[] = [
   { title: "Company workspace", path: "/company-workspace-preview", look: "primary" },
   { title: "Financial workflow evaluation", path: "/financial-evaluation-preview", look: "primary" },
   { title: "Current cost records", path: "/cost-records-preview", look: "primary" },

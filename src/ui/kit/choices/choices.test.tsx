@@ -56,6 +56,12 @@ test("a field takes its value from a list, which can be closed without a choice"
   await press("Fuel: Not applicable");
 });
 
+test("a list with nothing in it says so", () => {
+  const nothing = { title: "Choose receipt", options: [], choose() {} };
+  render(<ExpenseChoices choice={nothing} close={() => {}} />, { wrapper: SafeAreaProvider });
+  screen.getByText("There is nothing to choose yet.");
+});
+
 test("a disabled field opens nothing", async () => {
   render(<Checklist disabled />, { wrapper: SafeAreaProvider });
   await userEvent.click(screen.getByRole("button", { name: "Fuel: Choose coverage" }), {

@@ -1,4 +1,4 @@
-import { Line } from "../../frames/words";
+import { Line, Words } from "../../frames/words";
 import { ChoiceCard, ChoicesPage } from "./choices-page";
 import type { Option } from "./options";
 
@@ -13,6 +13,7 @@ export interface ChoiceRequest<Value extends string = string> {
 export function ExpenseChoices({ choice, close }: { choice: ChoiceRequest; close(): void }) {
   return (
     <ChoicesPage title={choice.title} close={close}>
+      {choice.options.length === 0 && <Words>There is nothing to choose yet.</Words>}
       {choice.options.map(({ value, label }) => (
         <ChoiceCard
           key={value}

@@ -49,13 +49,15 @@ interface MoneyStatusProps {
   isAlert: boolean;
   /** All is well. */
   isQuiet?: boolean;
+  /** Says that money was saved. */
+  isSaved?: boolean;
 }
 
-function MoneyStatus({ phase, message, isAlert, isQuiet = false }: MoneyStatusProps) {
-  const { muted, liveText } = useRoles();
+function MoneyStatus({ phase, message, isAlert, isQuiet = false, isSaved = false }: MoneyStatusProps) {
+  const { muted, liveText, ok } = useRoles();
   const scrollToTop = useScrollToTop();
   useEffect(scrollToTop, [phase, scrollToTop]);
-  const color = { color: isQuiet ? muted : liveText };
+  const color = { color: isSaved ? ok : isQuiet ? muted : liveText };
   return (
     <>
       <LiveText style={color}>{isAlert ? "" : message}</LiveText>
