@@ -1,9 +1,9 @@
-import { useLayoutEffect, useRef } from "react";
+import { useEffect, useLayoutEffect, useRef } from "react";
 import type { Text, View } from "react-native";
 
 /** Has screen readers and the keyboard go on from this text, unless the user is typing. Nothing is scrolled. */
 export function goOnFrom(text: Text) {
-  if (!isTyping(document.activeElement)) (text as unknown as HTMLElement).focus({ preventScroll: true });
+  if (!isTyping(document.activeElement)) focus(text);
 }
 
 /** The same, where what they were at is gone. */
@@ -11,14 +11,20 @@ export function goOnWhereLost(text: Text) {
   if (isLost()) goOnFrom(text);
 }
 
-/** Gives the focus back to a button that had it, and took no press for a moment: a browser takes it away then. */
+let lastButton: View | null = null;
+
+/** Gives the focus back to a button that takes presses again: a browser drops it meanwhile. */
 export function useKeptFocus(isDisabled: boolean) {
   const button = useRef<View>(null);
-  const hadFocus = useRef(false);
-  useLayoutEffect(() => {
+  useEffect(() => {
     const element = button.current as unknown as HTMLElement | null;
-    if (isDisabled) hadFocus.current = element !== null && element === document.activeElement;
-    else if (hadFocus.current && isLost()) element?.focus({ preventScroll: true });
+    const remember = () => void (lastButton = button.current);
+    element?.addEventListener("focus", remember);
+    return () => element?.removeEventListener("focus", remember);
+  }, []);
+  useLayoutEffect(() => {
+    const isLast = button.current !== null && button.current === lastButton;
+    if (!isDisabled && isLast && isLost()) focus(button.current);
   }, [isDisabled]);
   return button;
 }
@@ -31,6 +37,8 @@ export function onTab(listener: () => void) {
   document.addEventListener("keydown", press);
   return () => document.removeEventListener("keydown", press);
 }
+
+const focus = (element: unknown) => (element as HTMLElement).focus({ preventScroll: true });
 
 /** Not in a field of a page that is covered by now. */
 function isTyping(element: Element | null) {

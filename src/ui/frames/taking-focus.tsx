@@ -20,23 +20,28 @@ export const giveFocusUp = () => void (isTaken = false);
  * the focus when it comes. Another step has another key.
  */
 export function TakesOver({ children }: { children: ReactNode }) {
-  const [place] = useState(() => ({ isLed: false }));
-  return <Place value={place}>{children}</Place>;
+  const [lead] = useState(createLead);
+  return <Lead value={lead}>{children}</Lead>;
+}
+
+/** Takes the focus for the first heading that asks. */
+function createLead() {
+  let isLed = false;
+  return (heading: Text | null) => {
+    if (!isLed) takeFocus(heading);
+    isLed = true;
+  };
 }
 
 /** For a heading, or a line that can stand in for one: it may be the one that leads what has taken over. */
 export function useLeading() {
-  const place = use(Place);
+  const lead = use(Lead);
   const heading = useRef<Text>(null);
-  useEffect(() => {
-    if (!place || place.isLed) return;
-    place.isLed = true;
-    takeFocus(heading.current);
-  }, [place]);
-  return place && { ref: heading, ...REACHABLE };
+  useEffect(() => lead?.(heading.current), [lead]);
+  return lead && { ref: heading, ...REACHABLE };
 }
 
-const Place = createContext<{ isLed: boolean } | undefined>(undefined);
+const Lead = createContext<ReturnType<typeof createLead> | undefined>(undefined);
 
 /** By the app alone: the keyboard passes it by. Phones need no word for that, and their types have none. */
 export const REACHABLE = { tabIndex: -1 };
