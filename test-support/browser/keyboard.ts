@@ -40,7 +40,7 @@ function faultOfFocus(): string | undefined {
   const name = element.ariaLabel ?? element.textContent;
   const { top, bottom } = element.getBoundingClientRect();
   if (top < 0 || bottom > innerHeight) return `"${name}" is out of sight.`;
-  const isPressed = element.matches("button, a, [role]");
+  const isPressed = element.matches("button, a, [role]:not([role=none])");
   return isPressed && getComputedStyle(element).outlineStyle === "none"
     ? `"${name}" has no ring.`
     : undefined;

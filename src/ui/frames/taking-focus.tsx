@@ -41,7 +41,8 @@ export function useLeading() {
   return lead && { ref: heading, ...REACHABLE };
 }
 
-const Lead = createContext<ReturnType<typeof createLead> | undefined>(undefined);
+/** Hears of each heading that has come, from the top. */
+export const Lead = createContext<((heading: Text | null) => void) | undefined>(undefined);
 
 /** By the app alone: the keyboard passes it by. Phones need no word for that, and their types have none. */
 export const REACHABLE = { tabIndex: -1 };
