@@ -22,6 +22,28 @@ test("the first screen is drawn, a button leads on, and the phone's own leads ba
   expect(app.complaints).toEqual([]);
 });
 
+test("a screen reader is sent to each new page, and to what takes a form's place", async () => {
+  const app = runApp({ phone: createPhone(), openedBy: FIELD_WORK });
+  for (const [button, heard] of [
+    ["Open local field workspace", "Field account"],
+    ["Sample Driver", "Authenticator check"],
+    ["Use sample code", "Choose your company"],
+  ] as const) {
+    await app.press(button);
+    await app.hear(heard);
+  }
+  for (const name of ["Open Zedur Ozadezu · Sample", "Open field work", "Skip"]) await app.press(name);
+  await app.hear("My trips");
+  await app.press("Report expense · FIELD-001");
+  await app.hear("Report expense");
+  await app.fill("Amount (PHP)", "90");
+  await app.fill("Expense description", "Toll");
+  await app.press("Send report");
+  await app.hear("Confirm your report");
+  await app.kill();
+  expect(app.complaints).toEqual([]);
+});
+
 test("a driver's entries and their photo outlast the app, and are sent from an encrypted database", async () => {
   const app = runApp({ phone: createPhone(), openedBy: FIELD_WORK });
   const toWork = ["Open Zedur Ozadezu · Sample", "Open field work"];

@@ -22,6 +22,7 @@ export function createDrawnScreen() {
   let handler: EventHandler = () => {};
   let shown: readonly View[] = [];
   const told = new Set<number>();
+  let focused: View | undefined;
 
   const views = (from: readonly View[] = shown): View[] =>
     from.flatMap((view) => [view, ...views(view.children)]);
@@ -83,7 +84,9 @@ export function createDrawnScreen() {
     findShadowNodeByTag_DEPRECATED: (tag: number) => views().find((view) => view.tag === tag),
     setIsJSResponder() {},
     dispatchCommand() {},
-    sendAccessibilityEvent() {},
+    sendAccessibilityEvent(view: View, event: string) {
+      if (event === "focus") focused = view;
+    },
     unstable_DefaultEventPriority: 32,
     unstable_DiscreteEventPriority: 2,
     unstable_ContinuousEventPriority: 8,
@@ -93,5 +96,12 @@ export function createDrawnScreen() {
   /** The same, as the app asks for it by a view's reference. */
   const elements = { ...place, linkRootNode: () => ({}), isConnected: () => true };
 
-  return { renderer, elements, views, send };
+  return {
+    renderer,
+    elements,
+    views,
+    send,
+    /** Where the screen reader was last sent, as it is drawn now. */
+    focused: () => views().find(({ tag }) => tag === focused?.tag),
+  };
 }

@@ -69,6 +69,12 @@ export function createUser({ screen, alert }: Pick<Surroundings, "screen" | "ale
       screen.send(input, "topChange", { text, eventCount: 1 });
       screen.send(input, "topBlur");
     },
+    /** Waits until the app has sent the screen reader to this text. */
+    hear: (text: string) =>
+      waitFor(`focus on "${text}"`, () => {
+        const view = screen.focused();
+        return (view && textOf(view) === text) || undefined;
+      }),
     entryIn: async (label: string) => (await field(label)).props["text"],
   };
 }

@@ -88,6 +88,13 @@ export function newFieldDraft(
   });
 }
 
+/** Whether the driver has entered anything that is not taken back by now. */
+export function hasEntries(draft: FieldDraft): boolean {
+  const { download, kind, capturedAt, interactionId, photos } = draft;
+  const untouched = newFieldDraft(draft, download, kind, () => "", Date.parse(capturedAt), interactionId);
+  return photos.length > 0 || json(contentOf(draft)) !== json(contentOf(untouched));
+}
+
 /** The report as it will be sent, with the texts as they were typed. It is not checked yet. */
 export async function draftClaim(draft: FieldDraft, digest: Digest): Promise<FieldClaim> {
   const { companyId, sourceId, requestId, capturedAt, download, photos } = draft;

@@ -96,3 +96,17 @@ test("entries are given up before the screen is left, and it stays where that fa
     expect(isHome()).toBe(expected);
   }
 });
+
+test.for(["Phone's back", "Back to records"])(
+  "%s gives up what nothing was entered in without a question",
+  async (back) => {
+    let isGivenUp = false;
+    const discard = (leave: () => void) => {
+      isGivenUp = true;
+      leave();
+    };
+    await openForm({ ...question, unsaved: false, discard });
+    await press(back);
+    expect([isGivenUp, isHome()]).toEqual([true, true]);
+  },
+);

@@ -11,7 +11,10 @@ export interface LeaveGuard {
   text: string;
   keepLabel?: string;
   leaveLabel?: string;
-  /** Gives up what the user agreed to lose. It calls `leave` when that is done, and never when it failed. */
+  /**
+   * Gives up what was begun: what the user agreed to lose, or, unasked, what they have entered nothing in.
+   * It calls `leave` when that is done, and never when it failed.
+   */
   discard?(leave: () => void): void;
   /** Something runs that must end first: nobody leaves. */
   busy?: boolean;
@@ -26,6 +29,7 @@ export interface LeaveGuard {
  */
 export function useLeaveGuard(guard: LeaveGuard): (action: () => void) => void {
   const { unsaved, busy = false } = guard;
+  const isHolding = unsaved || busy || guard.discard !== undefined;
   const navigation = useNavigation();
   const isFocused = useIsFocused();
   const hasAgreed = useRef(false);
@@ -35,7 +39,7 @@ export function useLeaveGuard(guard: LeaveGuard): (action: () => void) => void {
     if (!unsaved) hasAgreed.current = false;
   }, [unsaved]);
 
-  usePreventRemove(unsaved || busy, ({ data }) => {
+  usePreventRemove(isHolding, ({ data }) => {
     // A held action that is dispatched again passes: the router knows that it asked this screen.
     const leave = () => navigation.dispatch(data.action);
     if (hasAgreed.current) leave();
@@ -43,7 +47,7 @@ export function useLeaveGuard(guard: LeaveGuard): (action: () => void) => void {
   });
 
   function leaveWith(action: () => void) {
-    if (!unsaved && !busy) {
+    if (!isHolding) {
       action();
       return;
     }
@@ -55,7 +59,7 @@ export function useLeaveGuard(guard: LeaveGuard): (action: () => void) => void {
   }
 
   const pressBack = useEffectEvent(leaveWith);
-  const isHeld = isFocused && (unsaved || busy);
+  const isHeld = isFocused && isHolding;
   useEffect(() => (isHeld ? holdBrowserBack((leave) => pressBack(leave)) : undefined), [isHeld]);
 
   return leaveWith;
@@ -63,8 +67,10 @@ export function useLeaveGuard(guard: LeaveGuard): (action: () => void) => void {
 
 function ask(guard: LeaveGuard, leave: () => void) {
   const { title, text, keepLabel = "Keep editing", leaveLabel = "Leave workspace", busy, busyText } = guard;
-  const { discard = leaveAtOnce } = guard;
-  if (!busy) {
+  const { unsaved, discard = leaveAtOnce } = guard;
+  if (!busy && !unsaved) {
+    discard(leave);
+  } else if (!busy) {
     dialogs.show(title, text, [
       { label: keepLabel },
       { label: leaveLabel, onPress: () => discard(leave), destructive: true },

@@ -50,9 +50,7 @@ function ScenarioSheet({ runtime, close }: { runtime: OfRuntime; close(): void }
   return (
     <SlidingPage title="Synthetic scenarios" onClose={close}>
       <View style={pageStyles.column}>
-        <Text role="heading" style={officeStyles.title}>
-          Synthetic scenarios
-        </Text>
+        <Heading style={officeStyles.title}>Synthetic scenarios</Heading>
         <Words>
           These controls change this local evaluation only. Session changes clear unsaved entries and require
           reading current records again.

@@ -9,6 +9,7 @@ import type {
 } from "../../requests/source-actions/source-action";
 import { Card } from "../../ui/frames/card";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
+import { TakesOver } from "../../ui/frames/taking-focus";
 import { Heading } from "../../ui/frames/words";
 import { useHomeFlag } from "../../ui/home-back";
 import { ExpenseChoices, type ChoiceRequest } from "../../ui/kit/choices/expense-choices";
@@ -91,7 +92,9 @@ export function SourceActionWorkspace(props: SourceActionWorkspaceProps) {
         />
       )}
       {phase === "confirmation" && confirmation && (
-        <Confirmation controller={controller} confirmation={confirmation} />
+        <TakesOver>
+          <Confirmation controller={controller} confirmation={confirmation} />
+        </TakesOver>
       )}
       {(phase === "pending" || isSaved) && (
         <ReceiptAction primary={!isSaved} quiet={isSaved} onPress={() => void controller.openRecovery()}>

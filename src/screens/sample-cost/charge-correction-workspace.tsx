@@ -3,6 +3,7 @@ import { rateSheetOf } from "../../field-protocol/billing-draft";
 import type { MoneyBook } from "../../money-book/book/money-book";
 import { tripChargeMargin } from "../../money-book/views/trip-margin";
 import { Words } from "../../ui/frames/words";
+import { hasChargeEntries } from "../../ui/kit/money/charge-entries";
 import { ChargeForm, emptyChargeDraft } from "../../ui/kit/money/charge-form";
 import { ChargeMarginPanel } from "../../ui/kit/money/charge-margin-panel";
 import { SavedChargeSummary } from "../../ui/kit/money/charge-summaries";
@@ -14,7 +15,6 @@ import { tripOptions } from "../sample-workspace/trip-options";
 import { workedOut } from "../sample-workspace/use-sample-book";
 import { useSampleWorkspace } from "../sample-workspace/use-sample-workspace";
 import { ChargeCorrectionHistory } from "./charge-correction-history";
-import { hasChargeEntries } from "./charge-entries";
 import { CorrectionReleasePreview, CorrectionSummary } from "./correction-summaries";
 import { SUMMARY_UNAVAILABLE } from "./summary-unavailable";
 

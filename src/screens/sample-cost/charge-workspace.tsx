@@ -2,6 +2,7 @@ import { useMemo, useState } from "react";
 import { rateSheetOf } from "../../field-protocol/billing-draft";
 import { tripChargeMargin } from "../../money-book/views/trip-margin";
 import { Heading, Words } from "../../ui/frames/words";
+import { hasChargeEntries } from "../../ui/kit/money/charge-entries";
 import { ChargeForm, emptyChargeDraft } from "../../ui/kit/money/charge-form";
 import { ChargeMarginPanel } from "../../ui/kit/money/charge-margin-panel";
 import { ChargeCommandSummary, SavedChargeSummary } from "../../ui/kit/money/charge-summaries";
@@ -13,7 +14,6 @@ import { tripOptions } from "../sample-workspace/trip-options";
 import { workedOut } from "../sample-workspace/use-sample-book";
 import { useSampleWorkspace } from "../sample-workspace/use-sample-workspace";
 import { ChargeCorrectionHistory } from "./charge-correction-history";
-import { hasChargeEntries } from "./charge-entries";
 import { SUMMARY_UNAVAILABLE } from "./summary-unavailable";
 
 /** The office charges a delivery once. What it earned takes the place of the form then. */

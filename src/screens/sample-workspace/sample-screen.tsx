@@ -14,6 +14,7 @@ import { LiveText } from "../../ui/frames/live-text";
 import { LocalNotice } from "../../ui/frames/local-notice";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { pageStyles, useScrollTo } from "../../ui/frames/scrolling-page";
+import { TakesOver } from "../../ui/frames/taking-focus";
 import { Words } from "../../ui/frames/words";
 import { ExpenseChoices } from "../../ui/kit/choices/expense-choices";
 import { FormCard } from "../../ui/kit/form-card";
@@ -157,7 +158,11 @@ export function Answer({ to, children }: AnswerProps) {
     if (!seen.has(answer)) scrollTo(nativeEvent.layout.y);
     seen.add(answer);
   }
-  return <View onLayout={show}>{children}</View>;
+  return (
+    <View onLayout={show}>
+      <TakesOver>{children}</TakesOver>
+    </View>
+  );
 }
 
 /** A reviewed event comes back with every reading, whose message is then what matters. */

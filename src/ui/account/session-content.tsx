@@ -15,6 +15,7 @@ import { LiveText } from "../frames/live-text";
 import { officeStyles } from "../frames/office-styles";
 import { ReceiptAction } from "../frames/receipt-action";
 import { useScrollToTop } from "../frames/scrolling-page";
+import { TakesOver } from "../frames/taking-focus";
 import { Heading, Words } from "../frames/words";
 import { useScheme } from "../theme/scheme";
 import { useSnapshot } from "../use-snapshot";
@@ -108,24 +109,28 @@ export function SessionContent({
             google={preview || !google ? undefined : () => signInWithGoogle(controller, google)}
           />
         ))}
-      {kind === "challenge" && <AuthenticatorCheck {...step} />}
-      {kind === "setup_required" && <AuthenticatorSetup {...step} />}
-      {kind === "enrol" && <NewAuthenticator {...step} />}
-      {kind === "backup_codes" && <NewBackupCodes {...step} />}
+      <TakesOver key={kind}>
+        {kind === "challenge" && <AuthenticatorCheck {...step} />}
+        {kind === "setup_required" && <AuthenticatorSetup {...step} />}
+        {kind === "enrol" && <NewAuthenticator {...step} />}
+        {kind === "backup_codes" && <NewBackupCodes {...step} />}
+      </TakesOver>
       {session.stepUp && (
         <ReceiptAction disabled={isOccupied} onPress={controller.stepUp}>
           Verify authenticator for Owner or Office access
         </ReceiptAction>
       )}
       {kind === "ready" && (
-        <CompanyPanel
-          access={controller.access}
-          snapshot={access}
-          preview={preview}
-          openWorkspace={openWorkspace}
-          workspaceRoles={workspaceRoles}
-          workspaceLabel={workspaceLabel}
-        />
+        <TakesOver key={access.kind}>
+          <CompanyPanel
+            access={controller.access}
+            snapshot={access}
+            preview={preview}
+            openWorkspace={openWorkspace}
+            workspaceRoles={workspaceRoles}
+            workspaceLabel={workspaceLabel}
+          />
+        </TakesOver>
       )}
       {session.cancelable && (
         <ReceiptAction quiet disabled={busy} onPress={leave(controller.cancelStepUp)}>

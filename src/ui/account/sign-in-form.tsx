@@ -1,4 +1,4 @@
-import { useState, type ReactNode } from "react";
+import { type ReactNode, useState } from "react";
 import { StyleSheet } from "react-native";
 import { phMobile } from "../../basics/ph-mobile";
 import type { AccountSetup } from "../../session/account-setup";
@@ -6,16 +6,18 @@ import type { PasswordReset } from "../../session/password-reset";
 import type { SessionController } from "../../session/session-controller";
 import type { SignInKind } from "../../session/session-records";
 import { previewSettings } from "../../session/settings";
+import { useNewStep } from "../frames/held-presses";
 import { LiveText } from "../frames/live-text";
 import { ReceiptAction } from "../frames/receipt-action";
 import { useScrollToTop } from "../frames/scrolling-page";
 import { SegmentedChoice } from "../frames/segmented-choice";
+import { TakesOver } from "../frames/taking-focus";
 import { Note } from "../frames/words";
 import { brand } from "../theme/tokens";
 import { EMAIL_ADDRESS } from "./account-entries";
 import { BrandHeader } from "./brand-header";
 import { DriverSetupForm } from "./driver-setup-form";
-import { useEnteredAccount, type EnteredAccount } from "./entered-account";
+import { type EnteredAccount, useEnteredAccount } from "./entered-account";
 import { EntryForm } from "./entry-form";
 import { PasswordResetForm } from "./password-reset-form";
 
@@ -45,6 +47,7 @@ export function SignInForm({ preview, busy, signin, setup, reset, google }: Sign
   const [showsSetupChoices, setShowsSetupChoices] = useState(false);
   const [notice, setNotice] = useState("");
   const scrollToTop = useScrollToTop();
+  useNewStep([openForm, prefersPassword, showsSetupChoices].join());
 
   function tell(text: string) {
     setNotice(text);
@@ -68,7 +71,7 @@ export function SignInForm({ preview, busy, signin, setup, reset, google }: Sign
 
   if (reset && openForm === "reset") {
     return (
-      <>
+      <TakesOver key="reset">
         <Notice>{notice}</Notice>
         <PasswordResetForm
           reset={reset}
@@ -77,13 +80,13 @@ export function SignInForm({ preview, busy, signin, setup, reset, google }: Sign
           notice={tell}
           cancel={() => open(undefined)}
         />
-      </>
+      </TakesOver>
     );
   }
   if (setup && openForm) {
     const office = openForm === "office";
     return (
-      <>
+      <TakesOver key="setup">
         <Notice>{notice}</Notice>
         <DriverSetupForm
           office={office}
@@ -95,7 +98,7 @@ export function SignInForm({ preview, busy, signin, setup, reset, google }: Sign
           notice={tell}
           cancel={() => open(undefined)}
         />
-      </>
+      </TakesOver>
     );
   }
 

@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
-import { useState, type ComponentProps } from "react";
+import { useState, type ComponentProps, type ReactNode } from "react";
 import { Text, View } from "react-native";
 import { afterEach, expect, test, vi } from "vitest";
 import { createClock } from "../../../test-support/clock";
@@ -18,6 +18,7 @@ import { officeColors, officeStyles } from "./office-styles";
 import { ReceiptAction } from "./receipt-action";
 import { Screen } from "./screen";
 import { SegmentedChoice } from "./segmented-choice";
+import { TakesOver } from "./taking-focus";
 import { TextField } from "./text-field";
 import { WayBack } from "./way-back";
 import { Heading, Line, Note, Words } from "./words";
@@ -251,6 +252,35 @@ test("whoever can't see the screen goes on from its title", () => {
   expect(document.activeElement).toBe(screen.getByRole("heading", { name: "Trips", level: 1 }));
   rerender(<DetailScreen title="Money">{null}</DetailScreen>);
   expect(document.activeElement!.textContent).toBe("Money");
+});
+
+test("the focus goes to what takes a form's place and back to the title, but never away from who is typing", async () => {
+  const show = (title: string, content: ReactNode, step = "") => (
+    <DetailScreen title={title} step={step}>
+      {content}
+    </DetailScreen>
+  );
+  const form = <TextField label="Amount" />;
+  const { rerender } = render(show("Payment", form));
+  const focused = () => document.activeElement!;
+  const field = screen.getByLabelText("Amount");
+  field.focus();
+  rerender(show("Payment of ₱5", form));
+  expect(focused()).toBe(field);
+
+  const confirmation = (
+    <TakesOver>
+      <Card title="Confirm?">
+        <Card title="Details" />
+      </Card>
+    </TakesOver>
+  );
+  // What comes in the same moment is one change.
+  await Promise.resolve();
+  rerender(show("Payment of ₱5", confirmation, "confirming"));
+  expect([focused().textContent, focused().tagName]).toEqual(["Confirm?", "H2"]);
+  rerender(show("Payment of ₱5", form));
+  expect(focused().textContent).toBe("Payment of ₱5");
 });
 
 test("a segmented choice tells which one holds, and what is chosen instead, by the keyboard too", async () => {

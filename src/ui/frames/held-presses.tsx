@@ -9,6 +9,7 @@ import {
   type ReactNode,
 } from "react";
 import { systemTimers, type TimerPorts } from "../../basics/expiry-timer";
+import { onTab } from "../../platform/screen-reader";
 
 /** Longer than between the two taps of a double tap, and too short to be waited for. */
 const HOLD_MS = 500;
@@ -25,18 +26,24 @@ export interface HeldPressesProps {
  */
 export function HeldPresses({ step, children }: HeldPressesProps) {
   const { setTimer, clearTimer } = use(PressTimers);
-  const isHeldAround = useHeldPresses();
+  const around = useNewestStep();
   const [held, setHeld] = useState<object>();
   const hold = useCallback(() => setHeld({}), []);
   useChange(step, hold);
   useEffect(() => {
     if (!held) return undefined;
-    const timer = setTimer(() => setHeld(undefined), HOLD_MS);
-    return () => clearTimer(timer);
+    const release = () => setHeld(undefined);
+    const timer = setTimer(release, HOLD_MS);
+    // Whoever goes on with the keyboard taps nothing, and would pass the buttons by.
+    const stopListening = onTab(release);
+    return () => {
+      clearTimer(timer);
+      stopListening();
+    };
   }, [held, setTimer, clearTimer]);
   return (
     <Hold value={hold}>
-      <Held value={isHeldAround || held !== undefined}>{children}</Held>
+      <Held value={held ?? around}>{children}</Held>
     </Hold>
   );
 }
@@ -54,9 +61,12 @@ function useChange(value: unknown, onChange: () => void) {
   }, [value, onChange]);
 }
 
-export const useHeldPresses = () => use(Held);
+export const useHeldPresses = () => useNewestStep() !== undefined;
 
-const Held = createContext(false);
+/** An object of its own for each new step, until its buttons take presses. */
+export const useNewestStep = () => use(Held);
+
+const Held = createContext<object | undefined>(undefined);
 const Hold = createContext(() => {});
 
 /** Tests hand in timers of their own. */

@@ -1,7 +1,7 @@
 import { useScheme } from "../theme/scheme";
 import { Card } from "./card";
 import { officeColors } from "./office-styles";
-import { Line, Note } from "./words";
+import { Heading, Note } from "./words";
 
 export interface LocalNoticeProps {
   title: string;
@@ -14,7 +14,7 @@ export function LocalNotice({ title, children }: LocalNoticeProps) {
   useScheme();
   return (
     <Card style={{ backgroundColor: officeColors.gray, borderColor: officeColors.line }}>
-      <Line strong>{title}</Line>
+      <Heading small>{title}</Heading>
       <Note>{children}</Note>
     </Card>
   );

@@ -1,9 +1,11 @@
 import { NavigationContext } from "expo-router/react-navigation";
 import { use, useEffect, useRef } from "react";
-import { StyleSheet, Text, type StyleProp, type TextStyle } from "react-native";
-import { goOnFrom } from "../../platform/screen-reader";
+import { Text, type StyleProp, type TextStyle } from "react-native";
+import { goOnWhereLost } from "../../platform/screen-reader";
 import { useScheme } from "../theme/scheme";
+import { useNewestStep } from "./held-presses";
 import { officeStyles } from "./office-styles";
+import { giveFocusUp, REACHABLE, takeFocus, UNRINGED } from "./taking-focus";
 
 export interface ScreenTitleProps {
   children: string;
@@ -12,7 +14,7 @@ export interface ScreenTitleProps {
 
 /**
  * Takes the focus when its screen comes, and when it comes back: whoever can't see the screen is told where
- * they are, and the keyboard goes on from there.
+ * they are, and the keyboard goes on from there. So it does where a new step has taken away what had the focus.
  */
 export function ScreenTitle(props: ScreenTitleProps) {
   // Another title is another page.
@@ -24,21 +26,22 @@ function Title({ children, style = officeStyles.title }: ScreenTitleProps) {
   const title = useRef<Text>(null);
   const navigation = use(NavigationContext);
   useEffect(() => {
-    const takeFocus = () => title.current && goOnFrom(title.current);
-    takeFocus();
-    return navigation?.addListener("focus", takeFocus);
+    const comeBack = () => takeFocus(title.current);
+    comeBack();
+    const stopListening = navigation?.addListener("focus", comeBack);
+    return () => {
+      stopListening?.();
+      giveFocusUp();
+    };
   }, [navigation]);
+
+  const step = useNewestStep();
+  useEffect(() => {
+    if (step && title.current) goOnWhereLost(title.current);
+  }, [step]);
   return (
-    <Text ref={title} role="heading" aria-level={1} {...REACHABLE} style={[style, styles.title]}>
+    <Text ref={title} role="heading" aria-level={1} {...REACHABLE} style={[style, UNRINGED]}>
       {children}
     </Text>
   );
 }
-
-/** By the app alone: the keyboard passes it by. Phones need no word for that, and their types have none. */
-const REACHABLE = { tabIndex: -1 };
-
-const styles = StyleSheet.create({
-  // Nothing can be pressed here: no ring around it.
-  title: { outlineStyle: "solid", outlineWidth: 0 },
-});

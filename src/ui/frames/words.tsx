@@ -2,6 +2,7 @@ import { Text, type StyleProp, type TextStyle } from "react-native";
 import { useRoles, useScheme } from "../theme/scheme";
 import { type } from "../theme/tokens";
 import { officeStyles } from "./office-styles";
+import { UNRINGED, useLeading } from "./taking-focus";
 import { typeset } from "./typeset";
 
 interface TextProps {
@@ -18,12 +19,14 @@ export interface HeadingProps extends TextProps {
 
 export function Heading({ children, style, announced = false, small = false }: HeadingProps) {
   const { ink } = useRoles();
+  const leading = useLeading();
   return (
     <Text
+      {...leading}
       role="heading"
       aria-level={2}
       aria-live={announced ? "polite" : "off"}
-      style={[small ? [type.bodyStrong, { color: ink }] : officeStyles.section, style]}
+      style={[small ? [type.bodyStrong, { color: ink }] : officeStyles.section, style, leading && UNRINGED]}
     >
       {typeset(children)}
     </Text>

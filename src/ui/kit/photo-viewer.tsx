@@ -1,13 +1,13 @@
-import { Image, ScrollView, StyleSheet, Text, useWindowDimensions, View } from "react-native";
+import { Image, ScrollView, StyleSheet, useWindowDimensions, View } from "react-native";
 import { isSessionPreview } from "../../session/settings";
 import { AlertText } from "../frames/alert-text";
 import { LiveText } from "../frames/live-text";
 import { officeStyles } from "../frames/office-styles";
 import { ReceiptAction } from "../frames/receipt-action";
-import { Note } from "../frames/words";
+import { Heading, Note } from "../frames/words";
 import { useRoles, useScheme } from "../theme/scheme";
 import { PAGE_PADDING, SlidingPage } from "./choices/sliding-page";
-import { usePhotoOpening, type PhotoSource } from "./photo-opening";
+import { type PhotoSource, usePhotoOpening } from "./photo-opening";
 
 export interface PhotoViewerProps extends PhotoSource {
   close(): void;
@@ -26,9 +26,7 @@ export function PhotoViewer({ close, ...source }: PhotoViewerProps) {
   return (
     <SlidingPage title="Supporting photo" onClose={close}>
       <View style={styles.column}>
-        <Text role="heading" style={officeStyles.title}>
-          Supporting photo
-        </Text>
+        <Heading style={officeStyles.title}>Supporting photo</Heading>
         {isSessionPreview && <Note>Local sample evidence · No upload or authenticity guarantee</Note>}
         <ReceiptAction onPress={close}>Close photo</ReceiptAction>
         {phase === "failed" ? (

@@ -26,7 +26,7 @@ export function MemberCards({ members, team }: MemberCardsProps) {
   useNewStep(resettingId);
   useHomeFlag(
     "unsaved",
-    members.some(({ userId }) => userId === renaming?.userId),
+    members.some(({ userId }) => userId === renaming?.userId && renaming.name.trim() !== ""),
   );
 
   async function saveName(userId: string, name: string) {

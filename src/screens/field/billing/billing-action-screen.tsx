@@ -1,7 +1,7 @@
 import { use, useMemo, useState } from "react";
 import { Keyboard } from "react-native";
 import type { BillingIntent } from "../../../field-protocol/billing-context";
-import { emptyBillingDraft, type BillingDraft } from "../../../field-protocol/billing-draft";
+import { type BillingDraft, emptyBillingDraft } from "../../../field-protocol/billing-draft";
 import { json } from "../../../field-protocol/checks";
 import type { BillingActionSnapshot, FieldBillingAction } from "../../../field/office/billing-action";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
@@ -10,10 +10,12 @@ import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
 import { LocalNotice } from "../../../ui/frames/local-notice";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { TakesOver } from "../../../ui/frames/taking-focus";
 import { Words } from "../../../ui/frames/words";
 import { DISCARD_TEXT, DISCARD_TITLE, useHomeFlag } from "../../../ui/home-back";
-import { ExpenseChoices, type ChoiceRequest } from "../../../ui/kit/choices/expense-choices";
+import { type ChoiceRequest, ExpenseChoices } from "../../../ui/kit/choices/expense-choices";
 import { KnownRecordsContext } from "../../../ui/kit/known-records";
+import { hasChargeEntries } from "../../../ui/kit/money/charge-entries";
 import { MoneyScreen } from "../../../ui/kit/money/money-screen";
 import { useForegroundController } from "../../../ui/use-foreground-controller";
 import { useLeaveGuard } from "../../../ui/use-leave-guard";
@@ -59,7 +61,7 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
     onChange: () => setChoice(undefined),
   });
   useHomeFlag("busy", busy);
-  useHomeFlag("unsaved", phase === "editing" || phase === "confirmation" || phase === "reviewing");
+  useHomeFlag("unsaved", hasEntries);
   const leave = useLeaveGuard({
     unsaved: hasEntries,
     title: DISCARD_TITLE,
@@ -105,7 +107,9 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
         </>
       )}
       {phase === "confirmation" && confirmation && (
-        <Confirmation controller={controller} confirmation={confirmation} />
+        <TakesOver>
+          <Confirmation controller={controller} confirmation={confirmation} />
+        </TakesOver>
       )}
       {isSaved && receipt && <Words selectable>{`Confirmed original: ${receipt.requestId}`}</Words>}
       {phase === "pending" && (
@@ -129,7 +133,8 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
   return <KnownRecordsContext value={records}>{screen}</KnownRecordsContext>;
 }
 
-const isEntered = (draft: BillingDraft) => json(draft) !== json(emptyBillingDraft(draft.kind));
+const isEntered = (draft: BillingDraft) =>
+  "rates" in draft ? hasChargeEntries(draft) : json(draft) !== json(emptyBillingDraft(draft.kind));
 
 interface ConfirmationProps {
   controller: FieldBillingAction;

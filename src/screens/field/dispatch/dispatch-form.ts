@@ -1,3 +1,4 @@
+import { useLayoutEffect } from "react";
 import type { DispatchCommand } from "../../../field-protocol/dispatch/commands";
 import type { SetupKind, SetupRecord } from "../../../field-protocol/dispatch/setup-records";
 
@@ -9,6 +10,20 @@ export interface DispatchFormProps {
   onPreview(command: DispatchCommand): void;
   /** Gives the entries up. */
   onBack(): void;
+  /** Leaving would lose something, until the returned function is called. */
+  holdEntries(): () => void;
+}
+
+/**
+ * Says whether leaving would lose what was entered in a form, or in a part of one. What the form itself began
+ * with is no entry, nor is what was taken back.
+ */
+export function useEntered(
+  { holdEntries }: Pick<DispatchFormProps, "holdEntries">,
+  isEntered: boolean,
+): void {
+  // In layout: it is known before the next press can come.
+  useLayoutEffect(() => (isEntered ? holdEntries() : undefined), [holdEntries, isEntered]);
 }
 
 /** What new work can be planned with. */

@@ -332,14 +332,32 @@ test("what a delivery left over becomes a trip of its own, once", async () => {
   expect(screen.queryByRole("button", { name: "Review linked remainder trip" })).toBeNull();
 });
 
-test("an open form is left only by who agrees to lose it", async () => {
-  await openTrips();
+test("what was only looked at is left at once, and entries only by who agrees to lose them", async () => {
+  const { tripOf } = await openTrips();
+  const { id } = await tripOf("FIELD-001");
+  const home = () => screen.findByRole("button", { name: "Create draft trip" });
+  await press(`Open trip · ${id}`);
+  await fill("Cancellation reason", "Rain");
+  await userEvent.clear(field("Cancellation reason"));
+  await pressBack();
+  await home();
+  // A change that waits for its confirmation would be lost, too.
+  await press(`Open trip · ${id}`);
+  await press("Review unassignment");
+  await screen.findByText("Review setup or dispatch save");
+  await openTab("Today");
+  await userEvent.click(within(await asked()).getByText("Keep editing"));
+  await pressBack();
+  await pressBack();
+  await home();
+
   await press("Create draft trip");
+  await fill("Line 1 planned quantity", "12");
   await openTab("Today");
   await userEvent.click(within(await asked()).getByText("Keep editing"));
   await pressBack();
   await userEvent.click(within(await asked()).getByText("Discard"));
-  await screen.findByRole("button", { name: "Create draft trip" });
+  await home();
 });
 
 /** Leaves an approval without its answer. */

@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useCallback, useEffect, useState } from "react";
 import { Keyboard, StyleSheet, View } from "react-native";
 import type { DispatchCommand } from "../../../field-protocol/dispatch/commands";
 import { REFUSED } from "../../../field/office/kept-original";
@@ -9,6 +9,7 @@ import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { LiveText } from "../../../ui/frames/live-text";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { pageStyles, useScrollToTop } from "../../../ui/frames/scrolling-page";
+import { TakesOver } from "../../../ui/frames/taking-focus";
 import { Words } from "../../../ui/frames/words";
 import { DISCARD_TEXT, DISCARD_TITLE, useHomeBack, useHomeFlag } from "../../../ui/home-back";
 import { UpdateBanner } from "../../../ui/updates/update-banner";
@@ -63,7 +64,12 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
     setView(next);
   }
 
-  const isUnsaved = isForm(view);
+  const [heldParts, setHeldParts] = useState(0);
+  const holdEntries = useCallback(() => {
+    setHeldParts((parts) => parts + 1);
+    return () => setHeldParts((parts) => parts - 1);
+  }, []);
+  const isUnsaved = heldParts > 0 || preview !== null;
   useHomeFlag("busy", busy);
   useHomeFlag("unsaved", isUnsaved);
   useLeaveGuard({
@@ -121,14 +127,16 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
         <RetainedDispatch {...{ runtime, lease, original, notFound, refused, isUnreadable, busy }} />
       )}
       {preview && !original && (
-        <DispatchReview
-          preview={preview}
-          records={directory?.records ?? []}
-          drivers={directory?.drivers ?? []}
-          busy={busy}
-          onConfirm={whileCurrent(() => void dispatch.confirm(preview))}
-          onBack={whileCurrent(dispatch.dismissPreview)}
-        />
+        <TakesOver>
+          <DispatchReview
+            preview={preview}
+            records={directory?.records ?? []}
+            drivers={directory?.drivers ?? []}
+            busy={busy}
+            onConfirm={whileCurrent(() => void dispatch.confirm(preview))}
+            onBack={whileCurrent(dispatch.dismissPreview)}
+          />
+        </TakesOver>
       )}
       {!directory && !isCovered && !busy && <Words>Refresh to load current company setup and trips.</Words>}
       {other && <OtherWork work={other} open={leads} busy={busy} />}
@@ -144,14 +152,17 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
       {directory && isForm(view) && (
         // It keeps its entries while something else is looked at.
         <View aria-hidden={isCovered} style={[pageStyles.column, isCovered && styles.covered]}>
-          <OpenForm
-            view={view}
-            directory={directory}
-            busy={busy}
-            id={runtime.newFieldId}
-            onPreview={review}
-            onBack={whileCurrent(() => open(HOME))}
-          />
+          <TakesOver>
+            <OpenForm
+              view={view}
+              directory={directory}
+              busy={busy}
+              id={runtime.newFieldId}
+              onPreview={review}
+              onBack={whileCurrent(() => open(HOME))}
+              holdEntries={holdEntries}
+            />
+          </TakesOver>
         </View>
       )}
     </DetailScreen>

@@ -1,11 +1,12 @@
 import { useState } from "react";
+import { json } from "../../../field-protocol/checks";
 import type { SetupDefinition, SetupKind, SetupRecord } from "../../../field-protocol/dispatch/setup-records";
 import type { MaterialUnit } from "../../../money-book/model/materials";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TextField } from "../../../ui/frames/text-field";
 import { Heading, Words } from "../../../ui/frames/words";
 import { optionsOf, recordOptions } from "../../../ui/kit/choices/options";
-import { usableRecords, type DispatchFormProps } from "./dispatch-form";
+import { usableRecords, useEntered, type DispatchFormProps } from "./dispatch-form";
 import { FormChoice } from "./form-choice";
 
 export interface SetupFormProps extends DispatchFormProps {
@@ -24,11 +25,19 @@ export function SetupForm(props: SetupFormProps) {
   const { kind, record, records, busy, id, onPreview, onBack } = props;
   // Once: what is previewed again is still the same new record.
   const [recordId] = useState(() => record?.id ?? id());
-  const [name, setName] = useState(record?.label ?? "");
-  const [parentId, setParentId] = useState(record?.parentId ?? null);
-  const [ownership, setOwnership] = useState(record?.ownership ?? "owned");
-  const [unit, setUnit] = useState(record?.unit ?? "m3");
-  const [status, setStatus] = useState(record?.status ?? "active");
+  const [initial] = useState(() => ({
+    name: record?.label ?? "",
+    parentId: record?.parentId ?? null,
+    ownership: record?.ownership ?? "owned",
+    unit: record?.unit ?? "m3",
+    status: record?.status ?? "active",
+  }));
+  const [name, setName] = useState(initial.name);
+  const [parentId, setParentId] = useState(initial.parentId);
+  const [ownership, setOwnership] = useState(initial.ownership);
+  const [unit, setUnit] = useState(initial.unit);
+  const [status, setStatus] = useState(initial.status);
+  useEntered(props, json({ name, parentId, ownership, unit, status }) !== json(initial));
   const customers = usableRecords(records, "customer");
   const hasCustomer =
     kind !== "site" || record !== undefined || customers.some(({ id: of }) => of === parentId);

@@ -9,7 +9,7 @@ import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TextField } from "../../../ui/frames/text-field";
 import { Words } from "../../../ui/frames/words";
 import { uiManilaToday } from "../../../ui/kit/work-dates";
-import type { DispatchFormProps } from "./dispatch-form";
+import { useEntered, type DispatchFormProps } from "./dispatch-form";
 import { TripSummary } from "./trip-summary";
 import { WORK_DATE_FORMAT, WorkDateInput } from "./work-date-input";
 
@@ -45,8 +45,10 @@ export function TripDetail(props: TripDetailProps) {
   );
 }
 
-function WorkDateChange({ trip, schedule, busy, onPreview }: TripDetailProps) {
-  const [entry, setEntry] = useState(() => schedule.workDate ?? uiManilaToday(Date.now()));
+function WorkDateChange({ trip, schedule, busy, onPreview, holdEntries }: TripDetailProps) {
+  const [initial] = useState(() => schedule.workDate ?? uiManilaToday(Date.now()));
+  const [entry, setEntry] = useState(initial);
+  useEntered({ holdEntries }, entry !== initial);
   const date = entry.trim();
   const isSpent = schedule.version >= MAX_SCHEDULE_VERSION;
   const plan = (workDate: string | null) =>
@@ -107,8 +109,9 @@ function DriverChange({ trip, drivers, busy, onPreview }: TripDetailProps) {
   );
 }
 
-function Cancellation({ trip, busy, onPreview }: TripDetailProps) {
+function Cancellation({ trip, busy, onPreview, holdEntries }: TripDetailProps) {
   const [entry, setEntry] = useState("");
+  useEntered({ holdEntries }, entry !== "");
   const reason = entry.trim();
   return (
     <Card title="Cancel before reporting">

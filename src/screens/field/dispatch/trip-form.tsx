@@ -8,7 +8,7 @@ import { TextField } from "../../../ui/frames/text-field";
 import { Heading, Words } from "../../../ui/frames/words";
 import { recordOptions } from "../../../ui/kit/choices/options";
 import { uiManilaToday } from "../../../ui/kit/work-dates";
-import { usableRecords, type DispatchFormProps } from "./dispatch-form";
+import { usableRecords, useEntered, type DispatchFormProps } from "./dispatch-form";
 import { FormChoice } from "./form-choice";
 import { WORK_DATE_FORMAT, WorkDateInput } from "./work-date-input";
 
@@ -26,14 +26,18 @@ const emptyLine = (id: string): MaterialEntry => ({ id, materialId: null, quanti
 const reference = ({ id, version }: SetupRecord) => ({ id, version });
 
 /** A new trip: for whom, where to, with which truck, what and when. */
-export function TripForm({ records, busy, id, onPreview, onBack }: TripFormProps) {
+export function TripForm({ records, busy, id, onPreview, onBack, holdEntries }: TripFormProps) {
   // Once: what is previewed again is still the same new trip.
   const [tripId] = useState(id);
   const [customerId, setCustomerId] = useState<string | null>(null);
   const [siteId, setSiteId] = useState<string | null>(null);
   const [truckId, setTruckId] = useState<string | null>(null);
   const [lines, setLines] = useState<readonly MaterialEntry[]>(() => [emptyLine(id())]);
-  const [workDate, setWorkDate] = useState(() => uiManilaToday(Date.now()));
+  const [today] = useState(() => uiManilaToday(Date.now()));
+  const [workDate, setWorkDate] = useState(today);
+  const isLoaded = lines.some(({ materialId, quantity }) => materialId !== null || quantity !== "");
+  const isChosen = customerId !== null || siteId !== null || truckId !== null;
+  useEntered({ holdEntries }, isLoaded || isChosen || workDate !== today);
 
   const customers = usableRecords(records, "customer");
   const sites = usableRecords(records, "site").filter(({ parentId }) => parentId === customerId);

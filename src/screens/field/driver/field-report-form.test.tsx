@@ -161,9 +161,16 @@ test("a checkpoint that was not confirmed is checked before anything else", asyn
   expect(field("Receiver name").value).toBe("J. Santos");
 });
 
-test("entries are given up only by who agrees to it, and Back asks too", async () => {
+test("an untouched form is left at once, and entries are given up only by who agrees to it", async () => {
   await openDriverWorkspace();
   await press("Report delivery · FIELD-001");
+  await press("Back to my trips");
+  await press("Report delivery · FIELD-001");
+  await fill({ "Receiver name": "J." });
+  await userEvent.clear(field("Receiver name"));
+  fireEvent.keyUp(document.body, { key: "Escape" });
+  await press("Report delivery · FIELD-001");
+  await press("Delivery failed");
   fireEvent.keyUp(document.body, { key: "Escape" });
   await answer("Keep editing");
   await press("Back to my trips");

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { Keyboard, Text } from "react-native";
 import type { FieldDownload } from "../../../field-protocol/download";
-import type { FieldDraft } from "../../../field/draft";
+import { type FieldDraft, hasEntries } from "../../../field/draft";
 import { companyLabel } from "../../../field/runtime/company-label";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { isSessionPreview } from "../../../session/settings";
@@ -15,6 +15,7 @@ import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { useScrollToTop } from "../../../ui/frames/scrolling-page";
 import { SideBySide } from "../../../ui/frames/side-by-side";
+import { TakesOver } from "../../../ui/frames/taking-focus";
 import { Note, Words } from "../../../ui/frames/words";
 import { DISCARD_TITLE, useHomeBack, useHomeFlag } from "../../../ui/home-back";
 import { tripNo } from "../../../ui/kit/trip-words";
@@ -24,7 +25,7 @@ import { useLeaveGuard } from "../../../ui/use-leave-guard";
 import { useSnapshotPart } from "../../../ui/use-snapshot";
 import { OfflineBanner, toldByWorkspace, useDriverOnline } from "./driver-status";
 import { reportEntries } from "./report-entries";
-import { draftNow } from "./report-entry";
+import { draftNow, useDraftPart } from "./report-entry";
 import { ReportPhotos } from "./report-photos";
 
 export interface FieldReportFormProps {
@@ -48,7 +49,7 @@ export function FieldReportForm({ runtime, draft }: FieldReportFormProps) {
 
   const now = () => draftNow({ field, draft });
   const leave = useLeaveGuard({
-    unsaved: true,
+    unsaved: useDraftPart({ field, draft }, hasEntries),
     busy: isBusy || mustBeChecked,
     title: DISCARD_TITLE,
     text: "Unsaved entries will be discarded. Saved reports and private photo originals remain on this phone.",
@@ -182,5 +183,9 @@ function NextStep({ title, children, action, disabled, onPress }: NextStepProps)
 function NoticeInView(notice: LocalNoticeProps) {
   const scrollToTop = useScrollToTop();
   useEffect(scrollToTop, [scrollToTop]);
-  return <LocalNotice {...notice} />;
+  return (
+    <TakesOver>
+      <LocalNotice {...notice} />
+    </TakesOver>
+  );
 }

@@ -2,6 +2,7 @@ import { useEffect } from "react";
 import { StyleSheet, View } from "react-native";
 import { companyLabel } from "../../../field/runtime/company-label";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import { IsFrontPage } from "../../../ui/account/brand-header";
 import { HelpPanel } from "../../../ui/account/help-panel";
 import { SchemeChoice } from "../../../ui/account/scheme-choice";
 import { SessionContent, type SessionContentProps } from "../../../ui/account/session-content";
@@ -61,7 +62,9 @@ export function SignIn({ runtime, entry }: AccountScreenProps) {
   return (
     <ScrollingPage padding={styles.page}>
       <View style={styles.column}>
-        <FieldAccountPanel runtime={runtime} entry={entry} />
+        <IsFrontPage value>
+          <FieldAccountPanel runtime={runtime} entry={entry} />
+        </IsFrontPage>
         <HelpPanel />
       </View>
     </ScrollingPage>

@@ -1,8 +1,9 @@
-import { useEffect, useEffectEvent, type ReactNode } from "react";
-import { Modal, ScrollView, StyleSheet, View } from "react-native";
+import { useCallback, useEffect, useEffectEvent, useRef, type ReactNode } from "react";
+import { Modal, ScrollView, StyleSheet, View, type Text } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { holdBrowserBack } from "../../../platform/browser-back";
 import { pageStyles } from "../../frames/scrolling-page";
+import { Lead, takeFocus } from "../../frames/taking-focus";
 import { useKeyboardHeight } from "../../frames/use-keyboard-height";
 import { useLessMotion } from "../../less-motion";
 import { useRoles } from "../../theme/scheme";
@@ -24,6 +25,11 @@ export function SlidingPage({ title, onClose, children }: SlidingPageProps) {
   const paddingBottom = bottom + useKeyboardHeight();
   const pressBack = useEffectEvent(onClose);
   useEffect(() => holdBrowserBack(() => pressBack()), []);
+
+  const heading = useRef<Text>(null);
+  const lead = useCallback((next: Text | null) => void (heading.current ??= next), []);
+  // Only now: the page has remembered what was pressed, which has the focus again afterwards.
+  useEffect(() => takeFocus(heading.current), []);
   return (
     <Modal
       animationType={useLessMotion() ? "none" : "slide"}
@@ -35,7 +41,7 @@ export function SlidingPage({ title, onClose, children }: SlidingPageProps) {
       <View style={[pageStyles.page, { backgroundColor: background, paddingTop: top, paddingBottom }]}>
         {/* What was searched for is chosen at the first press, with the keyboard still open. */}
         <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.content}>
-          {children}
+          <Lead value={lead}>{children}</Lead>
         </ScrollView>
       </View>
     </Modal>

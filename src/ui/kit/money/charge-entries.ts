@@ -1,4 +1,4 @@
-import type { ChargeDraft } from "../../ui/kit/money/charge-form";
+import type { ChargeDraft } from "./charge-form";
 
 /** Whether leaving the form would lose anything. A rate that was emptied again is none. */
 export const hasChargeEntries = ({ rates, mode, hauling, note, reviewed }: ChargeDraft): boolean =>
