@@ -66,7 +66,7 @@ const NOT_CONFIRMED =
 const PHOTO_UNREADABLE =
   "A saved report was not sent, because a photo of it can't be read on this phone. The other reports were checked.";
 const PHOTO_LATE =
-  "A saved report was not sent yet, because the signal is too weak for a photo of it. The other reports were checked.";
+  "A saved report was not sent yet, because a photo of it did not arrive: the signal may be too weak. The other reports were checked.";
 const NOT_VERIFIED =
   "Local records could not be verified. The workspace is locked. Preserve your original reports and reopen to check their state.";
 const STILL_ENABLED =
