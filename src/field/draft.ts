@@ -96,7 +96,7 @@ export function hasEntries(draft: FieldDraft): boolean {
 }
 
 /** The report as it will be sent, with the texts as they were typed. It is not checked yet. */
-export async function draftClaim(draft: FieldDraft, digest: Digest): Promise<FieldClaim> {
+export async function draftClaim(draft: DraftCheckpoint["draft"], digest: Digest): Promise<FieldClaim> {
   const { companyId, sourceId, requestId, capturedAt, download, photos } = draft;
   return {
     protocol: 1,
@@ -111,7 +111,7 @@ export async function draftClaim(draft: FieldDraft, digest: Digest): Promise<Fie
   };
 }
 
-function contentOf(draft: FieldDraft) {
+function contentOf(draft: DraftCheckpoint["draft"]) {
   const { kind, download, outcome, receiver, reason, amount, date, description } = draft;
   if (kind === "delivery") {
     const actual = download.lines.map(({ id }, index) => ({ lineId: id, quantity: draft.actual[index]! }));

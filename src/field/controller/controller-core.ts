@@ -15,7 +15,7 @@ import { LateEvidence, UnreadableEvidence, type FieldTransport } from "../../fie
 import { CostError } from "../../money-book/cost-error";
 import type { CompanySessionLease } from "../../session/company-session";
 import type { DeviceStore } from "../device-store-port";
-import type { FieldDraft } from "../draft";
+import { draftClaim, type DraftCheckpoint, type FieldDraft } from "../draft";
 import {
   isSameReport,
   lacksPhoto,
@@ -66,7 +66,7 @@ const NOT_CONFIRMED =
 const PHOTO_UNREADABLE =
   "A saved report was not sent, because a photo of it can't be read on this phone. The other reports were checked.";
 const PHOTO_LATE =
-  "A saved report was not sent yet, because the signal is too weak for a photo of it. The other reports were checked.";
+  "A saved report was not sent yet, because a photo of it did not arrive: the signal may be too weak. The other reports were checked.";
 const NOT_VERIFIED =
   "Local records could not be verified. The workspace is locked. Preserve your original reports and reopen to check their state.";
 const STILL_ENABLED =
@@ -147,7 +147,8 @@ export function createControllerCore(ports: FieldControllerPorts) {
       publish({ busy: true, message: "" });
       try {
         await operation();
-        if (doneText !== "" && isOpenSince()) publish({ message: doneText });
+        const isToldMore = state.get().message === SAVED_OTHERWISE;
+        if (doneText !== "" && isOpenSince() && !isToldMore) publish({ message: doneText });
         return true;
       } catch (failure) {
         if (isOpenSince()) publish({ ...recovery(), message: sentenceOf(failure) });
@@ -224,6 +225,15 @@ export function createControllerCore(ports: FieldControllerPorts) {
     return newest.records.some((record) => isReportIn(record, report));
   }
 
+  /** Whether another window has saved this report without what was entered here since its last photo. */
+  async function isOverruled({ draft, checkpoint }: ReportInHand): Promise<boolean> {
+    if (!draft || !checkpoint || !isInQueue(draft)) return false;
+    const bytesOf = async (report: DraftCheckpoint["draft"]) => json(await draftClaim(report, digest));
+    const entered = await bytesOf(draft);
+    const isSaved = newest.records.some(({ wire }) => wire.bytes === entered);
+    return !isSaved && entered !== (await bytesOf(checkpoint.draft));
+  }
+
   async function readPhone(grant: FieldGrant): Promise<void> {
     const downloads = await store.downloads(grant);
     await readQueue(grant);
@@ -241,6 +251,8 @@ export function createControllerCore(ports: FieldControllerPorts) {
         checkpoint = null;
       }
     }
+    const message = (await isOverruled(memory.report)) ? SAVED_OTHERWISE : "";
+    requireHeld(grant);
     memory.report = reconciled(memory.report, checkpoint, isInQueue, grant.leaseId);
     publish({
       grant,
@@ -248,7 +260,7 @@ export function createControllerCore(ports: FieldControllerPorts) {
       queue: newest.records,
       draft: memory.report.draft,
       ...recovery(),
-      message: "",
+      message,
     });
   }
 

@@ -28,6 +28,9 @@ async function startDays(random: Random) {
   let user = driver;
   let controller!: FieldController;
   let killed = deferred<"killed">();
+  /** It ends in all that it does: in the driver's step, and in what it sends beside that. */
+  let isKilled = false;
+  const never = new Promise<never>(() => {});
   let signedOut = Promise.resolve();
   /** The photos that each report was shown with. */
   const photosOf = new Map<string, readonly string[]>();
@@ -41,7 +44,9 @@ async function startDays(random: Random) {
   let stopSending = () => {};
 
   async function startApp() {
-    ({ controller } = await phone.start());
+    const run = await phone.start();
+    ({ controller } = run);
+    isKilled = false;
     const session = { getSnapshot: () => phone.lease, subscribe: () => () => {} };
     const { now } = phone.clock;
     const sender = { ...controller, sync: controller.send };
@@ -52,6 +57,7 @@ async function startDays(random: Random) {
       coordinator.dispose();
     };
     controller.subscribe(() => {
+      if (isKilled || run.controller !== controller) return;
       try {
         look();
       } catch (failure) {
@@ -83,6 +89,7 @@ async function startDays(random: Random) {
   const underWeather =
     (happening: Happening): Happening =>
     (moment) => {
+      if (isKilled) return never;
       const now = phone.clock.now();
       const isOnWay = moment === "before send" || moment === "before download";
       if (isOnWay && now < weather.isDeadUntil) throw new FieldError("unavailable");
@@ -100,8 +107,9 @@ async function startDays(random: Random) {
     throw new Error("Lost");
   };
   const kill = () => {
+    isKilled = true;
     killed.resolve("killed");
-    return new Promise<never>(() => {});
+    return never;
   };
   const misfortunes: (() => void | Promise<void>)[] = [
     lose,

@@ -374,25 +374,37 @@ test.each<[string, (controller: FieldController) => unknown]>([
   expect(await company.claims()).toHaveLength(1);
 });
 
-test("of two windows with the same report, the second is told that the first one's entries were saved", async () => {
-  const { phone, controller } = await driverAtWork();
-  await controller.photo(enterToll(controller), phone.takePhoto);
-  const window2 = (await phone.start()).controller;
-  await window2.unlock(driver);
-  window2.edit(draftOf(window2), { amount: "300" });
-  expect(await controller.save(draftOf(controller))).toBe(true);
+test.each<[string, boolean, (window2: FieldController) => Promise<unknown>]>([
+  ["saves its own", false, (window2) => window2.save(draftOf(window2))],
+  ["is opened again", true, (window2) => (window2.lock(), window2.unlock(driver))],
+  ["downloads", true, (window2) => (window2.lock(), window2.download())],
+])(
+  "of two windows with the same report, the second learns of the first one's entries when it %s",
+  async (...row) => {
+    const [, isDone, next] = row;
+    const { phone, controller } = await driverAtWork();
+    await controller.photo(enterToll(controller), phone.takePhoto);
+    const [window2, window3] = [(await phone.start()).controller, (await phone.start()).controller];
+    await window2.unlock(driver);
+    await window3.unlock(driver);
+    window2.edit(draftOf(window2), { amount: "300" });
+    expect(await controller.save(draftOf(controller))).toBe(true);
+    // Nothing was entered there that could be missed.
+    await window3.refresh();
+    expect(window3.getSnapshot()).toMatchObject({ draft: null, message: "" });
 
-  expect(await window2.save(draftOf(window2))).toBe(false);
-  const told = {
-    draft: null,
-    message:
-      "This report was saved already, with other entries. What you entered here was not saved: tell the Office what must be changed.",
-  };
-  expect(window2.getSnapshot()).toMatchObject(told);
-  // Sending follows by itself, and leaves that to be read.
-  expect(await window2.send()).toBe(true);
-  expect(window2.getSnapshot()).toMatchObject({ ...told, queue: [{ transfer: "uploaded" }] });
-});
+    expect(await next(window2)).toBe(isDone);
+    const told = {
+      draft: null,
+      message:
+        "This report was saved already, with other entries. What you entered here was not saved: tell the Office what must be changed.",
+    };
+    expect(window2.getSnapshot()).toMatchObject(told);
+    // Sending follows by itself, and leaves that to be read.
+    expect(await window2.send()).toBe(true);
+    expect(window2.getSnapshot()).toMatchObject({ ...told, queue: [{ transfer: "uploaded" }] });
+  },
+);
 
 test("an unlock or a download that was overtaken opens nothing", async () => {
   const { phone, controller, store } = await driverAtWork();

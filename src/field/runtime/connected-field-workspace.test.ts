@@ -186,7 +186,7 @@ test("what could not be sent goes by itself: a slow photo keeps no other back, a
   };
   await expect.poll(aMinuteLater).toEqual(["uncertain", "uploaded"]);
   expect(field.getSnapshot().message).toBe(
-    "A saved report was not sent yet, because the signal is too weak for a photo of it. The other reports were checked. What waits is tried again by itself.",
+    "A saved report was not sent yet, because a photo of it did not arrive: the signal may be too weak. The other reports were checked. What waits is tried again by itself.",
   );
 
   workspace.onWay = () => {};
