@@ -40,7 +40,10 @@ test(
     await page.getByText(/^Sample decision saved: approved/).waitFor();
 
     await openRoute("/fuel-preview");
-    await pick("Approved fuel source: Choose saved expense", "LAB-001 · ₱1,000.00 · Diesel");
+    await pick(
+      "Approved fuel source: Choose saved expense",
+      "LAB-001 · Sample Builders · ₱1,000.00 · Diesel",
+    );
     await pick("Allocation trip 1: Choose trip", "LAB-001 · Sample Builders");
     await fill("Fuel amount 1 in pesos", "600");
     await press(page, "Add another trip");
@@ -52,8 +55,11 @@ test(
     await page.getByText(/^Fuel allocation saved locally/).waitFor();
 
     await openRoute("/fuel-corrections-preview");
-    await pick("Correction fuel source: Choose allocated expense", "LAB-001 · ₱1,000.00 · Diesel");
-    await pick("Original allocation: Choose active allocation", "LAB-002 · ₱300.00");
+    await pick(
+      "Correction fuel source: Choose allocated expense",
+      "LAB-001 · Sample Builders · ₱1,000.00 · Diesel",
+    );
+    await pick("Original allocation: Choose active allocation", "LAB-002 · Example Construction · ₱300.00");
     await fill("Fuel correction reason", "Wrong trip");
     await press(page, "Review fuel correction");
     await press(page, "Confirm fuel reversal");

@@ -119,7 +119,7 @@ test(
       screen: "Payment allocation",
       pick: {
         "Payment receipt: Choose receipt": "OR 17 · Available ₱4,000.25",
-        "Trip charge: Choose customer charge": "LAB-001 · Due ₱5,103.30",
+        "Trip charge: Choose customer charge": "LAB-001 · Sample Builders · Due ₱5,103.30",
       },
       fill: { "Total applied to this charge (PHP)": "3500.10", "Application note": "For the sand" },
       save: ["Review payment application", "Confirm payment application"],
@@ -147,7 +147,7 @@ test(
     };
     await record(page, {
       ...adjusted,
-      pick: { "Adjustment charge: Choose original charge": "LAB-001 · Due ₱1,603.20" },
+      pick: { "Adjustment charge: Choose original charge": "LAB-001 · Sample Builders · Due ₱1,603.20" },
       fill: {
         "Total active write-off (PHP)": "1603.20",
         "Adjustment reference": "WO 4",
@@ -158,7 +158,7 @@ test(
       ...adjusted,
       pick: {
         "Adjustment action: Record a write-off": "Reverse a write-off",
-        "Adjustment charge: Choose original charge": "LAB-001 · Due ₱0.00",
+        "Adjustment charge: Choose original charge": "LAB-001 · Sample Builders · Due ₱0.00",
         "Original write-off: Choose active write-off": "WO 4 · ₱1,603.20",
       },
       fill: { "Adjustment reference": "WO 5", "Adjustment reason": "The customer will pay" },
@@ -224,7 +224,8 @@ test(
     await record(page, {
       screen: "Driver reimbursements",
       pick: {
-        "Personal expense: Choose approved expense": "LAB-002 · Tire patch · ₱250.75 payable",
+        "Personal expense: Choose approved expense":
+          "LAB-002 · Example Construction · Tire patch · ₱250.75 payable",
         "Reimbursement method: Choose payment method": "Cash",
       },
       fill: {

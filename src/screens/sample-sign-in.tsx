@@ -21,6 +21,7 @@ export function SampleSignIn({ account, availability }: SampleSignInProps) {
       {workspaceAccounts.map(({ id, label, email }) => (
         <ReceiptAction
           key={id}
+          opens
           disabled={busy || !online}
           onPress={() => void account.signin("email", email, previewSettings.workspacePassword)}
         >

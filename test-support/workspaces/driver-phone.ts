@@ -50,6 +50,7 @@ export async function createDriverPhone({ intake }: Pick<Company, "intake">) {
   const { acquireFieldPhoto, verifyFieldEvidence } = createFieldEvidence(phone);
   let app = openFieldPhone(await started.phone?.afterKill());
   let leases = 0;
+  let endRun = () => {};
 
   const happening: Happening = (moment) => world.happening(moment);
 
@@ -71,6 +72,10 @@ export async function createDriverPhone({ intake }: Pick<Company, "intake">) {
 
     async start() {
       const { store } = app;
+      let isOver = false;
+      endRun = () => void (isOver = true);
+      /** Nothing that a killed run still does reaches its storage or the network. */
+      const whileItRuns: Happening = (moment) => (isOver ? new Promise(() => {}) : happening(moment));
       await store.initialize();
       started.phone ??= await app.storage.afterKill();
       const network = eventful(
@@ -78,11 +83,11 @@ export async function createDriverPhone({ intake }: Pick<Company, "intake">) {
           download: (companyId: string, token: string) => intake.download(companyId, token),
           send: intake.intake,
         },
-        happening,
+        whileItRuns,
       );
       const controller = createFieldController(
         {
-          store: eventful(store, happening),
+          store: eventful(store, whileItRuns),
           digest,
           id: phone.crypto.randomUuid,
           now: phone.clock.now,
@@ -97,6 +102,7 @@ export async function createDriverPhone({ intake }: Pick<Company, "intake">) {
     },
     /** Ends the app where it is; the next run finds what was stored. */
     async kill() {
+      endRun();
       const left = await app.storage.afterKill();
       // Thousands of open databases are more than one engine holds.
       await (await app.open()).close();

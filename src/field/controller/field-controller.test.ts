@@ -343,7 +343,8 @@ test("while a report is on its way, the driver enters, photographs and saves the
     message: "",
   });
   await controller.save(next);
-  expect(await controller.send()).toBe(true);
+  // Whoever wants nothing else to happen meanwhile waits for what is on its way.
+  expect(await Promise.all([controller.send(), controller.sync()])).toEqual([true, true]);
   expect(controller.getSnapshot().queue.map(({ transfer }) => transfer)).toEqual(Array(3).fill("uploaded"));
 });
 

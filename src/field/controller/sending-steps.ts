@@ -14,6 +14,7 @@ export function createSendingSteps(core: ControllerCore) {
   const { store, digest, now, lease: currentLease, transport } = core.ports;
   /** Two drains at once would change the same records, and one of them would fail. */
   const flight = createSingleFlight();
+  let underWay: Promise<unknown> | undefined;
 
   function requireOnline(): FieldGrant {
     const { grant } = memory;
@@ -67,8 +68,9 @@ export function createSendingSteps(core: ControllerCore) {
     async sync(): Promise<boolean> {
       const grant = requireOnline();
       const { report } = memory;
-      if (report.draft || report.unconfirmed || flight.busy()) return false;
+      if (report.draft || report.unconfirmed) return false;
       return run(async () => {
+        while (flight.busy()) await underWay;
         try {
           await flight.run(() => drain(grant, transport));
         } catch (failure) {
@@ -83,7 +85,7 @@ export function createSendingSteps(core: ControllerCore) {
 
     async send(): Promise<boolean> {
       const grant = requireOnline();
-      const isDone = await flight.run(async () => {
+      const sending = flight.run(async () => {
         let message = SENT;
         try {
           await drainAloud(grant);
@@ -105,7 +107,9 @@ export function createSendingSteps(core: ControllerCore) {
         publish({ sending: "", ...(!isAside && { message }) });
         return isDrained;
       });
-      return isDone === true;
+      if (!sending) return false;
+      underWay = sending;
+      return sending;
     },
   };
 }

@@ -69,10 +69,10 @@ export function CompanyWorkspaceRecords({ runtime, scope, onAccount }: CompanyWo
             Open a current record before choosing an action. If a save is interrupted, open its original
             recovery and check the result before deciding what to do next.
           </LocalNotice>
-          <ReceiptAction primary onPress={() => setReading({ view: "expenses", subjectId: null })}>
+          <ReceiptAction primary opens onPress={() => setReading({ view: "expenses", subjectId: null })}>
             {financialViewTitles.expenses}
           </ReceiptAction>
-          <ReceiptAction onPress={() => setReading({ view: "collections", subjectId: null })}>
+          <ReceiptAction opens onPress={() => setReading({ view: "collections", subjectId: null })}>
             {financialViewTitles.collections}
           </ReceiptAction>
           <RecoveryControls service={runtime.service} />

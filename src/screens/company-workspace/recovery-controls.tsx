@@ -17,14 +17,16 @@ export function RecoveryControls({ service }: { service: LocalOperationService }
     <>
       <Heading>Local recovery practice</Heading>
       <LiveText>{NEXT_SAVE[fault]}</LiveText>
-      <ReceiptAction selected={fault === "before-post"} onPress={() => service.arm("before-post")}>
+      <ReceiptAction quiet selected={fault === "before-post"} onPress={() => service.arm("before-post")}>
         Interrupt next save before posting
       </ReceiptAction>
-      <ReceiptAction selected={fault === "lost-reply"} onPress={() => service.arm("lost-reply")}>
+      <ReceiptAction quiet selected={fault === "lost-reply"} onPress={() => service.arm("lost-reply")}>
         Simulate missing reply for next save
       </ReceiptAction>
       {fault !== "none" && (
-        <ReceiptAction onPress={() => service.arm("none")}>Use normal local response</ReceiptAction>
+        <ReceiptAction quiet onPress={() => service.arm("none")}>
+          Use normal local response
+        </ReceiptAction>
       )}
     </>
   );

@@ -1,5 +1,5 @@
 import { useRouter, type Href } from "expo-router";
-import { Action } from "../../ui/frames/action";
+import { ReceiptAction } from "../../ui/frames/receipt-action";
 
 export interface WayToSample {
   action: string;
@@ -16,8 +16,12 @@ export function WayToAccount({ sample }: { sample: WayToSample | undefined }) {
     else router.replace("/account");
   }
   return sample ? (
-    <Action onPress={() => router.dismissTo(sample.route)}>{sample.action}</Action>
+    <ReceiptAction quiet onPress={() => router.dismissTo(sample.route)}>
+      {sample.action}
+    </ReceiptAction>
   ) : (
-    <Action onPress={goBack}>Back to your account</Action>
+    <ReceiptAction quiet onPress={goBack}>
+      Back to your account
+    </ReceiptAction>
   );
 }

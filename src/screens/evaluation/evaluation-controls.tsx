@@ -1,6 +1,5 @@
 import { useState } from "react";
 import { StyleSheet, Text, View } from "react-native";
-import { Action } from "../../ui/frames/action";
 import { officeColors, officeStyles } from "../../ui/frames/office-styles";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { pageStyles } from "../../ui/frames/scrolling-page";
@@ -33,9 +32,9 @@ export function EvaluationControls({ runtime }: { runtime: OfRuntime }) {
       <Text style={[type.small, styles.words, { color: officeColors.ink }]}>
         {`Local evaluation · ${mode} scenario · ${SAVES[fault]}`}
       </Text>
-      <Action mode="outlined" onPress={() => setOpen(true)}>
+      <ReceiptAction quiet onPress={() => setOpen(true)}>
         Evaluation controls
-      </Action>
+      </ReceiptAction>
       {isOpen && <ScenarioSheet runtime={runtime} close={() => setOpen(false)} />}
     </View>
   );
@@ -77,7 +76,9 @@ function ScenarioSheet({ runtime, close }: { runtime: OfRuntime; close(): void }
         <ReceiptAction onPress={arm("before-post")}>Stop next save before posting</ReceiptAction>
         <ReceiptAction onPress={arm("lost-reply")}>Lose next save reply</ReceiptAction>
         <ReceiptAction onPress={arm("none")}>Use normal saves</ReceiptAction>
-        <ReceiptAction onPress={close}>Close evaluation controls</ReceiptAction>
+        <ReceiptAction quiet onPress={close}>
+          Close evaluation controls
+        </ReceiptAction>
       </View>
     </SlidingPage>
   );
@@ -93,5 +94,5 @@ const styles = StyleSheet.create({
     paddingHorizontal: space.lg,
     paddingVertical: space.sm,
   },
-  words: { flexGrow: 1, flexShrink: 1, flexBasis: "45%" },
+  words: { flexGrow: 1, flexShrink: 1, flexBasis: "40%" },
 });

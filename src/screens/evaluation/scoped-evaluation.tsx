@@ -39,7 +39,7 @@ export function ScopedEvaluation({ runtime, scope }: ScopedEvaluationProps) {
         a record and check the retained original request. Changing a scenario never resends it.
       </LocalNotice>
       {evaluationRecords.map(({ view, sourceId, label }) => (
-        <ReceiptAction key={sourceId} onPress={() => setSelection({ view, sourceId })}>
+        <ReceiptAction key={sourceId} opens onPress={() => setSelection({ view, sourceId })}>
           {label}
         </ReceiptAction>
       ))}

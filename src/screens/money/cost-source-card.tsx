@@ -10,6 +10,7 @@ import type {
 import { formatPesos } from "../../money-book/money";
 import { Card } from "../../ui/frames/card";
 import { Line, Note } from "../../ui/frames/words";
+import { KnownIds, KnownLine, useKnownWords } from "../../ui/kit/known-records";
 import { costCategoryLabels, coverageLabels } from "../../ui/kit/money-words";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { space } from "../../ui/theme/tokens";
@@ -29,7 +30,7 @@ function ExpenseCard({ expense }: { expense: CostSourceExpense }) {
   const { tripId, category, status, incurredDate, attachmentCount, paymentClaim, fuel } = expense;
   return (
     <Card title={expense.description}>
-      <Line>{[tripId, costCategoryLabels[category], status].join(" · ")}</Line>
+      <KnownLine>{[tripId, costCategoryLabels[category], status].join(" · ")}</KnownLine>
       <SourceAmount>{formatPesos(expense.amountCentavos)}</SourceAmount>
       <Line>{`${incurredDate} · ${attachmentCount} supporting photos`}</Line>
       <Note>
@@ -51,17 +52,19 @@ function FuelLines({ fuel, tripId }: { fuel: CostSourceFuel; tripId: string }) {
         </Note>
       )}
       {fuel.lines.map((line) => (
-        <AmountLine key={fuelLineKey(line.requestId, line.tripId)} label={`${line.tripId} · `}>
-          {formatPesos(line.amountCentavos)}
-        </AmountLine>
+        <KnownLine key={fuelLineKey(line.requestId, line.tripId)}>
+          {`${line.tripId} · ${formatPesos(line.amountCentavos)}`}
+        </KnownLine>
       ))}
     </>
   );
 }
 
 function ChecklistCard({ checklist }: { checklist: CostSourceChecklist }) {
+  const { words, ...known } = useKnownWords()(`${checklist.id} · Cost checklist`);
   return (
-    <Card title={`${checklist.id} · Cost checklist`}>
+    <Card title={words}>
+      <KnownIds {...known} />
       <Note>Missing costs remain unknown. This is not payment confirmation or financial close.</Note>
       {checklist.categories.map((category) => (
         <CategoryLines key={category.category} {...category} />

@@ -32,18 +32,25 @@ export interface FinancialReadContentProps {
 
 /** The totals of one view of the company's money, and a page of the records behind them. */
 export function FinancialReadContent(props: FinancialReadContentProps) {
-  const { data } = props;
+  const { data, rowActions } = props;
   return (
     <>
-      <Totals data={data} />
+      <Totals data={data} canPay={rowActions !== undefined} />
       {data.view !== "trip" && <History {...props} />}
     </>
   );
 }
 
-function Totals({ data }: { data: FinancialReadPage }) {
+interface TotalsProps {
+  data: FinancialReadPage;
+  /** Whoever reads this also records payments. */
+  canPay: boolean;
+}
+
+function Totals({ data, canPay }: TotalsProps) {
   const { liveText } = useRoles();
   const status = marginStatus(data);
+  const isPaidElsewhere = canPay && data.view === "reimbursements" && data.summary.payable > 0;
   return (
     <Card title="Current · All records">
       {status !== undefined && (
@@ -52,14 +59,24 @@ function Totals({ data }: { data: FinancialReadPage }) {
         </Line>
       )}
       {financialMetrics(data).map(({ key, ...metric }, place) => (
-        <Total key={key} {...metric} isFirst={place === 0} />
+        <Total key={key} {...metric} isFirst={place === 0}>
+          {isPaidElsewhere && place === 0 && <Note>{WHERE_PAID}</Note>}
+        </Total>
       ))}
       <Words>{financialViewNotes[data.view]}</Words>
     </Card>
   );
 }
 
-function Total({ label, value, isFirst }: Omit<FinancialMetric, "key"> & { isFirst: boolean }) {
+/** The history below holds payments alone: an expense that none was made for yet isn't in it. */
+const WHERE_PAID = "To pay it, open Expense history and press Review reimbursement at the expense.";
+
+interface TotalProps extends Omit<FinancialMetric, "key"> {
+  isFirst: boolean;
+  children: ReactNode;
+}
+
+function Total({ label, value, isFirst, children }: TotalProps) {
   return (
     <View style={!isFirst && styles.total}>
       <Words style={!isFirst && styles.label}>{label}</Words>
@@ -68,6 +85,7 @@ function Total({ label, value, isFirst }: Omit<FinancialMetric, "key"> & { isFir
       ) : (
         <MoneyFigure size={isFirst ? 32 : 18}>{value}</MoneyFigure>
       )}
+      {children}
     </View>
   );
 }
@@ -93,10 +111,14 @@ function History({ data, changePage, rowActions }: FinancialReadContentProps) {
       {rows.map((row) => (
         <Record key={row.id} row={row} page={data} actions={rowActions?.(row, data)} />
       ))}
-      <ReceiptAction disabled={page === 0} onPress={() => changePage(page - 1)}>
+      <ReceiptAction quiet={page === 0} disabled={page === 0} onPress={() => changePage(page - 1)}>
         Newer records
       </ReceiptAction>
-      <ReceiptAction disabled={page + 1 >= pages} onPress={() => changePage(page + 1)}>
+      <ReceiptAction
+        quiet={page + 1 >= pages}
+        disabled={page + 1 >= pages}
+        onPress={() => changePage(page + 1)}
+      >
         Older records
       </ReceiptAction>
     </>

@@ -45,18 +45,24 @@ function ScopedFinancialRead({ controller, selection, rowActions }: FinancialRea
     data.subjectId === subjectId &&
     (data.from ?? "") === applied.from &&
     (data.to ?? "") === applied.to;
+  const isStopped = phase === "error" || phase === "changed" || phase === "locked";
   return (
     <MoneyScreen
       title={financialViewTitles[view]}
       subtitle="Current totals and the records behind them"
       phase={phase}
       message={message}
-      isAlert={phase === "error" || phase === "changed" || phase === "locked"}
+      isAlert={isStopped}
       isQuiet={phase === "ready"}
       busy={phase === "loading" ? "Reading financial records" : undefined}
     >
       {subject !== undefined && <Heading>{subject}</Heading>}
-      <ReceiptAction primary disabled={phase === "loading" || !isApplied} onPress={() => read(applied)}>
+      <ReceiptAction
+        primary={isStopped}
+        quiet
+        disabled={phase === "loading" || !isApplied}
+        onPress={() => read(applied)}
+      >
         Refresh financial records
       </ReceiptAction>
       {view !== "trip" && <StatementFilters {...card} />}

@@ -73,7 +73,9 @@ function Priorities({ value, shown, filter, setFilter, ways }: PrioritiesProps) 
       {ways.company ? (
         <Words>Approve or reject collection reports in Field work.</Words>
       ) : (
-        <ReceiptAction onPress={() => ways.open("collections")}>Open collection review</ReceiptAction>
+        <ReceiptAction opens onPress={() => ways.open("collections")}>
+          Open collection review
+        </ReceiptAction>
       )}
       <Words>Filters overlap. Cash with a driver is not automatically late or missing.</Words>
       <FilterChips
@@ -183,9 +185,15 @@ function WaysOn(ways: FollowUpWays) {
   }
   return (
     <View style={styles.ways}>
-      <ReceiptAction onPress={() => ways.open("customer")}>Open customer statements</ReceiptAction>
-      <ReceiptAction onPress={() => ways.open("reimbursements")}>Open driver reimbursements</ReceiptAction>
-      <ReceiptAction onPress={() => ways.open("driver")}>Open driver statements</ReceiptAction>
+      <ReceiptAction opens onPress={() => ways.open("customer")}>
+        Open customer statements
+      </ReceiptAction>
+      <ReceiptAction opens onPress={() => ways.open("reimbursements")}>
+        Open driver reimbursements
+      </ReceiptAction>
+      <ReceiptAction opens onPress={() => ways.open("driver")}>
+        Open driver statements
+      </ReceiptAction>
       <Words>
         Choose the named customer or driver in statements. This queue never posts a payment or resolves a
         discrepancy.

@@ -10,6 +10,7 @@ import type {
 import { formatPesos } from "../../money-book/money";
 import { Card } from "../../ui/frames/card";
 import { Line, Note } from "../../ui/frames/words";
+import { KnownLine } from "../../ui/kit/known-records";
 import { cashSourceLabels, paymentMethodLabels } from "../../ui/kit/money-words";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { SourceAmount } from "./source-amount";
@@ -38,7 +39,7 @@ function CollectionLines(source: CollectionSource) {
     <>
       <Line>{`${customer.label} · ${status}`}</Line>
       <SourceAmount label="Reported collection: ">{formatPesos(source.amountCentavos)}</SourceAmount>
-      <Line>{[tripId, receivedDate, paymentMethodLabels[method]].join(" · ")}</Line>
+      <KnownLine>{[tripId, receivedDate, paymentMethodLabels[method]].join(" · ")}</KnownLine>
       <Line>{`Reference: ${source.reference}`}</Line>
       <Line>{source.note}</Line>
       <Note>
@@ -94,7 +95,7 @@ function ReimbursementLines(source: ReimbursementSource) {
   return (
     <>
       <Line>{source.description}</Line>
-      <Line>{`${tripId} · ${incurredDate} · ${attachmentCount} supporting photos`}</Line>
+      <KnownLine>{`${tripId} · ${incurredDate} · ${attachmentCount} supporting photos`}</KnownLine>
       <AmountLine label="Approved personal expense: ">{formatPesos(source.amountCentavos)}</AmountLine>
       <AmountLine label="Reimbursed to date: ">{formatPesos(source.reimbursedCentavos)}</AmountLine>
       <SourceAmount label="Remaining payable: ">{formatPesos(source.remainingCentavos)}</SourceAmount>

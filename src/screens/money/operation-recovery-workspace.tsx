@@ -56,7 +56,7 @@ export function OperationRecoveryWorkspace(props: OperationRecoveryWorkspaceProp
       subtitle="Check the original result before sending again"
       back={
         onBack && (
-          <ReceiptAction disabled={busy} onPress={onBack}>
+          <ReceiptAction quiet disabled={busy} onPress={onBack}>
             Back to source record
           </ReceiptAction>
         )
@@ -91,7 +91,7 @@ export function OperationRecoveryWorkspace(props: OperationRecoveryWorkspaceProp
       )}
       {phase === "ready" && !journal?.pending && !journal?.completed && <Words>{emptyMessage}</Words>}
       {!openPrompt && (
-        <ReceiptAction disabled={busy} onPress={() => void controller.look()}>
+        <ReceiptAction quiet disabled={busy} onPress={() => void controller.look()}>
           Read saved request
         </ReceiptAction>
       )}

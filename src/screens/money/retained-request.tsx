@@ -114,7 +114,9 @@ function Question({ title, text, yes, onYes, disabled = false, no, onNo }: Quest
       >
         {yes}
       </ReceiptAction>
-      <ReceiptAction onPress={onNo}>{no}</ReceiptAction>
+      <ReceiptAction quiet onPress={onNo}>
+        {no}
+      </ReceiptAction>
     </Card>
   );
 }

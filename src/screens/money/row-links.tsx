@@ -21,6 +21,7 @@ export function rowActionsOf(
     linksOf(row, page).map(({ open, label, ...spoken }) => (
       <ReceiptAction
         key={label}
+        opens
         {...spoken}
         onPress={() => {
           // What the line says may be gone by now.

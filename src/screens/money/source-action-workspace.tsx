@@ -22,6 +22,7 @@ import { OperationRequestSummary } from "./operation-request-summary";
 import { operationTitles } from "./request-presentation";
 import { SourceActionFields, type ActionPhotos } from "./source-action-fields";
 import { SourceDetailCard } from "./source-detail-card";
+import { SourceRecords } from "./source-records";
 
 export type SourceActionWorkspaceProps = ActionPhotos & {
   controller: SourceActionWorkflow;
@@ -68,7 +69,7 @@ export function SourceActionWorkspace(props: SourceActionWorkspaceProps) {
     Keyboard.dismiss();
     void controller.review();
   }
-  return (
+  const screen = (
     <MoneyScreen
       title={operationTitles[action]}
       subtitle="Review current records before saving"
@@ -99,13 +100,18 @@ export function SourceActionWorkspace(props: SourceActionWorkspaceProps) {
       {(phase === "idle" || phase === "locked" || phase === "error") && (
         <ReceiptAction onPress={() => void controller.open()}>Read current action source</ReceiptAction>
       )}
-      <ReceiptAction disabled={busy} onPress={() => leave(onBack)}>
+      <ReceiptAction quiet disabled={busy} onPress={() => leave(onBack)}>
         Back to source records
       </ReceiptAction>
       {choice && isChoosing && phase === "editing" && (
         <ExpenseChoices choice={choice.request} close={() => setChoice(undefined)} />
       )}
     </MoneyScreen>
+  );
+  return (
+    <SourceRecords detail={bundle?.detail} context={bundle?.context}>
+      {screen}
+    </SourceRecords>
   );
 }
 
@@ -140,7 +146,9 @@ function Confirmation({ controller, confirmation }: ConfirmationProps) {
       <ReceiptAction primary onPress={() => void confirm()}>
         Confirm financial action
       </ReceiptAction>
-      <ReceiptAction onPress={controller.backToEdit}>Back to action entries</ReceiptAction>
+      <ReceiptAction quiet onPress={controller.backToEdit}>
+        Back to action entries
+      </ReceiptAction>
     </>
   );
 }

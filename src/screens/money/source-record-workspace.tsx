@@ -9,6 +9,7 @@ import { useForegroundController } from "../../ui/use-foreground-controller";
 import { useSnapshot } from "../../ui/use-snapshot";
 import { OperationRecoveryWorkspace } from "./operation-recovery-workspace";
 import { SourceDetailCard } from "./source-detail-card";
+import { SourceRecords } from "./source-records";
 
 export interface SourceRecordWorkspaceProps {
   controller: SourceNavigation;
@@ -45,7 +46,11 @@ export function SourceRecordWorkspace(props: SourceRecordWorkspaceProps) {
       isQuiet={phase === "ready"}
       busy={phase === "loading" ? "Reading source record" : undefined}
     >
-      {detail && <SourceDetailCard detail={detail} />}
+      {detail && (
+        <SourceRecords detail={detail}>
+          <SourceDetailCard detail={detail} />
+        </SourceRecords>
+      )}
       {phase === "pending" && (
         <ReceiptAction primary onPress={() => void controller.openRecovery()}>
           Open original request recovery
@@ -60,12 +65,17 @@ export function SourceRecordWorkspace(props: SourceRecordWorkspaceProps) {
       {detail && actions.length === 0 && (
         <Words>No action is available for this source in its current state.</Words>
       )}
-      {actions.map((action) => (
-        <ReceiptAction key={action} onPress={() => void controller.open(action, onAction)}>
+      {actions.map((action, place) => (
+        <ReceiptAction
+          key={action}
+          primary={place === 0}
+          opens
+          onPress={() => void controller.open(action, onAction)}
+        >
           {sourceActionLabels[action]}
         </ReceiptAction>
       ))}
-      <ReceiptAction disabled={phase === "loading"} onPress={read}>
+      <ReceiptAction quiet disabled={phase === "loading"} onPress={read}>
         Refresh source record
       </ReceiptAction>
     </MoneyScreen>

@@ -2,6 +2,7 @@ import { useState } from "react";
 import { validateStatementRange } from "../../money-book/views/statements";
 import { AlertText } from "../../ui/frames/alert-text";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
+import { HalfWidth, SideBySide } from "../../ui/frames/side-by-side";
 import { Line, Words } from "../../ui/frames/words";
 import { createEntries, type Entries } from "../../ui/kit/entries";
 import { EntryText } from "../../ui/kit/entry-fields";
@@ -32,17 +33,35 @@ export function StatementFilters({ entries, dirty, error, apply, clear }: Statem
         Inclusive posting dates in Manila. Leave blank for all saved history. Current balances always include
         all saved records.
       </Words>
-      <EntryText entries={entries} entry="from" label="From date (YYYY-MM-DD)" autoCapitalize="none" />
-      <EntryText entries={entries} entry="to" label="To date (YYYY-MM-DD)" autoCapitalize="none" />
+      <SideBySide>
+        {DAYS.map(({ entry, name }) => (
+          <HalfWidth key={entry}>
+            <EntryText
+              entries={entries}
+              entry={entry}
+              label={`${name}\n(YYYY-MM-DD)`}
+              accessibilityLabel={`${name} (YYYY-MM-DD)`}
+              autoCapitalize="none"
+            />
+          </HalfWidth>
+        ))}
+      </SideBySide>
       <AlertText>{error}</AlertText>
       {dirty && <Line>Apply the dates to show matching activity.</Line>}
-      <ReceiptAction primary onPress={apply}>
+      <ReceiptAction primary={dirty} onPress={apply}>
         Apply date filter
       </ReceiptAction>
-      <ReceiptAction onPress={clear}>Show all dates</ReceiptAction>
+      <ReceiptAction quiet onPress={clear}>
+        Show all dates
+      </ReceiptAction>
     </FormCard>
   );
 }
+
+const DAYS = [
+  { entry: "from", name: "From date" },
+  { entry: "to", name: "To date" },
+] as const;
 
 const ALL_DATES: StatementDates = { from: "", to: "" };
 

@@ -91,7 +91,7 @@ test.for([
   const book = await createSampleBook(charged("100", { tripId: "LAB-002" }));
   await open(book);
   screen.getByText(/^No saved charge review for this trip/);
-  await pick("Correction trip: LAB-001", "LAB-002 · Example Construction");
+  await pick("Correction trip: LAB-001 · Sample Builders", "LAB-002 · Example Construction");
   await enterCorrection("110");
   book.loseNext(moment);
   await press("Confirm charge correction");
@@ -133,6 +133,6 @@ test("a charged trip whose costs can't be added up leaves the way to the others"
   );
   expect(isEnabled("Read local records")).toBe(true);
   expect(screen.queryByText(/^No saved charge review/)).toBeNull();
-  await pick("Correction trip: LAB-001", "LAB-002 · Example Construction");
+  await pick("Correction trip: LAB-001 · Sample Builders", "LAB-002 · Example Construction");
   screen.getByText(/^No saved charge review for this trip/);
 });

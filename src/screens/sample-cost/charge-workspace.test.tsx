@@ -41,7 +41,7 @@ test("a delivery is charged once, and then shows what it earned", async () => {
   screen.getByText("Charge review already saved for this trip. A second copy is blocked.");
   screen.getByText("-₱697.00");
   expect(screen.queryByRole("button", { name: "Review trip charges" })).toBeNull();
-  await pick("Charge trip: LAB-001", "LAB-002 · Example Construction");
+  await pick("Charge trip: LAB-001 · Sample Builders", "LAB-002 · Example Construction");
   screen.getByRole("heading", { name: "Example Construction" });
   screen.getByRole("heading", { name: "Trip margin unavailable" });
   expect(isEnabled("Review trip charges")).toBe(false);
@@ -54,7 +54,7 @@ test.for([
 ] as const)("charges that were lost at %s are saved once", async ([moment, message, next]) => {
   const book = await createSampleBook();
   await open(book);
-  await pick("Charge trip: LAB-001", "LAB-003 · Practice Hardware");
+  await pick("Charge trip: LAB-001 · Sample Builders", "LAB-003 · Practice Hardware");
   await enterCharges("100");
   book.loseNext(moment);
   await press("Confirm trip charges");
@@ -63,7 +63,7 @@ test.for([
   if (next) await press(next);
   await screen.findByText(/already saved for this trip/);
   // Not the trip on which the screen opens.
-  screen.getByRole("button", { name: "Charge trip: LAB-003" });
+  screen.getByRole("button", { name: "Charge trip: LAB-003 · Practice Hardware" });
   expect((await book.read()).book.charges).toMatchObject([{ tripId: "LAB-003", totalCentavos: 200_000 }]);
 });
 
@@ -71,11 +71,11 @@ test("a fee that no longer counts is not charged, and a rate that was emptied ag
   const book = await createSampleBook();
   await open(book);
   await enter("Material rate 1 in pesos", "5{Backspace}");
-  expect(isEnabled("Charge trip: LAB-001")).toBe(true);
+  expect(isEnabled("Charge trip: LAB-001 · Sample Builders")).toBe(true);
   await enterCharges("100");
   await press("Back to charges");
   await pick("Hauling treatment: Separate hauling fee", "Included in material rates");
-  expect(isEnabled("Charge trip: LAB-001")).toBe(false);
+  expect(isEnabled("Charge trip: LAB-001 · Sample Builders")).toBe(false);
   goBack();
   await press("Keep editing");
   await tick();
@@ -108,7 +108,7 @@ test("a correction under way is settled by the owner, and leaves everything in s
   screen.getByText(
     "Resolve the retained request in its original expense, fuel, checklist or owner Charge corrections workspace first.",
   );
-  expect(isEnabled("Charge trip: LAB-001")).toBe(false);
+  expect(isEnabled("Charge trip: LAB-001 · Sample Builders")).toBe(false);
   screen.getByRole("heading", { name: "Saved charge review" });
 });
 
@@ -122,7 +122,7 @@ test("a charged trip whose costs can't be added up leaves the way to the others"
   );
   expect(isEnabled("Read local records")).toBe(true);
   expect(screen.queryByRole("button", { name: "Review trip charges" })).toBeNull();
-  await pick("Charge trip: LAB-001", "LAB-002 · Example Construction");
+  await pick("Charge trip: LAB-001 · Sample Builders", "LAB-002 · Example Construction");
   expect(screen.queryByRole("alert")).toBeNull();
   screen.getByRole("button", { name: "Review trip charges" });
 });

@@ -6,6 +6,7 @@ import { COST_CATEGORIES, formatPesos } from "../../money-book/money";
 import type { ChecklistCategory, TripCostChecklist } from "../../money-book/views/cost-checklist";
 import { Card } from "../../ui/frames/card";
 import { Heading, Line, Note } from "../../ui/frames/words";
+import { useKnownWords } from "../../ui/kit/known-records";
 import { latestOf } from "../../ui/kit/latest";
 import { costCategoryLabels, coverageLabels } from "../../ui/kit/money-words";
 import { AmountLine } from "../../ui/kit/money/amount-line";
@@ -14,9 +15,12 @@ import { useRoles } from "../../ui/theme/scheme";
 /** One review of a category, as it was entered. */
 export function ChecklistCommandSummary({ command }: { command: SetCoverage }) {
   const { tripId, category, state, reason } = command;
+  const known = useKnownWords();
   return (
     <>
-      <Heading small>{`${tripId} · ${costCategoryLabels[category]} · ${coverageLabels[state]}`}</Heading>
+      <Heading small>
+        {known(`${tripId} · ${costCategoryLabels[category]} · ${coverageLabels[state]}`).words}
+      </Heading>
       <Line>{`Reason: ${reason}`}</Line>
       <Note>
         This confirms only the category review for the current saved costs. New or changed costs require

@@ -30,7 +30,7 @@ test("a category is checked off, until its costs change", async () => {
   await pick("Checklist status: Not applicable", "Complete");
   expect(screen.queryByRole("alert")).toBeNull();
   await press("Review cost status");
-  screen.getByRole("heading", { name: "LAB-001 · Fuel · Complete" });
+  screen.getByRole("heading", { name: "LAB-001 · Sample Builders · Fuel · Complete" });
   await press("Confirm cost review");
 
   await screen.findByText("Cost checklist saved locally. No financial close or cash movement.");
@@ -66,7 +66,7 @@ test.for([
   await screen.findByText(message);
   // The costs stay in sight while a request is retained, and nothing is entered.
   screen.getByRole("heading", { name: /of 7 categories checked/ });
-  expect(isEnabled("Checklist trip: LAB-002")).toBe(moment === "answer");
+  expect(isEnabled("Checklist trip: LAB-002 · Example Construction")).toBe(moment === "answer");
   if (next) await press(next);
   await screen.findByRole("heading", { name: "Toll · Not applicable" });
   expect((await book.read()).book.coverage).toHaveLength(1);
@@ -90,7 +90,7 @@ test("a trip whose costs can't be added up leaves the way to the others", async 
   expect(screen.getByRole("alert").textContent).toBe(
     "Expense summary unavailable. Keep the saved claims; no partial total is shown.",
   );
-  await pick("Checklist trip: LAB-001", "LAB-002 · Example Construction");
+  await pick("Checklist trip: LAB-001 · Sample Builders", "LAB-002 · Example Construction");
   expect(screen.queryByRole("alert")).toBeNull();
   screen.getByRole("heading", { name: "0 of 7 categories checked" });
 });

@@ -72,7 +72,7 @@ export function CostRecordsWorkspace() {
         posting.
       </LocalNotice>
       <LiveText>{isForeground ? message : "Records hidden while the app is in the background."}</LiveText>
-      <ReceiptAction disabled={phase === "loading"} onPress={refresh}>
+      <ReceiptAction quiet disabled={phase === "loading"} onPress={refresh}>
         Refresh saved records
       </ReceiptAction>
       {shown && retained && (
@@ -80,7 +80,9 @@ export function CostRecordsWorkspace() {
           title="Original request needs recovery"
           text="Finish the existing request in its original workspace before creating another. Nothing was resent."
         >
-          <ReceiptAction onPress={openOriginal}>Open original request workspace</ReceiptAction>
+          <ReceiptAction primary onPress={openOriginal}>
+            Open original request workspace
+          </ReceiptAction>
         </Card>
       )}
       {shown && (
@@ -124,7 +126,9 @@ function Records({ book, isSettled, page, turnTo, open }: RecordsProps) {
     <View onLayout={({ nativeEvent }) => (top.current = nativeEvent.layout.y)} style={styles.records}>
       {selection ? (
         <>
-          <ReceiptAction onPress={show(() => select(null))}>Back to record list</ReceiptAction>
+          <ReceiptAction quiet onPress={show(() => select(null))}>
+            Back to record list
+          </ReceiptAction>
           <Source book={book} selection={selection} isSettled={isSettled} open={open} />
         </>
       ) : (
@@ -152,14 +156,14 @@ function RecordList({ book, page, turnTo, select }: RecordListProps) {
       <Heading>{`Saved expenses · ${records.length}`}</Heading>
       {records.length === 0 && <Words>No saved expenses yet. Add a sample expense in Sample expenses.</Words>}
       {pageOf(records, current).map(({ id, tripId, description }) => (
-        <ReceiptAction key={id} onPress={() => select({ view: "expense", id })}>
+        <ReceiptAction key={id} opens onPress={() => select({ view: "expense", id })}>
           {`${tripId} · ${description}`}
         </ReceiptAction>
       ))}
       {pages > 1 && <PageTurner page={current} pages={pages} turnTo={turnTo} words={PAGES} />}
       <Heading>Trip cost checks</Heading>
       {tripOptions.map(({ value: id, label }) => (
-        <ReceiptAction key={id} onPress={() => select({ view: "trip", id })}>
+        <ReceiptAction key={id} opens sharedWords="Check " onPress={() => select({ view: "trip", id })}>
           {`Check ${label}`}
         </ReceiptAction>
       ))}
@@ -185,12 +189,15 @@ function Source({ book, selection, isSettled, open }: SourceProps) {
       {expense?.fuel && (
         <>
           <ReceiptAction
+            primary
+            opens
             disabled={!isSettled || expense.fuel.remainingCentavos === 0}
             onPress={() => open("/fuel-preview", sourceId)}
           >
             Allocate this fuel expense
           </ReceiptAction>
           <ReceiptAction
+            opens
             disabled={!isSettled || expense.fuel.lines.length === 0}
             onPress={() => open("/fuel-corrections-preview", sourceId)}
           >
@@ -198,7 +205,12 @@ function Source({ book, selection, isSettled, open }: SourceProps) {
           </ReceiptAction>
         </>
       )}
-      <ReceiptAction disabled={!isSettled} onPress={() => open("/cost-checklist-preview", trip.id)}>
+      <ReceiptAction
+        primary={!expense?.fuel}
+        opens
+        disabled={!isSettled}
+        onPress={() => open("/cost-checklist-preview", trip.id)}
+      >
         Review this trip checklist
       </ReceiptAction>
     </>

@@ -1,10 +1,10 @@
 import { use, useState } from "react";
 import { createSingleFlight } from "../../basics/single-flight";
 import { MAX_EXPENSE_PHOTOS, type ExpenseAttachment } from "../../money-book/costs/photos";
-import { Action } from "../../ui/frames/action";
 import { AlertText } from "../../ui/frames/alert-text";
 import { Card } from "../../ui/frames/card";
 import { LiveText } from "../../ui/frames/live-text";
+import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { Line, Words } from "../../ui/frames/words";
 import type { Entries } from "../../ui/kit/entries";
 import { FormSection } from "../../ui/kit/form-section";
@@ -53,24 +53,24 @@ export function EvidenceDraft({ entries, disabled, isBusy, busyChanged }: Eviden
         Optional · Up to 3 JPEG/PNG photos, 8 MB each. Use sample receipts only. Attach before submitting;
         saved evidence cannot be replaced.
       </Words>
-      <Action {...source} onPress={() => void flight.run(() => add("camera"))}>
+      <ReceiptAction {...source} onPress={() => void flight.run(() => add("camera"))}>
         Take receipt photo
-      </Action>
-      <Action {...source} onPress={() => void flight.run(() => add("library"))}>
+      </ReceiptAction>
+      <ReceiptAction {...source} onPress={() => void flight.run(() => add("library"))}>
         Choose sample photo
-      </Action>
+      </ReceiptAction>
       <LiveText>{isBusy ? "Opening and checking photo…" : ""}</LiveText>
       <AlertText>{error}</AlertText>
       {photos.length === 0 && <Words>No supporting photos attached</Words>}
       {photos.map((photo, place) => (
         <Card key={photo.id} title={`Photo ${place + 1}`}>
           <Line>Copied privately · Expense not submitted yet</Line>
-          <Action mode="outlined" disabled={disabled} onPress={() => preview(photo)}>
+          <ReceiptAction disabled={disabled} onPress={() => preview(photo)}>
             {`Preview photo ${place + 1}`}
-          </Action>
-          <Action disabled={disabled} onPress={() => remove(photo)}>
+          </ReceiptAction>
+          <ReceiptAction quiet disabled={disabled} onPress={() => remove(photo)}>
             {`Remove photo ${place + 1} from draft`}
-          </Action>
+          </ReceiptAction>
         </Card>
       ))}
       <Words>

@@ -4,10 +4,10 @@ import { Icon } from "react-native-paper";
 import { counted } from "../../basics/texts";
 import { byCodeUnits } from "../../money-book/canonical-json";
 import type { ExpenseRecord } from "../../money-book/model/records";
-import { Action } from "../../ui/frames/action";
 import { Card } from "../../ui/frames/card";
 import { LiveText } from "../../ui/frames/live-text";
 import { officeStyles } from "../../ui/frames/office-styles";
+import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { useScrollTo } from "../../ui/frames/scrolling-page";
 import { Heading, Words } from "../../ui/frames/words";
 import type { ChoiceRequest } from "../../ui/kit/choices/expense-choices";
@@ -51,6 +51,7 @@ export function ExpenseQueue({ records, underReview, disabled, choose, review }:
     wanted === "all" ? ofTrip : ofTrip.filter((record) => record.status === wanted);
   const shown = [...ofStatus(status)];
   shown.reverse();
+  const firstPending = shown.find((record) => record.status === "pending");
 
   function chooseTrip() {
     const trips = [...new Set(records.map((record) => record.tripId))];
@@ -111,9 +112,9 @@ export function ExpenseQueue({ records, underReview, disabled, choose, review }:
           {`${shown.length} of ${records.length} claims shown · ${STATUS[status]} · ${tripId || ALL_TRIPS}`}
         </LiveText>
         {(tripId !== "" || status !== "pending") && (
-          <Action disabled={isClosed} onPress={reset}>
+          <ReceiptAction quiet disabled={isClosed} onPress={reset}>
             Reset review filters
-          </Action>
+          </ReceiptAction>
         )}
         {underReview && (
           <Words>Close the current review to change filters. Your review note stays with this claim.</Words>
@@ -126,14 +127,15 @@ export function ExpenseQueue({ records, underReview, disabled, choose, review }:
             <Card key={record.id}>
               <ExpenseSummary record={record} />
               {record.status === "pending" && (
-                <Action
-                  mode="outlined"
+                <ReceiptAction
+                  primary={record === firstPending}
+                  opens
                   accessibilityLabel={`Review expense ${record.id}`}
                   disabled={isClosed}
                   onPress={() => open(record.id)}
                 >
                   Review expense
-                </Action>
+                </ReceiptAction>
               )}
             </Card>
           ),

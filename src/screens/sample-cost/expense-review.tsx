@@ -2,7 +2,6 @@ import { StyleSheet, View } from "react-native";
 import type { ReviewDecision } from "../../money-book/model/commands";
 import type { ExpenseRecord } from "../../money-book/model/records";
 import { formatPesos } from "../../money-book/money";
-import { Action } from "../../ui/frames/action";
 import { AlertText } from "../../ui/frames/alert-text";
 import { Card } from "../../ui/frames/card";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
@@ -10,6 +9,7 @@ import { Line, Words } from "../../ui/frames/words";
 import { resetting, type Entries } from "../../ui/kit/entries";
 import { EntryText } from "../../ui/kit/entry-fields";
 import { FormCard } from "../../ui/kit/form-card";
+import { KnownLine } from "../../ui/kit/known-records";
 import { NOTE } from "../../ui/kit/money/entry-kinds";
 import { useRoles } from "../../ui/theme/scheme";
 import { space } from "../../ui/theme/tokens";
@@ -93,19 +93,18 @@ export function ExpenseReview({ record, entries, disabled, error, confirm }: Exp
           >
             Approve sample
           </ReceiptAction>
-          <Action
-            mode="outlined"
-            colors={{ background: "transparent", text: due }}
+          <ReceiptAction
+            colors={{ text: due }}
             disabled={disabled || isBlank}
             onPress={() => entries.change({ decision: "rejected" })}
           >
             Reject sample
-          </Action>
+          </ReceiptAction>
         </>
       )}
-      <Action disabled={disabled} onPress={() => entries.change(noReview)}>
+      <ReceiptAction quiet disabled={disabled} onPress={() => entries.change(noReview)}>
         Close review
-      </Action>
+      </ReceiptAction>
     </FormCard>
   );
 }
@@ -121,14 +120,14 @@ function DecisionCard({ record, entries, decision, disabled, isReady, confirm }:
   const noun = decision === "approved" ? "approval" : "rejection";
   return (
     <Card title={`Confirm ${noun}?`} style={{ backgroundColor: liveSoft }}>
-      <Line>{`${formatPesos(record.amountCentavos)} · ${record.tripId}`}</Line>
+      <KnownLine>{`${formatPesos(record.amountCentavos)} · ${record.tripId}`}</KnownLine>
       <Line>{note}</Line>
       <ReceiptAction primary disabled={disabled || !isReady} onPress={confirm}>
         {`Confirm ${noun}`}
       </ReceiptAction>
-      <Action disabled={disabled} onPress={() => entries.change({ decision: null })}>
+      <ReceiptAction quiet disabled={disabled} onPress={() => entries.change({ decision: null })}>
         Back to review
-      </Action>
+      </ReceiptAction>
     </Card>
   );
 }

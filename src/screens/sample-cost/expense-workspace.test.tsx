@@ -200,7 +200,7 @@ test("the queue opens again when another screen has decided the claim under revi
   expect(entered("Expense review note")).toBe("");
   await press("Close review");
 
-  await pick("Filter trip: All trips", "LAB-001");
+  await pick("Filter trip: All trips", "LAB-001 · Sample Builders");
   screen.getByRole("heading", { name: "No pending claims in this view" });
   await press("Queue Approved: 0");
   screen.getByRole("heading", { name: "No claims match these filters" });
@@ -250,7 +250,7 @@ test("a retained split of fuel is settled by the office, and by no driver", asyn
 
   // What was split counts for each trip with its own part.
   await press("Show trip expense totals");
-  await pick("Summary trip: LAB-001", "LAB-002 · Example Construction");
+  await pick("Summary trip: LAB-001 · Sample Builders", "LAB-002 · Example Construction");
   screen.getByRole("img", { name: "Approved costs recorded: ₱500.00, 1 claim" });
   screen.getByRole("heading", { name: "Trip margin unavailable" });
 });

@@ -5,8 +5,8 @@ import type { CommandKind } from "../../money-book/model/commands";
 import { isEventOf, type MoneyEvent } from "../../money-book/model/events";
 import type { ExpenseRecord } from "../../money-book/model/records";
 import { visibleExpenses } from "../../money-book/views/trip-expenses";
-import { Action } from "../../ui/frames/action";
 import { Card } from "../../ui/frames/card";
+import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { SegmentedChoice } from "../../ui/frames/segmented-choice";
 import { Line, Words } from "../../ui/frames/words";
 import { useRoles } from "../../ui/theme/scheme";
@@ -107,9 +107,9 @@ export function ExpenseWorkspace() {
       unreadable={failed ? "Expense records could not be safely read. Preserve this installation." : ""}
     >
       {isOffice && freeBook && (
-        <Action mode="outlined" onPress={() => showTotals(!areTotalsShown)}>
+        <ReceiptAction onPress={() => showTotals(!areTotalsShown)}>
           {areTotalsShown ? "Hide trip expense totals" : "Show trip expense totals"}
-        </Action>
+        </ReceiptAction>
       )}
       {isOffice && freeBook && areTotalsShown && (
         <ExpenseTotals book={freeBook} actor={sampleExpenseOffice} choose={choose} />

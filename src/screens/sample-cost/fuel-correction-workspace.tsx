@@ -7,6 +7,7 @@ import { AlertText } from "../../ui/frames/alert-text";
 import { Line, Note, Words } from "../../ui/frames/words";
 import { SelectionField } from "../../ui/kit/choices/selection-field";
 import { FormCard } from "../../ui/kit/form-card";
+import { KnownLine } from "../../ui/kit/known-records";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { useSnapshotPart } from "../../ui/use-snapshot";
 import { expenseTrip, sampleExpenseOwner } from "../../workspaces/sample-money/fixtures";
@@ -152,7 +153,7 @@ export function FuelCorrectionSummary(props: { record: ExpenseRecord; command: R
   }
   return (
     <>
-      <Line strong>{`${line.tripId} · Reverse ${formatPesos(line.amountCentavos)}`}</Line>
+      <KnownLine strong>{`${line.tripId} · Reverse ${formatPesos(line.amountCentavos)}`}</KnownLine>
       <Line>{`Reason: ${command.reason}`}</Line>
       <AmountLine label="Remaining after reversal: ">{formatPesos(remaining)}</AmountLine>
       <Note>

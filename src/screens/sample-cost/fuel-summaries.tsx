@@ -5,6 +5,7 @@ import type { ExpenseRecord, FuelAllocationLine, FuelReversal } from "../../mone
 import { formatPesos } from "../../money-book/money";
 import { Card } from "../../ui/frames/card";
 import { Heading, Line, Note, Words } from "../../ui/frames/words";
+import { KnownLine } from "../../ui/kit/known-records";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { useRoles } from "../../ui/theme/scheme";
 
@@ -77,7 +78,7 @@ export function FuelCommandSummary({ command }: { command: AllocateFuel }) {
     <>
       <Note selectable>{`Fuel source: ${expenseId} · Version ${expectedVersion}`}</Note>
       {lines.map(({ tripId, amountPesos }) => (
-        <Line key={tripId} strong>{`${tripId} · ${amountPesos} PHP`}</Line>
+        <KnownLine key={tripId} strong>{`${tripId} · ${amountPesos} PHP`}</KnownLine>
       ))}
       <Line>{note}</Line>
     </>

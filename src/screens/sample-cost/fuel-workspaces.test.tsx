@@ -76,7 +76,7 @@ async function enterSplit() {
 }
 
 async function enterCorrection() {
-  await pick("Original allocation: Choose active allocation", "LAB-002 · ₱300.00");
+  await pick("Original allocation: Choose active allocation", "LAB-002 · Example Construction · ₱300.00");
   await enter("Fuel correction reason", " ");
   expect(isEnabled("Review fuel correction")).toBe(false);
   await enter("Fuel correction reason", "Wrong trip");
@@ -86,15 +86,18 @@ async function enterCorrection() {
 test("an approved expense is split, and stays in sight with what is left of it", async () => {
   const book = await createSampleBook(reported, approved);
   await openSplit(book, "");
-  await pick("Approved fuel source: Choose saved expense", "LAB-001 · ₱1,000.00 · Diesel");
+  await pick("Approved fuel source: Choose saved expense", "LAB-001 · Sample Builders · ₱1,000.00 · Diesel");
   screen.getByText("Available for first split:");
   await press("Review fuel allocation");
   expect(screen.getByRole("alert").textContent).toBe("Choose a sample trip.");
-  await pick("Approved fuel source: LAB-001 · ₱1,000.00", "LAB-001 · ₱1,000.00 · Diesel");
+  await pick(
+    "Approved fuel source: LAB-001 · Sample Builders · ₱1,000.00",
+    "LAB-001 · Sample Builders · ₱1,000.00 · Diesel",
+  );
   expect(screen.queryByRole("alert")).toBeNull();
   await enterSplit();
   const card = screen.getByRole("heading", { name: "Confirm fuel allocation?" }).parentElement!;
-  expect(card.textContent).toContain("LAB-003 · 100.5 PHP");
+  expect(card.textContent).toContain("LAB-003 · Practice Hardware · 100.5 PHP");
   expect(card.textContent).toContain("Remaining after save: ₱649.50");
   expect(card.textContent).toContain("This replaces the full expense attribution to LAB-001.");
   await press("Confirm fuel allocation");
@@ -122,7 +125,7 @@ test.for([
   await screen.findByText(message);
   // The expense stays in sight while a request is retained, and nothing is entered.
   screen.getByRole("heading", { name: "Fuel source · ₱1,000.00" });
-  expect(isEnabled("Approved fuel source: LAB-001 · ₱1,000.00")).toBe(moment === "answer");
+  expect(isEnabled("Approved fuel source: LAB-001 · Sample Builders · ₱1,000.00")).toBe(moment === "answer");
   if (next) await press(next);
   await screen.findByRole("heading", { name: "LAB-003 · ₱100.50" });
   expect((await book.read()).book.records[0]?.fuelAllocations).toHaveLength(2);
@@ -138,7 +141,7 @@ test("a split that another screen has left no room for can be given up", async (
   await screen.findByText("Fully allocated · No remaining balance");
   expect(screen.queryByRole("heading", { name: "Confirm fuel allocation?" })).toBeNull();
   await press("Clear unsaved allocation");
-  expect(isEnabled("Approved fuel source: LAB-001 · ₱1,000.00")).toBe(true);
+  expect(isEnabled("Approved fuel source: LAB-001 · Sample Builders · ₱1,000.00")).toBe(true);
 });
 
 test("one line is taken back, and its trip can have another", async () => {
@@ -152,7 +155,7 @@ test("one line is taken back, and its trip can have another", async () => {
   const line = screen.getByRole("heading", { name: "LAB-002 · ₱300.00" }).parentElement!;
   expect(line.textContent).toContain("Reversed · Original kept in historyReason:  Wrong trip");
   await press("Original allocation: Choose active allocation");
-  expect(screen.queryByRole("button", { name: "LAB-002 · ₱300.00" })).toBeNull();
+  expect(screen.queryByRole("button", { name: "LAB-002 · Example Construction · ₱300.00" })).toBeNull();
   await press("Close choices");
   cleanup();
 
@@ -179,7 +182,7 @@ test("a correction of an expense that has changed is reviewed again", async () =
   await screen.findByText(/^Selected allocation is no longer active/);
   screen.getByText("No active allocations to reverse");
   await press("Clear unsaved correction");
-  expect(isEnabled("Correction fuel source: LAB-001 · ₱1,000.00")).toBe(true);
+  expect(isEnabled("Correction fuel source: LAB-001 · Sample Builders · ₱1,000.00")).toBe(true);
 });
 
 test("a correction that was retained is continued where it was made, and nowhere else", async () => {

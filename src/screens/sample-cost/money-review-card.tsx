@@ -1,6 +1,6 @@
 import { COST_CATEGORIES, formatPesos } from "../../money-book/money";
-import { Action } from "../../ui/frames/action";
 import { Card } from "../../ui/frames/card";
+import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { Heading, Line, Words } from "../../ui/frames/words";
 import { costCategoryLabels, coverageLabels } from "../../ui/kit/money-words";
 import { AmountLine } from "../../ui/kit/money/amount-line";
@@ -48,14 +48,13 @@ export function MoneyReviewCard({ row, customer, expanded, toggle }: MoneyReview
       ) : (
         <Line>Trip margin unavailable · Charges have not been reviewed.</Line>
       )}
-      <Action
-        mode="outlined"
+      <ReceiptAction
         accessibilityLabel={`${verb} money details for ${tripId}`}
         aria-expanded={expanded}
         onPress={toggle}
       >
         {`${verb} details`}
-      </Action>
+      </ReceiptAction>
       {expanded && <Details row={row} />}
     </Card>
   );

@@ -44,7 +44,11 @@ export function MoneyReviewQueue({ rows }: { rows: readonly MoneyReviewRow[] }) 
           onChange={show}
         />
         <LiveText>{`${shown.length} of ${rows.length} trips shown · ${moneyFilterLabels[filter]}`}</LiveText>
-        {filter !== "all" && <ReceiptAction onPress={() => show("all")}>Show all review trips</ReceiptAction>}
+        {filter !== "all" && (
+          <ReceiptAction quiet onPress={() => show("all")}>
+            Show all review trips
+          </ReceiptAction>
+        )}
       </Card>
       {shown.length === 0 && (
         <Card

@@ -29,6 +29,7 @@ export function MoneyReviewWorkspace() {
         driver cash or company profit. Zero claims does not mean zero trip cost.
       </LocalNotice>
       <ReceiptAction
+        quiet
         disabled={phase === "loading" || phase === "saving"}
         onPress={() => void controller.read()}
       >

@@ -2,6 +2,7 @@ import type { MoneyBook } from "../../money-book/book/money-book";
 import type { AllocateReceipt } from "../../money-book/model/commands";
 import { receiptSettlement } from "../../money-book/views/settlement";
 import { Line, Note } from "../../ui/frames/words";
+import { KnownLine } from "../../ui/kit/known-records";
 import { chargeName } from "../../ui/kit/money/allocation-form";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { referenceOf } from "./settlement-summary";
@@ -19,7 +20,7 @@ export function AllocationCommandSummary({ book, command }: AllocationCommandSum
   return (
     <>
       <Line>{`Receipt: ${referenceOf(book, receiptId)}`}</Line>
-      <Line>{`Trip: ${charge ? chargeName(charge) : "Unavailable trip"}`}</Line>
+      <KnownLine label="Trip: ">{charge ? chargeName(charge) : "Unavailable trip"}</KnownLine>
       <AmountLine weight="heading" label="Total applied to this charge: PHP ">
         {totalAppliedPesos}
       </AmountLine>

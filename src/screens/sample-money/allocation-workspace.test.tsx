@@ -28,12 +28,12 @@ const cardOf = (heading: string | RegExp) =>
 
 /** The customer owes ₱600, and paid ₱1,000. */
 const owed = [paid("OR-1", "1000"), charged("100")];
-const PAIR = ["OR-1 · Available ₱1,000.00", "LAB-001 · Due ₱600.00"] as const;
+const PAIR = ["OR-1 · Available ₱1,000.00", "LAB-001 · Sample Builders · Due ₱600.00"] as const;
 
 test("a total settles only what is new of it, up to what is due", async () => {
   const book = await createSampleBook(...owed, applied("OR-1", "300", 1));
   await open(book);
-  const pair = ["OR-1 · Available ₱700.00", "LAB-001 · Due ₱300.00"] as const;
+  const pair = ["OR-1 · Available ₱700.00", "LAB-001 · Sample Builders · Due ₱300.00"] as const;
   await enterApplication(...pair, "300");
   expect(screen.getByRole("alert").textContent).toBe(
     "Total applied must increase. Read existing applications before continuing.",
@@ -41,7 +41,7 @@ test("a total settles only what is new of it, up to what is due", async () => {
   await press("Clear unsaved application");
   await enterApplication(...pair, "500");
   const card = cardOf("Confirm payment application?");
-  expect(card).toContain("Receipt: OR-1Trip: LAB-001Total applied to this charge: PHP 500");
+  expect(card).toContain("Receipt: OR-1Trip: LAB-001 · Sample BuildersTotal applied to this charge: PHP 500");
   expect(card).toContain(
     "Additional payment applied: ₱200.00Outstanding after: ₱100.00Unapplied after: ₱500.00",
   );

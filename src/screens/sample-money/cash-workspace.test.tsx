@@ -73,7 +73,10 @@ test("an expense is paid whole out of the driver's cash, and once", async () => 
   const book = await createSampleBook(advance(), ...diesel);
   await open(book);
   await enterRecord("Company-cash expense paid");
-  await pick("Approved company-cash expense: Choose approved expense", "LAB-001 · Diesel · ₱150.00");
+  await pick(
+    "Approved company-cash expense: Choose approved expense",
+    "LAB-001 · Sample Builders · Diesel · ₱150.00",
+  );
   expect(isEnabled("Cash driver: Sample Driver")).toBe(false);
   await tick();
   await press("Review cash record");

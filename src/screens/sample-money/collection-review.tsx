@@ -47,7 +47,9 @@ export function CollectionReview({ record, entries, review, back }: CollectionRe
       <ReceiptAction primary disabled={!canReview} onPress={review}>
         Review collection decision
       </ReceiptAction>
-      <ReceiptAction onPress={back}>Back to collection queue</ReceiptAction>
+      <ReceiptAction quiet onPress={back}>
+        Back to collection queue
+      </ReceiptAction>
     </FormCard>
   );
 }

@@ -84,6 +84,7 @@ export interface CollectionHistoryProps {
 export function CollectionHistory({ records, select }: CollectionHistoryProps) {
   const newestFirst = [...records];
   newestFirst.reverse();
+  const next = newestFirst.find(({ status }) => status === "pending");
   const count = (status: CollectionRecord["status"]) =>
     records.filter((record) => record.status === status).length;
   return (
@@ -94,7 +95,7 @@ export function CollectionHistory({ records, select }: CollectionHistoryProps) {
       </Line>
       {records.length === 0 && <Line>No collection reports saved yet.</Line>}
       {newestFirst.map((record) => (
-        <CollectionCard key={record.id} record={record} select={select} />
+        <CollectionCard key={record.id} record={record} isNext={record === next} select={select} />
       ))}
       <Note>{`${records.length} collection report(s) retained in this sample.`}</Note>
     </>
@@ -109,10 +110,12 @@ const STATUS: Readonly<Record<CollectionRecord["status"], string>> = {
 
 interface CollectionCardProps {
   record: CollectionRecord;
+  /** The first that waits for its review. */
+  isNext: boolean;
   select: CollectionHistoryProps["select"];
 }
 
-function CollectionCard({ record, select }: CollectionCardProps) {
+function CollectionCard({ record, isNext, select }: CollectionCardProps) {
   const { id, amountCentavos, status, command, customer, driverId, decision } = record;
   return (
     <Card title={`${formatPesos(amountCentavos)} · ${STATUS[status]}`}>
@@ -126,7 +129,11 @@ function CollectionCard({ record, select }: CollectionCardProps) {
       )}
       {status !== "pending" && <Note>{outcomeOf(record)}</Note>}
       {select && status === "pending" && (
-        <ReceiptAction onPress={() => select(id)}>{`Review ${command.reference}`}</ReceiptAction>
+        <ReceiptAction
+          primary={isNext}
+          opens
+          onPress={() => select(id)}
+        >{`Review ${command.reference}`}</ReceiptAction>
       )}
     </Card>
   );

@@ -40,7 +40,7 @@ export function FollowUpWorkspace() {
         Local synthetic records only. This is not a company profit report or financial close. No money is
         posted, transferred or automatically offset.
       </LocalNotice>
-      <ReceiptAction disabled={phase === "loading"} onPress={() => void controller.read()}>
+      <ReceiptAction quiet disabled={phase === "loading"} onPress={() => void controller.read()}>
         Refresh financial follow-up
       </ReceiptAction>
       <LiveText>{phase === "loading" ? "Reading financial follow-ups…" : ""}</LiveText>

@@ -76,7 +76,7 @@ export function MoneyRecordsWorkspace() {
         financial posting.
       </LocalNotice>
       <LiveText>{isShown ? message : "Records hidden while the app is in the background."}</LiveText>
-      <ReceiptAction disabled={phase === "loading" || !isShown} onPress={readAnew}>
+      <ReceiptAction quiet disabled={phase === "loading" || !isShown} onPress={readAnew}>
         Refresh money records
       </ReceiptAction>
       {original && (
@@ -84,20 +84,26 @@ export function MoneyRecordsWorkspace() {
           <Words>
             Resolve the retained request in its original workspace. Records are hidden and nothing was resent.
           </Words>
-          <ReceiptAction onPress={openOriginal}>Open original request workspace</ReceiptAction>
+          <ReceiptAction primary onPress={openOriginal}>
+            Open original request workspace
+          </ReceiptAction>
         </FormCard>
       )}
       {freeBook && selectedId === null && (
         <RecordList book={freeBook} {...{ view, setView, page, setPage, select }} />
       )}
       {freeBook && selectedId !== null && (
-        <ReceiptAction onPress={() => select(null)}>Back to money record list</ReceiptAction>
+        <ReceiptAction quiet onPress={() => select(null)}>
+          Back to money record list
+        </ReceiptAction>
       )}
       <AlertText>{failed ? UNAVAILABLE : ""}</AlertText>
       {detail && (
         <>
           <MoneySourceCard detail={detail} />
-          <ReceiptAction onPress={() => open(detail.source.id)}>{moneyViews[view].action}</ReceiptAction>
+          <ReceiptAction primary opens onPress={() => open(detail.source.id)}>
+            {moneyViews[view].action}
+          </ReceiptAction>
         </>
       )}
     </DetailScreen>
@@ -148,7 +154,7 @@ function RecordList({ book, view, setView, page: asked, setPage, select }: Recor
       {!failed && records.length === 0 && <Words>No saved records in this group.</Words>}
       <TurnedPage {...{ page, pages, setPage }} words={PAGES} hidesOnlyPage>
         {pageOf(records, page).map(({ id, label }) => (
-          <ReceiptAction key={id} onPress={() => open(id)}>
+          <ReceiptAction key={id} opens onPress={() => open(id)}>
             {label}
           </ReceiptAction>
         ))}

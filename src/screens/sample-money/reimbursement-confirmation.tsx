@@ -6,6 +6,7 @@ import type { ReimbursementPayment } from "../../money-book/model/records";
 import { formatPesos } from "../../money-book/money";
 import { reimbursementLedger } from "../../money-book/views/reimbursements";
 import { Line, Note } from "../../ui/frames/words";
+import { KnownLine } from "../../ui/kit/known-records";
 import { paymentMethodLabels } from "../../ui/kit/money-words";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { SourceAmount } from "../money/source-amount";
@@ -30,7 +31,7 @@ export function ReimbursementConfirmation({ book, event }: ReimbursementConfirma
   return (
     <>
       <Line strong>{event.cashDriver!.label}</Line>
-      <Line>{`${expense.tripId} · ${expense.description}`}</Line>
+      <KnownLine>{`${expense.tripId} · ${expense.description}`}</KnownLine>
       <AmountLine label="Approved personal expense: ">{formatPesos(expense.amountCentavos)}</AmountLine>
       <SourceAmount label="New payment: ">{formatPesos(payment.amountCentavos)}</SourceAmount>
       <AmountLine label="Total reimbursed after: ">{formatPesos(payment.totalCentavos)}</AmountLine>

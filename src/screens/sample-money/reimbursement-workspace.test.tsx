@@ -51,7 +51,10 @@ async function enterPayment(total: string) {
 test("only what is new of a reimbursement is recorded, up to what the driver paid", async () => {
   const book = await createSampleBook(...expense(), payment(40));
   await open(book);
-  await pick("Personal expense: Choose approved expense", "LAB-001 · Tyre expense-1 · ₱600.00 payable");
+  await pick(
+    "Personal expense: Choose approved expense",
+    "LAB-001 · Sample Builders · Tyre expense-1 · ₱600.00 payable",
+  );
   await enterPayment("400");
   expect(screen.getByRole("alert").textContent).toBe(
     "Total reimbursed must increase. Read original payments before continuing.",
@@ -61,7 +64,10 @@ test("only what is new of a reimbursement is recorded, up to what the driver pai
   await press("Review reimbursement");
   expect(screen.getByRole("alert").textContent).toBe("Reimbursement exceeds the approved personal expense");
   await press("Clear unsaved reimbursement");
-  await pick("Personal expense: Choose approved expense", "LAB-001 · Tyre expense-1 · ₱600.00 payable");
+  await pick(
+    "Personal expense: Choose approved expense",
+    "LAB-001 · Sample Builders · Tyre expense-1 · ₱600.00 payable",
+  );
   await enterPayment("1000");
   const card = screen.getByRole("heading", { name: "Confirm reimbursement?" }).parentElement!;
   expect(card.textContent).toContain(

@@ -80,7 +80,7 @@ export function StatementWorkspace({ mode }: { mode: StatementMode }) {
         </Words>
       )}
       <AlertText>{failed ? UNSOUND : phase === "blocked" ? UNREAD : ""}</AlertText>
-      <ReceiptAction disabled={phase === "loading"} onPress={() => void controller.read()}>
+      <ReceiptAction quiet disabled={phase === "loading"} onPress={() => void controller.read()}>
         Read local records
       </ReceiptAction>
       {statement && (

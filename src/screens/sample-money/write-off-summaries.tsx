@@ -12,6 +12,7 @@ import { AlertText } from "../../ui/frames/alert-text";
 import { Card } from "../../ui/frames/card";
 import { officeStyles } from "../../ui/frames/office-styles";
 import { Heading, Line, Note, Words } from "../../ui/frames/words";
+import { chargeName } from "../../ui/kit/money/allocation-form";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { useScheme } from "../../ui/theme/scheme";
 import { SourceAmount } from "../money/source-amount";
@@ -36,10 +37,12 @@ export function WriteOffConfirmation({ book, event }: WriteOffConfirmationProps)
     );
   }
   const { after, row } = figures;
+  const charge = after.charges.find(({ id }) => id === row.chargeId);
   return (
     <>
       <Heading>{row.kind === "reversal" ? "Linked write-off reversal" : "New receivable write-off"}</Heading>
       <Line strong>{event.receiptCustomer!.label}</Line>
+      {charge && <Line strong>{chargeName(charge)}</Line>}
       <SourceAmount label="Adjustment amount: ">{formatPesos(row.amountCentavos)}</SourceAmount>
       <AmountLine label="Active written-off after: ">{formatPesos(after.writtenOff)}</AmountLine>
       <AmountLine label="Customer outstanding after: ">{formatPesos(after.outstanding)}</AmountLine>

@@ -58,10 +58,10 @@ test("only what is new of a write-off is recorded, and a reversal restores it wh
     writtenOff("1000", 3),
   );
   await open(book);
-  await pick("Adjustment charge: Choose original charge", "LAB-001 · Due ₱7,000.00");
+  await pick("Adjustment charge: Choose original charge", "LAB-001 · Sample Builders · Due ₱7,000.00");
   await enterAdjustment("WO 100", "8000.01");
   expect(refusal()).toBe("Write-off exceeds outstanding charge");
-  expect(isEnabled("Adjustment charge: LAB-001")).toBe(false);
+  expect(isEnabled("Adjustment charge: LAB-001 · Sample Builders")).toBe(false);
   await press("Clear unsaved adjustment");
   await enterAdjustment("WO 100", "1000");
   expect(refusal()).toBe("Active written-off total must increase. Read original adjustments first.");
@@ -75,7 +75,7 @@ test("only what is new of a write-off is recorded, and a reversal restores it wh
   await line("This charge: ₱12,000.00 · Applied: ₱4,000.00 · Written off: ₱8,000.00");
 
   await pick("Adjustment action: Record a write-off", "Reverse a write-off");
-  await pick("Adjustment charge: Choose original charge", "LAB-001 · Due ₱0.00");
+  await pick("Adjustment charge: Choose original charge", "LAB-001 · Sample Builders · Due ₱0.00");
   await pick("Original write-off: Choose active write-off", "WO 100 · ₱7,000.00");
   await enterAdjustment("WO 101");
   expect(confirmation()).toContain("Linked write-off reversal");

@@ -79,10 +79,10 @@ export function PageTurner({ page, pages, turnTo, words }: PageTurnerProps) {
   return (
     <>
       <LiveText>{`${words.page} ${page + 1} of ${pages}`}</LiveText>
-      <ReceiptAction disabled={page === 0} onPress={() => turnTo(page - 1)}>
+      <ReceiptAction quiet={page === 0} disabled={page === 0} onPress={() => turnTo(page - 1)}>
         {words.previous}
       </ReceiptAction>
-      <ReceiptAction disabled={page + 1 >= pages} onPress={() => turnTo(page + 1)}>
+      <ReceiptAction quiet={page + 1 >= pages} disabled={page + 1 >= pages} onPress={() => turnTo(page + 1)}>
         {words.next}
       </ReceiptAction>
     </>

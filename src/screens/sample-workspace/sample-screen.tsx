@@ -18,9 +18,11 @@ import { pageStyles, useScrollTo } from "../../ui/frames/scrolling-page";
 import { Words } from "../../ui/frames/words";
 import { ExpenseChoices } from "../../ui/kit/choices/expense-choices";
 import { FormCard } from "../../ui/kit/form-card";
+import { knownTrips, KnownRecordsContext } from "../../ui/kit/known-records";
 import { useRoles } from "../../ui/theme/scheme";
 import { space } from "../../ui/theme/tokens";
 import { useLeaveGuard } from "../../ui/use-leave-guard";
+import { collectionTrips } from "../../workspaces/sample-money/fixtures";
 import type { SampleWorkspace } from "./use-sample-workspace";
 
 export interface SampleWords {
@@ -66,7 +68,7 @@ export function SampleScreen(props: SampleScreenProps) {
   useLeaveGuard({ ...words.leave, unsaved: workspace.hasEntries, busy: workspace.isBusy });
   const { elsewhere } = words.retained;
   const { messageStyle = { color: isOpen ? liveText : due } } = props;
-  return (
+  const screen = (
     <DetailScreen title={words.title} subtitle={words.subtitle} step={workspace.reviewed}>
       <LocalNotice title={words.notice.title}>{words.notice.text}</LocalNotice>
       {head}
@@ -85,7 +87,7 @@ export function SampleScreen(props: SampleScreenProps) {
             <>
               <View style={styles.summary}>{original}</View>
               {words.retained.readback && <Words>{words.retained.readback}</Words>}
-              <ReceiptAction onPress={() => void controller.continueOriginal()}>
+              <ReceiptAction primary onPress={() => void controller.continueOriginal()}>
                 {words.retained.continue}
               </ReceiptAction>
             </>
@@ -103,7 +105,10 @@ export function SampleScreen(props: SampleScreenProps) {
       {choice && <ExpenseChoices choice={choice} close={() => choose(null)} />}
     </DetailScreen>
   );
+  return <KnownRecordsContext value={SAMPLE_TRIPS}>{screen}</KnownRecordsContext>;
 }
+
+const SAMPLE_TRIPS = new Map(knownTrips(collectionTrips));
 
 /** Comes back into view with each step that the user took: the button that led there can stand far below. */
 function Status({ phase, children }: { phase: SampleWorkspace["phase"]; children: ReactNode }) {
@@ -172,7 +177,7 @@ export function Confirmation({ workspace, words, isStale = workspace.isStale, ch
         >
           {words.confirm}
         </ReceiptAction>
-        <ReceiptAction disabled={!isOpen} onPress={back}>
+        <ReceiptAction quiet disabled={!isOpen} onPress={back}>
           {words.back}
         </ReceiptAction>
       </FormCard>
@@ -184,7 +189,7 @@ export function Confirmation({ workspace, words, isStale = workspace.isStale, ch
 export function ClearAction({ workspace, children }: { workspace: SampleWorkspace; children: string }) {
   const { hasEntries, isOpen, clear } = workspace;
   return hasEntries ? (
-    <ReceiptAction disabled={!isOpen} onPress={clear}>
+    <ReceiptAction quiet disabled={!isOpen} onPress={clear}>
       {children}
     </ReceiptAction>
   ) : null;

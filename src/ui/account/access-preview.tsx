@@ -2,8 +2,8 @@ import { useEffect, useState } from "react";
 import { View } from "react-native";
 import { Divider, Text } from "react-native-paper";
 import { createAccessController } from "../../session/access";
-import { Action } from "../frames/action";
 import { officeStyles } from "../frames/office-styles";
+import { ReceiptAction } from "../frames/receipt-action";
 import { Screen } from "../frames/screen";
 import { Heading } from "../frames/words";
 import { useSnapshot } from "../use-snapshot";
@@ -32,9 +32,8 @@ export function AccessPreview() {
       <Heading>Sample situations</Heading>
       <View style={officeStyles.row}>
         {samples.map(({ id, label }) => (
-          <Action
+          <ReceiptAction
             key={id}
-            mode={id === selected ? "tonal" : "outlined"}
             selected={id === selected}
             onPress={() => {
               setSelected(id);
@@ -42,17 +41,18 @@ export function AccessPreview() {
             }}
           >
             {label}
-          </Action>
+          </ReceiptAction>
         ))}
       </View>
-      <Action
+      <ReceiptAction
+        quiet
         onPress={() => {
           setSelected(undefined);
           access.reset();
         }}
       >
         Clear preview
-      </Action>
+      </ReceiptAction>
       <Text variant="bodyMedium">
         This preview does not change the delivery reports saved in the field lab.
       </Text>

@@ -2,8 +2,8 @@ import { Text } from "react-native-paper";
 import type { AccessSnapshot, CompanyMembership } from "../../session/access";
 import { ROLE_NAMES } from "../../team/team-names";
 import type { CompanyRole } from "../../team/team-records";
-import { Action } from "../frames/action";
 import { Card } from "../frames/card";
+import { ReceiptAction } from "../frames/receipt-action";
 import { Heading } from "../frames/words";
 
 export interface AccessResultProps {
@@ -21,7 +21,12 @@ export function AccessResult({ access, select, refresh }: AccessResultProps) {
           <Heading>Choose your company</Heading>
           <Text variant="bodyMedium">Your role can be different in each company.</Text>
           {access.companies.map((company) => (
-            <CompanyCard key={company.companyId} company={company} select={select} />
+            <CompanyCard
+              key={company.companyId}
+              company={company}
+              isOnly={access.companies.length === 1}
+              select={select}
+            />
           ))}
         </>
       );
@@ -32,19 +37,25 @@ export function AccessResult({ access, select, refresh }: AccessResultProps) {
   }
 }
 
-function CompanyCard({ company, select }: { company: CompanyMembership; select(companyId: string): void }) {
+interface CompanyCardProps extends Pick<AccessResultProps, "select"> {
+  company: CompanyMembership;
+  isOnly: boolean;
+}
+
+function CompanyCard({ company, isOnly, select }: CompanyCardProps) {
   const role = ROLE_NAMES[company.role];
   return (
     <Card>
       <Text variant="titleLarge">{company.companyName}</Text>
       <Text variant="bodyMedium">{role}</Text>
-      <Action
-        mode="contained"
+      <ReceiptAction
+        primary={isOnly}
+        opens
         accessibilityLabel={`Open ${company.companyName} as ${role}`}
         onPress={() => select(company.companyId)}
       >
         Open company preview
-      </Action>
+      </ReceiptAction>
     </Card>
   );
 }
@@ -56,9 +67,9 @@ function OpenCompany({ company, refresh }: { company: CompanyMembership; refresh
       <Text variant="bodyLarge">{ROLE_NAMES[company.role]} access · Preview</Text>
       <Text variant="bodyMedium">{WORK_OF_ROLE[company.role]}</Text>
       <Text variant="bodyMedium">Business records and team changes are not connected in this preview.</Text>
-      <Action mode="outlined" onPress={refresh}>
+      <ReceiptAction quiet onPress={refresh}>
         Choose another company
-      </Action>
+      </ReceiptAction>
     </>
   );
 }
@@ -69,11 +80,7 @@ function NoCompany({ kind, refresh }: { kind: keyof typeof WITHOUT_COMPANY; refr
     <>
       <Heading announced>{title}</Heading>
       <Text variant="bodyMedium">{text}</Text>
-      {kind === "unavailable" && (
-        <Action mode="outlined" onPress={refresh}>
-          Check again
-        </Action>
-      )}
+      {kind === "unavailable" && <ReceiptAction onPress={refresh}>Check again</ReceiptAction>}
     </>
   );
 }

@@ -3,10 +3,10 @@ import { links } from "../../platform/links";
 import { SAMPLE_BACKUP_CODES } from "../../session/sample-sign-in";
 import type { SessionController } from "../../session/session-controller";
 import type { SessionSnapshot } from "../../session/session-snapshot";
-import { Action } from "../frames/action";
 import { Card } from "../frames/card";
 import { CheckRow } from "../frames/check-row";
 import { officeColors } from "../frames/office-styles";
+import { ReceiptAction } from "../frames/receipt-action";
 import { Heading, Words } from "../frames/words";
 import { useScheme } from "../theme/scheme";
 import { fonts } from "../theme/tokens";
@@ -35,9 +35,9 @@ export function AuthenticatorCheck(props: AuthenticatorStepProps) {
           : "Open your authenticator and enter its current six-digit code. You may paste it."}
       </Words>
       {preview ? (
-        <Action mode="contained" onPress={() => void controller.verify(sampleCode)}>
+        <ReceiptAction primary onPress={() => void controller.verify(sampleCode)}>
           Use sample code
-        </Action>
+        </ReceiptAction>
       ) : (
         <CodeForm
           {...props}
@@ -48,9 +48,9 @@ export function AuthenticatorCheck(props: AuthenticatorStepProps) {
         />
       )}
       {entries.backupCode === undefined ? (
-        <Action disabled={session.busy} onPress={() => change({ backupCode: "" })}>
+        <ReceiptAction quiet disabled={session.busy} onPress={() => change({ backupCode: "" })}>
           Use a backup code
-        </Action>
+        </ReceiptAction>
       ) : (
         <BackupCodeForm {...props} backupCode={entries.backupCode} />
       )}
@@ -68,16 +68,12 @@ function BackupCodeForm(props: AuthenticatorStepProps & { backupCode: string }) 
         records.
       </Words>
       {preview ? (
-        <Action
-          mode="outlined"
-          disabled={session.busy}
-          onPress={() => void spendBackupCode(controller, sampleCode)}
-        >
+        <ReceiptAction disabled={session.busy} onPress={() => void spendBackupCode(controller, sampleCode)}>
           Use sample backup code
-        </Action>
+        </ReceiptAction>
       ) : (
         <EntryForm
-          mode="outlined"
+          primary={false}
           disabled={session.busy}
           entries={[
             {
@@ -97,9 +93,9 @@ function BackupCodeForm(props: AuthenticatorStepProps & { backupCode: string }) 
           }}
         />
       )}
-      <Action disabled={session.busy} onPress={() => change({ backupCode: undefined })}>
+      <ReceiptAction quiet disabled={session.busy} onPress={() => change({ backupCode: undefined })}>
         Cancel
-      </Action>
+      </ReceiptAction>
     </>
   );
 }
@@ -117,9 +113,9 @@ export function AuthenticatorSetup({ controller, session, preview }: Authenticat
           ? "Sample setup only. No real authenticator is needed."
           : "Owner and Office accounts need an authenticator app. Add Pantrova to it, then enter the code it shows."}
       </Words>
-      <Action mode="contained" disabled={session.busy} onPress={() => void controller.enrol()}>
+      <ReceiptAction primary disabled={session.busy} onPress={() => void controller.enrol()}>
         Start authenticator setup
-      </Action>
+      </ReceiptAction>
     </>
   );
 }
@@ -139,19 +135,19 @@ export function NewAuthenticator(props: AuthenticatorStepProps) {
       </Words>
       <Secret label="Setup key">{inGroupsOfFour(secret)}</Secret>
       {preview ? (
-        <Action
-          mode="contained"
+        <ReceiptAction
+          primary
           disabled={session.busy}
           onPress={() => void controller.confirmEnrolment(sampleCode)}
         >
           Use sample code
-        </Action>
+        </ReceiptAction>
       ) : (
         <>
           {/* Without an authenticator app on this phone, the key above can still be typed. */}
-          <Action mode="outlined" onPress={() => void links.open(uri).catch(() => {})}>
+          <ReceiptAction onPress={() => void links.open(uri).catch(() => {})}>
             Open in authenticator app
-          </Action>
+          </ReceiptAction>
           <CodeForm
             {...props}
             label="Six-digit code from the authenticator"
@@ -172,9 +168,9 @@ export function NewBackupCodes({ controller, session, preview, entries, change }
     <>
       <Heading>Save your backup codes</Heading>
       {backupCodes.length === 0 ? (
-        <Action mode="contained" disabled={busy} onPress={() => void controller.issueBackupCodes()}>
+        <ReceiptAction primary disabled={busy} onPress={() => void controller.issueBackupCodes()}>
           Create backup codes
-        </Action>
+        </ReceiptAction>
       ) : (
         <>
           <Words>
@@ -192,13 +188,13 @@ export function NewBackupCodes({ controller, session, preview, entries, change }
             checked={entries.areCodesSaved}
             onChange={(areCodesSaved) => change({ areCodesSaved })}
           />
-          <Action
-            mode="contained"
+          <ReceiptAction
+            primary
             disabled={busy || !entries.areCodesSaved}
             onPress={() => void controller.finishBackupCodes()}
           >
             Continue
-          </Action>
+          </ReceiptAction>
         </>
       )}
     </>

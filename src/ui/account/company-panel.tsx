@@ -3,10 +3,10 @@ import { Text } from "react-native";
 import type { AccessController, AccessSnapshot, CompanyMembership } from "../../session/access";
 import { ROLE_NAMES } from "../../team/team-names";
 import type { CompanyRole } from "../../team/team-records";
-import { Action } from "../frames/action";
 import { Card } from "../frames/card";
 import { LiveText } from "../frames/live-text";
 import { officeStyles } from "../frames/office-styles";
+import { ReceiptAction } from "../frames/receipt-action";
 import { Heading, Words } from "../frames/words";
 import { useScheme } from "../theme/scheme";
 
@@ -33,13 +33,14 @@ export function CompanyPanel(props: CompanyPanelProps) {
           {snapshot.companies.map(({ companyId, companyName }) => (
             <Card key={companyId}>
               <CompanyName>{companyName}</CompanyName>
-              <Action
-                mode="contained"
+              <ReceiptAction
+                primary={snapshot.companies.length === 1}
+                opens
                 accessibilityLabel={`Open ${companyName}`}
                 onPress={() => void access.select(companyId)}
               >
                 Open company
-              </Action>
+              </ReceiptAction>
             </Card>
           ))}
         </>
@@ -71,23 +72,25 @@ function OpenCompany(props: CompanyPanelProps & { company: CompanyMembership }) 
       </Words>
       {openWorkspace &&
         (workspaceRoles.includes(role) ? (
-          <Action mode="contained" onPress={openWorkspace}>
+          <ReceiptAction primary onPress={openWorkspace}>
             {workspaceLabel}
-          </Action>
+          </ReceiptAction>
         ) : (
           <Words>Office financial actions are unavailable for this driver account.</Words>
         ))}
       {!preview && role !== "driver" && (
-        <Action mode="contained" onPress={() => open("/company-catalogue")}>
+        <ReceiptAction primary={!openWorkspace} opens onPress={() => open("/company-catalogue")}>
           Open company records
-        </Action>
+        </ReceiptAction>
       )}
       {!preview && role === "owner" && (
-        <Action mode="outlined" onPress={() => open("/company-team")}>
+        <ReceiptAction opens onPress={() => open("/company-team")}>
           Manage team and Drivers
-        </Action>
+        </ReceiptAction>
       )}
-      <Action onPress={() => void access.refresh()}>Choose another company</Action>
+      <ReceiptAction quiet onPress={() => void access.refresh()}>
+        Choose another company
+      </ReceiptAction>
     </>
   );
 }

@@ -2,7 +2,7 @@ import { useState } from "react";
 import { phMobile } from "../../basics/ph-mobile";
 import type { AccountSetup } from "../../session/account-setup";
 import { SAMPLE_SETUP } from "../../session/sample-sign-in";
-import { Action } from "../frames/action";
+import { ReceiptAction } from "../frames/receipt-action";
 import { Heading, Words } from "../frames/words";
 import {
   EMAIL_ADDRESS,
@@ -90,9 +90,9 @@ export function DriverSetupForm(props: DriverSetupFormProps) {
         action={submitting ? "Setting up…" : "Set up account"}
         onSubmit={() => void submit()}
       />
-      <Action disabled={submitting} onPress={cancel}>
+      <ReceiptAction quiet disabled={submitting} onPress={cancel}>
         Back to sign in
-      </Action>
+      </ReceiptAction>
     </>
   );
 }

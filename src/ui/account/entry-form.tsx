@@ -1,6 +1,6 @@
 import { useRef, useState } from "react";
 import { StyleSheet, View, type TextInput as NativeTextInput } from "react-native";
-import { Action } from "../frames/action";
+import { ReceiptAction } from "../frames/receipt-action";
 import { fieldButton, TextField, type TextFieldProps } from "../frames/text-field";
 import { space } from "../theme/tokens";
 
@@ -17,7 +17,8 @@ export interface EntryFormProps {
   entries: readonly Entry[];
   /** What the button says. */
   action: string;
-  mode?: "contained" | "outlined";
+  /** What the button does is what the user came for; at first, it is. */
+  primary?: boolean;
   disabled?: boolean;
   /** Whether the button may be pressed: at first, when every field is filled in. */
   isComplete?: boolean;
@@ -29,7 +30,7 @@ export interface EntryFormProps {
  * leads on to the next field, and does what the form's button does once that may be pressed.
  */
 export function EntryForm(props: EntryFormProps) {
-  const { entries, action, mode = "contained", disabled = false } = props;
+  const { entries, action, primary = true, disabled = false } = props;
   const { isComplete = entries.every(isFilled) } = props;
   const inputs = useRef(new Map<number, Pick<NativeTextInput, "focus">>());
   // All at once: a new password is compared with its repetition.
@@ -69,9 +70,9 @@ export function EntryForm(props: EntryFormProps) {
           {...input}
         />
       ))}
-      <Action mode={mode} disabled={disabled || !isComplete} onPress={submit}>
+      <ReceiptAction primary={primary} disabled={disabled || !isComplete} onPress={submit}>
         {action}
-      </Action>
+      </ReceiptAction>
     </View>
   );
 }

@@ -24,16 +24,18 @@ export interface HelpPanelProps {
 export function HelpPanel({ lease, company }: HelpPanelProps) {
   useScheme();
   const [isOpen, setOpen] = useState(false);
-  if (!isOpen) return <ReceiptAction onPress={() => setOpen(true)}>Help & contact</ReceiptAction>;
+  if (!isOpen)
+    return (
+      <ReceiptAction quiet onPress={() => setOpen(true)}>
+        Help & contact
+      </ReceiptAction>
+    );
 
   const { versionName, versionCode } = installedVersion;
   return (
     <Card title="Help & contact" style={styles.card}>
       <Text style={officeStyles.body}>Questions or problems? Email Pantrova support at {SUPPORT_EMAIL}.</Text>
-      <ReceiptAction
-        primary
-        onPress={() => writeToSupport(company ? `Pantrova help — ${company}` : "Pantrova help")}
-      >
+      <ReceiptAction onPress={() => writeToSupport(company ? `Pantrova help — ${company}` : "Pantrova help")}>
         {`Email ${SUPPORT_EMAIL}`}
       </ReceiptAction>
       {FAQ.map(({ question, answer }) => (
@@ -67,7 +69,9 @@ export function TourAgain({ lease }: { lease: TourLease }) {
   }
   return (
     <>
-      <ReceiptAction onPress={() => showAgain(lease)}>Show the app tour again</ReceiptAction>
+      <ReceiptAction quiet onPress={() => showAgain(lease)}>
+        Show the app tour again
+      </ReceiptAction>
       <LiveText>{isAsked ? "The tour shows again when you open your home." : ""}</LiveText>
     </>
   );

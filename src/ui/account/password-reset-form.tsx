@@ -1,6 +1,6 @@
 import { useState } from "react";
 import type { PasswordReset } from "../../session/password-reset";
-import { Action } from "../frames/action";
+import { ReceiptAction } from "../frames/receipt-action";
 import { Heading, Words } from "../frames/words";
 import {
   EMAIL_ADDRESS,
@@ -68,14 +68,13 @@ export function PasswordResetForm(props: PasswordResetFormProps) {
       <Words>
         {`Contact Pantrova support at ${SUPPORT_EMAIL}. Support checks who you are by phone or video call, then reads you a one-time reset code (valid 24 hours). You also need your authenticator app, or one of your backup codes.`}
       </Words>
-      <Action
-        mode="outlined"
+      <ReceiptAction
         icon="email-outline"
         disabled={submitting}
         onPress={() => writeToSupport("Pantrova password reset")}
       >
         Email support
-      </Action>
+      </ReceiptAction>
       <Words>
         Never send your password, authenticator code or backup code to anyone, support included. Lost your
         password and your authenticator, with no backup code? Tell support: they will guide an assisted
@@ -93,9 +92,9 @@ export function PasswordResetForm(props: PasswordResetFormProps) {
         action={submitting ? "Checking…" : "Change password"}
         onSubmit={() => void submit()}
       />
-      <Action disabled={submitting} onPress={cancel}>
+      <ReceiptAction quiet disabled={submitting} onPress={cancel}>
         Back to sign in
-      </Action>
+      </ReceiptAction>
     </>
   );
 }

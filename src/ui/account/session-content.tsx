@@ -10,9 +10,9 @@ import type { SessionController } from "../../session/session-controller";
 import type { SessionKind, SessionSnapshot } from "../../session/session-snapshot";
 import { isSessionPreview, previewSettings } from "../../session/settings";
 import type { CompanyRole } from "../../team/team-records";
-import { Action } from "../frames/action";
 import { LiveText } from "../frames/live-text";
 import { officeStyles } from "../frames/office-styles";
+import { ReceiptAction } from "../frames/receipt-action";
 import { useScrollToTop } from "../frames/scrolling-page";
 import { Heading, Words } from "../frames/words";
 import { useScheme } from "../theme/scheme";
@@ -111,9 +111,9 @@ export function SessionContent({
       {kind === "enrol" && <NewAuthenticator {...step} />}
       {kind === "backup_codes" && <NewBackupCodes {...step} />}
       {session.stepUp && (
-        <Action disabled={isOccupied} onPress={controller.stepUp}>
+        <ReceiptAction disabled={isOccupied} onPress={controller.stepUp}>
           Verify authenticator for Owner or Office access
-        </Action>
+        </ReceiptAction>
       )}
       {kind === "ready" && (
         <CompanyPanel
@@ -126,9 +126,9 @@ export function SessionContent({
         />
       )}
       {session.cancelable && (
-        <Action mode="outlined" disabled={busy} onPress={leave(controller.cancelStepUp)}>
+        <ReceiptAction quiet disabled={busy} onPress={leave(controller.cancelStepUp)}>
           Not now
-        </Action>
+        </ReceiptAction>
       )}
       {isUnresolved && !busy && (
         <>
@@ -140,27 +140,33 @@ export function SessionContent({
         </>
       )}
       {session.unlock && (
-        <Action mode="contained" disabled={busy} onPress={() => void controller.unlock()}>
+        <ReceiptAction primary disabled={busy} onPress={() => void controller.unlock()}>
           Unlock
-        </Action>
+        </ReceiptAction>
       )}
       {mayBeChecked(session) && (
-        <Action
-          mode={isUnresolved ? "contained" : "outlined"}
+        <ReceiptAction
+          primary={isUnresolved || kind === "unavailable"}
+          quiet
           disabled={isOccupied}
           onPress={leave(isUnresolved ? controller.settle : controller.restore)}
         >
           Check session
-        </Action>
+        </ReceiptAction>
       )}
       {SIGNED_IN.has(kind) && (
-        <Action disabled={isOccupied} onPress={leave(controller.signout)}>
+        <ReceiptAction quiet disabled={isOccupied} onPress={leave(controller.signout)}>
           Sign out
-        </Action>
+        </ReceiptAction>
       )}
-      <Action disabled={busy} aria-expanded={showsHelp} onPress={leave(() => setShowsHelp(!showsHelp))}>
+      <ReceiptAction
+        quiet
+        disabled={busy}
+        aria-expanded={showsHelp}
+        onPress={leave(() => setShowsHelp(!showsHelp))}
+      >
         Need help signing in?
-      </Action>
+      </ReceiptAction>
       {showsHelp && <RecoveryGuidance />}
     </>
   );

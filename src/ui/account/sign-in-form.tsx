@@ -6,8 +6,8 @@ import type { PasswordReset } from "../../session/password-reset";
 import type { SessionController } from "../../session/session-controller";
 import type { SignInKind } from "../../session/session-records";
 import { previewSettings } from "../../session/settings";
-import { Action } from "../frames/action";
 import { LiveText } from "../frames/live-text";
+import { ReceiptAction } from "../frames/receipt-action";
 import { useScrollToTop } from "../frames/scrolling-page";
 import { SegmentedChoice } from "../frames/segmented-choice";
 import { Note } from "../frames/words";
@@ -100,9 +100,9 @@ export function SignInForm({ preview, busy, signin, setup, reset, google }: Sign
   }
 
   const link = (label: string, onPress: () => void) => (
-    <Action disabled={busy} onPress={onPress}>
+    <ReceiptAction quiet disabled={busy} onPress={onPress}>
       {label}
-    </Action>
+    </ReceiptAction>
   );
   const setupChoices = setup && (
     <>
@@ -115,13 +115,13 @@ export function SignInForm({ preview, busy, signin, setup, reset, google }: Sign
     return (
       <Front notice={notice}>
         <SmallPrint>Sample account only. No password or real account is needed.</SmallPrint>
-        <Action
-          mode="contained"
+        <ReceiptAction
+          primary
           disabled={busy}
           onPress={() => void signin("email", SAMPLE_EMAIL, previewSettings.password)}
         >
           Sign in with sample account
-        </Action>
+        </ReceiptAction>
         {setupChoices}
       </Front>
     );
@@ -131,9 +131,9 @@ export function SignInForm({ preview, busy, signin, setup, reset, google }: Sign
       <Front notice={notice} isPrivate>
         <GoogleButton busy={busy} google={google} notice={tell} />
         <SmallPrint>Google is for Owners and Office. Drivers sign in with email or phone.</SmallPrint>
-        <Action mode="tonal" disabled={busy} onPress={() => setPrefersPassword(true)}>
+        <ReceiptAction disabled={busy} onPress={() => setPrefersPassword(true)}>
           Sign in with email or phone
-        </Action>
+        </ReceiptAction>
         {showsSetupChoices
           ? setupChoices
           : setup && link("I have a setup code", () => setShowsSetupChoices(true))}
@@ -208,15 +208,14 @@ function GoogleButton({ busy, google, notice }: GoogleButtonProps) {
     notice(await google());
   }
   return (
-    <Action
-      mode="contained"
+    <ReceiptAction
       icon="google"
-      colors={{ background: "#FFFFFF", text: brand.ground }}
+      colors={{ text: brand.ground, box: { backgroundColor: "#FFFFFF" } }}
       disabled={busy}
       onPress={() => void signIn()}
     >
       Continue with Google
-    </Action>
+    </ReceiptAction>
   );
 }
 

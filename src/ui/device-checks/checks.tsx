@@ -5,7 +5,7 @@ import { deviceLock } from "../../platform/device-lock";
 import { files } from "../../platform/files";
 import { sqlFiles } from "../../platform/sql";
 import * as lab from "../../storage/lab-database";
-import { Action } from "../frames/action";
+import { ReceiptAction } from "../frames/receipt-action";
 import { Screen } from "../frames/screen";
 import { createDeviceChecks } from "./device-checks";
 
@@ -35,9 +35,9 @@ export function Checks({ run = deviceChecks.run }: { run?: () => Promise<string>
         These checks cover this installation only. They do not prove account security, cloud backup or a
         production release.
       </Text>
-      <Action mode="contained" loading={running} disabled={running} onPress={() => void runChecks()}>
+      <ReceiptAction primary loading={running} disabled={running} onPress={() => void runChecks()}>
         Run local checks
-      </Action>
+      </ReceiptAction>
       <Text variant="bodyLarge" aria-live="polite">
         {result}
       </Text>

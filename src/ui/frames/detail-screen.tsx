@@ -5,7 +5,7 @@ import { fieldCopy } from "../../session/wording";
 import { useScheme } from "../theme/scheme";
 import { space, type } from "../theme/tokens";
 import { HeldPresses } from "./held-presses";
-import { officeColors } from "./office-styles";
+import { officeColors, officeStyles } from "./office-styles";
 import { ScreenTitle } from "./screen-title";
 import { ScrollingPage, type ScrollingPageProps } from "./scrolling-page";
 import { typeset } from "./typeset";
@@ -31,21 +31,34 @@ export function DetailScreen(props: DetailScreenProps) {
   const { title, subtitle, action, footer, step, children, rows } = props;
   const chrome = use(HomeChrome);
   const { banner } = fieldCopy(!isSessionPreview);
+  const aboveTitle = (
+    <>
+      {banner !== "" && <Text style={[type.label, { color: officeColors.amberInk }]}>{banner}</Text>}
+      {subtitle !== undefined && (
+        <Text style={[type.label, styles.subtitle, { color: officeColors.muted }]}>{typeset(subtitle)}</Text>
+      )}
+    </>
+  );
   return (
     <HeldPresses step={step}>
       <ScrollingPage padding={styles.scroll} footer={footer ?? chrome.footer} rows={rows}>
-        <View style={styles.head}>
+        {action ? (
           <View style={styles.words}>
-            {banner !== "" && <Text style={[type.label, { color: officeColors.amberInk }]}>{banner}</Text>}
-            {subtitle !== undefined && (
-              <Text style={[type.label, styles.subtitle, { color: officeColors.muted }]}>
-                {typeset(subtitle)}
-              </Text>
-            )}
-            <ScreenTitle>{title}</ScreenTitle>
+            {aboveTitle}
+            <View style={[styles.head, styles.own]}>
+              <ScreenTitle style={[officeStyles.title, styles.title]}>{title}</ScreenTitle>
+              <View style={styles.action}>{action}</View>
+            </View>
           </View>
-          {action ?? chrome.action}
-        </View>
+        ) : (
+          <View style={styles.head}>
+            <View style={[styles.words, styles.title]}>
+              {aboveTitle}
+              <ScreenTitle>{title}</ScreenTitle>
+            </View>
+            {chrome.action}
+          </View>
+        )}
         {children}
       </ScrollingPage>
     </HeldPresses>
@@ -62,6 +75,10 @@ const styles = StyleSheet.create({
     columnGap: space.md,
     rowGap: space.sm,
   },
-  words: { flexGrow: 1, flexShrink: 1, flexBasis: "60%", gap: space.xs },
+  words: { gap: space.xs },
+  title: { flexGrow: 1, flexShrink: 1, flexBasis: "60%" },
+  // Beside the title alone, and where its first line ends: there it stays under any title.
+  own: { alignItems: "flex-start" },
+  action: { maxWidth: "100%", marginLeft: "auto", marginTop: space.xs },
   subtitle: { letterSpacing: 1 },
 });

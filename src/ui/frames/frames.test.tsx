@@ -146,6 +146,9 @@ test.for([
   ["primary and selected", { primary: true, selected: true }, roles.dark.live, "0px"],
   ["disabled and selected", { disabled: true, selected: true }, roles.dark.surface2, "2px"],
   ["disabled and primary", { disabled: true, primary: true }, roles.dark.surface2, "1px"],
+  ["quiet", { quiet: true }, "transparent", "0px"],
+  ["quiet and selected", { quiet: true, selected: true }, roles.dark.liveSoft, "2px"],
+  ["quiet and primary", { quiet: true, primary: true }, roles.dark.live, "0px"],
 ] as const)("a %s action looks it", ([, props, background, border]) => {
   render(
     <>
@@ -208,11 +211,12 @@ test("the second tap of a double tap confirms nothing", () => {
 
 test("ids and amounts are set in letters of their own, word for word", () => {
   const id = "a7ea9604-0000-4000-8000-00000000f60e";
-  const text = `Trip ${id} · -₱1,250.00 due`;
+  const text = `Trip ${id} · -₱1,250.00 due · PHP 1250.5 paid`;
   render(<Words>{text}</Words>);
   expect(document.body.textContent).toBe(text);
   expect(screen.getByText("00f60e").parentElement!.textContent).toBe(id);
   screen.getByText("-₱1,250.00");
+  screen.getByText("PHP 1250.5");
 });
 
 test("whoever can't see the screen goes on from its title", () => {

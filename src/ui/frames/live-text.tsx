@@ -2,6 +2,7 @@ import { StyleSheet, Text, View, type StyleProp, type TextStyle } from "react-na
 import { useScheme } from "../theme/scheme";
 import { type } from "../theme/tokens";
 import { officeColors } from "./office-styles";
+import { typeset } from "./typeset";
 
 /**
  * A line that comes and goes, read out politely when it changes. The region stays while the line is
@@ -12,7 +13,9 @@ export function LiveText({ children, style }: { children: string; style?: StyleP
   const isEmpty = children === "";
   return (
     <View aria-live="polite" style={isEmpty && styles.empty}>
-      {!isEmpty && <Text style={[type.bodyStrong, { color: officeColors.ink }, style]}>{children}</Text>}
+      {!isEmpty && (
+        <Text style={[type.bodyStrong, { color: officeColors.ink }, style]}>{typeset(children)}</Text>
+      )}
     </View>
   );
 }

@@ -1,12 +1,13 @@
 import { use } from "react";
-import { StyleSheet, Text, View } from "react-native";
+import { StyleSheet, Text, View, type ViewStyle } from "react-native";
 import { ActivityIndicator, Icon, TouchableRipple } from "react-native-paper";
 import { useScheme } from "../theme/scheme";
-import { brand, radius, space, touch, type } from "../theme/tokens";
+import { brand, fonts, radius, space, touch, type } from "../theme/tokens";
 import { useHeldPresses } from "./held-presses";
 import { officeColors } from "./office-styles";
 import { selectedState } from "./selected-state";
 import { Half } from "./side-by-side";
+import { typeset } from "./typeset";
 
 export interface ReceiptActionProps {
   /** The button's text. */
@@ -25,52 +26,92 @@ export interface ReceiptActionProps {
   sharedWords?: string | undefined;
   /** A second line, in small print. */
   detail?: string | undefined;
+  icon?: string;
   accessibilityLabel?: string;
   /** Given for one of several choices: whether it is the chosen one. */
   selected?: boolean;
+  "aria-expanded"?: boolean;
   /** Stands on a ticket, which is the colour of paper in both schemes. */
   onPaper?: boolean;
+  /** That say something themselves, such as a refusal or somebody else's brand. */
+  colors?: ActionColors;
 }
 
-/** The app's large button. */
+interface ActionColors {
+  text: string;
+  box?: Pick<ViewStyle, "backgroundColor" | "borderColor">;
+}
+
+/** The app's button, on every kind of screen. */
 export function ReceiptAction(props: ReceiptActionProps) {
   useScheme();
   const isHeld = useHeldPresses();
   const half = use(Half);
-  const { children, onPress, disabled = false, primary = false, opens = false, accessibilityLabel } = props;
-  const look = { disabled, primary, quiet: props.quiet === true, selected: props.selected === true };
-  const isPaper = props.onPaper === true && !primary && !disabled;
-  const color = isPaper ? brand.paperInk : textColorOf(look);
+  const { children, onPress, disabled = false, primary = false, opens = false, quiet = false } = props;
+  const { icon, accessibilityLabel = children } = props;
+  const look = { disabled, primary, quiet, selected: props.selected === true };
+  const box = boxOf(look);
+  const isPlain = !primary && !disabled;
+  const colors = isPlain ? (props.onPaper ? PAPER : props.colors) : undefined;
+  const color = colors?.text ?? textColorOf(look);
+  const muted = isPlain && !colors ? officeColors.muted : color;
   return (
     <TouchableRipple
       borderless
       role="button"
-      accessibilityLabel={accessibilityLabel ?? children}
+      accessibilityLabel={accessibilityLabel}
       {...selectedState(props.selected)}
+      aria-expanded={props["aria-expanded"]}
       disabled={disabled || isHeld}
       onPress={onPress}
-      style={[styles.button, lookOf(look), isPaper && styles.paper, half]}
+      style={[styles.button, box, !quiet && colors?.box, half]}
     >
-      <View style={[styles.content, half && styles.halfContent]}>
+      <View style={[styles.content, half && styles.halfContent, { margin: WIDEST_BORDER - box.borderWidth }]}>
         {props.loading === true && <ActivityIndicator size={20} color={color} />}
-        <Text style={[styles.text, half && styles.halfText, opens && styles.atLeft, { color }]}>
-          <Label sharedWords={props.sharedWords}>{children}</Label>
+        {icon !== undefined && (
+          <Icon source={icon} size={22} color={opens && isPlain ? officeColors.amberInk : color} />
+        )}
+        <Text
+          style={[
+            styles.text,
+            opens && styles.atLeft,
+            quiet && !primary && styles.calm,
+            half && styles.halfText,
+            { color },
+          ]}
+        >
+          <Label sharedWords={props.sharedWords} muted={muted}>
+            {children}
+          </Label>
           {props.detail !== undefined && <Text style={type.small}>{`\n${props.detail}`}</Text>}
         </Text>
-        {opens && <Icon source="chevron-right" size={22} color={officeColors.muted} />}
+        {opens && (
+          <View style={styles.chevron}>
+            <Icon source="chevron-right" size={22} color={muted} />
+          </View>
+        )}
       </View>
     </TouchableRipple>
   );
 }
 
-function Label({ children, sharedWords }: Pick<ReceiptActionProps, "children" | "sharedWords">) {
-  if (sharedWords === undefined || !children.startsWith(sharedWords)) return children;
+const PAPER: ActionColors = {
+  text: brand.paperInk,
+  box: { backgroundColor: brand.paper, borderColor: brand.paperMute },
+};
+
+function Label({ children, sharedWords, muted }: LabelProps) {
+  if (sharedWords === undefined || !children.startsWith(sharedWords)) return typeset(children);
   return (
     <>
-      <Text style={{ ...styles.shared, color: officeColors.muted }}>{sharedWords}</Text>
-      {children.slice(sharedWords.length)}
+      <Text style={{ ...styles.shared, color: muted }}>{sharedWords}</Text>
+      {typeset(children.slice(sharedWords.length))}
     </>
   );
+}
+
+interface LabelProps extends Pick<ReceiptActionProps, "children" | "sharedWords"> {
+  muted: string;
 }
 
 interface Look {
@@ -80,15 +121,20 @@ interface Look {
   selected: boolean;
 }
 
-function lookOf(look: Look) {
+/** Whatever a button turns into, it keeps its size: nothing below it moves. */
+const WIDEST_BORDER = 2;
+
+function boxOf(look: Look) {
   const { disabled, primary, quiet, selected } = look;
-  if (quiet && !primary) return styles.quiet;
+  if (quiet && !primary && !selected) return QUIET;
   return {
     backgroundColor: backgroundOf(look),
     borderColor: selected ? officeColors.amberInk : officeColors.line,
     borderWidth: primary && !disabled ? 0 : selected ? 2 : 1,
   };
 }
+
+const QUIET = { backgroundColor: "transparent", borderWidth: 0 };
 
 function backgroundOf({ disabled, primary, selected }: Look) {
   if (disabled) return officeColors.gray;
@@ -103,20 +149,20 @@ function textColorOf({ disabled, primary }: Look) {
 
 const styles = StyleSheet.create({
   button: { minHeight: touch, maxWidth: "100%", borderRadius: radius.card, justifyContent: "center" },
-  paper: { backgroundColor: brand.paper, borderColor: brand.paperMute },
-  // Its frame is there, but unseen: what turns quiet must not change its size.
-  quiet: { backgroundColor: "transparent", borderColor: "transparent", borderWidth: 1 },
   content: {
     flexDirection: "row",
     alignItems: "center",
     justifyContent: "center",
     gap: space.sm,
-    paddingVertical: 13,
-    paddingHorizontal: 18,
+    paddingVertical: 12,
+    paddingHorizontal: 17,
   },
   text: { ...type.bodyStrong, flexShrink: 1, lineHeight: 22, textAlign: "center" },
   halfContent: { paddingVertical: space.sm, paddingHorizontal: space.sm },
   halfText: { fontSize: type.small.fontSize, lineHeight: type.small.lineHeight },
   atLeft: { flexGrow: 1, textAlign: "left" },
+  // It brings enough space of its own.
+  chevron: { marginHorizontal: -space.xs },
+  calm: { fontFamily: fonts.bodyMedium, fontSize: 15 },
   shared: { fontFamily: type.body.fontFamily },
 });

@@ -1,4 +1,4 @@
-import { createContext, useMemo, type ReactNode } from "react";
+import { createContext, use, useMemo, type ReactNode } from "react";
 import { StyleSheet, useWindowDimensions, View, type ViewStyle } from "react-native";
 import { space } from "../theme/tokens";
 
@@ -6,8 +6,8 @@ import { space } from "../theme/tokens";
 const LEAST_WIDTH = 120;
 
 /**
- * Two buttons beside each other, in smaller letters than alone. Where the phone draws its letters large, they
- * stand one below the other.
+ * Two buttons beside each other, in smaller letters than alone, or two things that stand in a `HalfWidth` each.
+ * Where the phone draws its letters large, they stand one below the other.
  */
 export function SideBySide({ children }: { children: ReactNode }) {
   const { fontScale } = useWindowDimensions();
@@ -24,5 +24,7 @@ export function SideBySide({ children }: { children: ReactNode }) {
 
 /** How a button shares the width with the other one. Null where it stands alone. */
 export const Half = createContext<ViewStyle | null>(null);
+
+export const HalfWidth = ({ children }: { children: ReactNode }) => <View style={use(Half)}>{children}</View>;
 
 const styles = StyleSheet.create({ row: { flexDirection: "row", flexWrap: "wrap", gap: space.sm } });

@@ -4,7 +4,11 @@ import { currentRoles } from "../theme/scheme";
 import { fonts, type } from "../theme/tokens";
 
 const UUID = "[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}";
-const TYPESET = new RegExp(`((?:field_)?[0-9a-f]{64}|${UUID}|-?₱-?[\\d,]+\\.\\d\\d)`, "gi");
+const NUMBER = "\\d[\\d,]*(?:\\.\\d+)?";
+const TYPESET = new RegExp(
+  `((?:field_)?[0-9a-f]{64}|${UUID}|-?₱-?[\\d,]+\\.\\d\\d|PHP ${NUMBER}|${NUMBER} PHP)`,
+  "gi",
+);
 /** So many of its last letters are the number by which people know a trip. */
 const KNOWN_LETTERS = 6;
 
@@ -19,7 +23,11 @@ export function typeset(text: string): ReactNode {
     ? text
     : parts.map((part, place) => {
         if (place % 2 === 0) return part;
-        return part.includes("₱") ? <Amount key={place}>{part}</Amount> : <LongId key={place}>{part}</LongId>;
+        return /₱|php/i.test(part) ? (
+          <Amount key={place}>{part}</Amount>
+        ) : (
+          <LongId key={place}>{part}</LongId>
+        );
       });
 }
 

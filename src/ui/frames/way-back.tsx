@@ -16,7 +16,9 @@ export function WayBack({ label, onPress, children }: WayBackProps) {
   const { action, footer } = use(HomeChrome);
   const bar = onPress && (
     <BottomBar>
-      <ReceiptAction onPress={onPress}>{label}</ReceiptAction>
+      <ReceiptAction quiet onPress={onPress}>
+        {label}
+      </ReceiptAction>
     </BottomBar>
   );
   const below = (

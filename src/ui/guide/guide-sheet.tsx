@@ -1,7 +1,6 @@
 import { useEffect, useState } from "react";
 import { Animated, Modal, ScrollView, StyleSheet, Text, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
-import { Action } from "../frames/action";
 import { officeColors } from "../frames/office-styles";
 import { ReceiptAction } from "../frames/receipt-action";
 import { Heading, Line, Note, Words } from "../frames/words";
@@ -64,13 +63,21 @@ export function GuideSheet({ pages, lastLabel, onClose }: GuideSheetProps) {
         {pages.length > 1 && (
           <View style={styles.steps}>
             <View style={styles.side}>
-              {place > 0 && <Action onPress={() => setPlace(place - 1)}>Back</Action>}
+              {place > 0 && (
+                <ReceiptAction quiet onPress={() => setPlace(place - 1)}>
+                  Back
+                </ReceiptAction>
+              )}
             </View>
             <Text style={[type.small, { color: officeColors.muted }]}>
               {place + 1} of {pages.length}
             </Text>
             <View style={[styles.side, styles.right]}>
-              {!isLast && <Action onPress={onClose}>Skip</Action>}
+              {!isLast && (
+                <ReceiptAction quiet onPress={onClose}>
+                  Skip
+                </ReceiptAction>
+              )}
             </View>
           </View>
         )}

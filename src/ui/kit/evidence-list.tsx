@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { counted } from "../../basics/texts";
 import type { ExpenseAttachment } from "../../money-book/costs/photos";
-import { Action } from "../frames/action";
+import { ReceiptAction } from "../frames/receipt-action";
 import { Line } from "../frames/words";
 import type { PhotoSource } from "./photo-opening";
 import { PhotoViewer } from "./photo-viewer";
@@ -23,14 +23,14 @@ export function EvidenceList({ photos = [], viewedIds = [], ...viewer }: Evidenc
           : `${counted(photos.length, "supporting photo")} · Saved with this claim`}
       </Line>
       {photos.map((photo, place) => (
-        <Action
+        <ReceiptAction
+          opens
           key={photo.id}
-          mode="outlined"
           accessibilityLabel={`Open supporting photo ${place + 1}`}
           onPress={() => setOpen(photo)}
         >
           {`Photo ${place + 1}${viewedIds.includes(photo.id) ? " · Viewed" : ""}`}
-        </Action>
+        </ReceiptAction>
       ))}
       {open && <PhotoViewer {...viewer} photo={open} close={() => setOpen(null)} />}
     </>

@@ -1,9 +1,9 @@
 import { Image, ScrollView, StyleSheet, Text, useWindowDimensions, View } from "react-native";
 import { isSessionPreview } from "../../session/settings";
-import { Action } from "../frames/action";
 import { AlertText } from "../frames/alert-text";
 import { LiveText } from "../frames/live-text";
 import { officeStyles } from "../frames/office-styles";
+import { ReceiptAction } from "../frames/receipt-action";
 import { Note } from "../frames/words";
 import { useRoles, useScheme } from "../theme/scheme";
 import { PAGE_PADDING, SlidingPage } from "./choices/sliding-page";
@@ -30,9 +30,7 @@ export function PhotoViewer({ close, ...source }: PhotoViewerProps) {
           Supporting photo
         </Text>
         {isSessionPreview && <Note>Local sample evidence · No upload or authenticity guarantee</Note>}
-        <Action mode="outlined" onPress={close}>
-          Close photo
-        </Action>
+        <ReceiptAction onPress={close}>Close photo</ReceiptAction>
         {phase === "failed" ? (
           <AlertText>
             Photo unavailable or integrity check failed. Preserve the saved expense; do not clear app data.
@@ -45,16 +43,12 @@ export function PhotoViewer({ close, ...source }: PhotoViewerProps) {
             </LiveText>
             {uri !== "" && <PhotoFrame uri={uri} zoom={zoom} onLoad={show} onError={fail} />}
             <View style={officeStyles.row}>
-              <Action
-                mode="outlined"
-                disabled={!isShown || zoom === LARGEST_ZOOM}
-                onPress={() => zoomTo(zoom + 1)}
-              >
+              <ReceiptAction disabled={!isShown || zoom === LARGEST_ZOOM} onPress={() => zoomTo(zoom + 1)}>
                 Zoom in
-              </Action>
-              <Action mode="outlined" disabled={!isShown || zoom === 1} onPress={() => zoomTo(zoom - 1)}>
+              </ReceiptAction>
+              <ReceiptAction disabled={!isShown || zoom === 1} onPress={() => zoomTo(zoom - 1)}>
                 Zoom out
-              </Action>
+              </ReceiptAction>
             </View>
             <Note>{`Zoom ${zoom}× · Drag the photo to see enlarged details.`}</Note>
           </>

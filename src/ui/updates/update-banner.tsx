@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { View } from "react-native";
-import { Action } from "../frames/action";
 import { officeStyles } from "../frames/office-styles";
+import { ReceiptAction } from "../frames/receipt-action";
 import { Banner } from "../kit/banner";
 import { updateOffer } from "./app-update";
 import type { LatestRelease } from "./update-check";
@@ -27,10 +27,10 @@ export function UpdateBanner({ offer = updateOffer }) {
   }
   const actions = (
     <View style={officeStyles.row}>
-      <Action mode="contained" onPress={download}>
-        Download
-      </Action>
-      <Action onPress={dismiss}>Not now</Action>
+      <ReceiptAction onPress={download}>Download</ReceiptAction>
+      <ReceiptAction quiet onPress={dismiss}>
+        Not now
+      </ReceiptAction>
     </View>
   );
   return (

@@ -4,9 +4,9 @@ import {
   type CatalogueDefinition,
   type CatalogueRecord,
 } from "../../../catalogue/catalogue-records";
-import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
 import { CheckRow } from "../../../ui/frames/check-row";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TextField } from "../../../ui/frames/text-field";
 import { Heading, Words } from "../../../ui/frames/words";
 import { OptionButtons } from "../../../ui/kit/choices/option-buttons";
@@ -111,9 +111,9 @@ export function CatalogueForm(props: CatalogueFormProps) {
           onChange={setLosesReply}
         />
       )}
-      <Action mode="contained" disabled={disabled} onPress={submit}>
+      <ReceiptAction primary disabled={disabled} onPress={submit}>
         {`Save ${sample ? "sample " : ""}${kind}`}
-      </Action>
+      </ReceiptAction>
     </>
   );
 }

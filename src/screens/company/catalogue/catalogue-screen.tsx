@@ -4,9 +4,9 @@ import type { CatalogueKind, CatalogueRecord } from "../../../catalogue/catalogu
 import { isOpen, isReady } from "../../../kept-saves/save-workflow";
 import { appEvents } from "../../../platform/app-events";
 import type { AppEvents } from "../../../platform/ports";
-import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
 import { LiveText } from "../../../ui/frames/live-text";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Screen } from "../../../ui/frames/screen";
 import { useScrollToTop } from "../../../ui/frames/scrolling-page";
 import { Heading, Words } from "../../../ui/frames/words";
@@ -51,9 +51,9 @@ export function CatalogueScreen({ runtime = catalogueRuntime(), app = appEvents 
       {isOpen(flow) ? (
         <SampleCatalogue runtime={runtime} editor={editor} />
       ) : (
-        <Action mode="contained" disabled={flow.busy} onPress={() => void controller.restore()}>
+        <ReceiptAction primary disabled={flow.busy} onPress={() => void controller.restore()}>
           Open sample catalogue
-        </Action>
+        </ReceiptAction>
       )}
     </Screen>
   );
@@ -93,9 +93,9 @@ function SampleCatalogue({ runtime, editor }: { runtime: CatalogueRuntime; edito
     <>
       <AlertText>{failure}</AlertText>
       {flow.kind === "pending" && (
-        <Action mode="contained" disabled={flow.busy} onPress={() => void controller.reconcile()}>
+        <ReceiptAction primary disabled={flow.busy} onPress={() => void controller.reconcile()}>
           Check saved result
-        </Action>
+        </ReceiptAction>
       )}
       {flow.entry?.result && (
         <Words>{`Confirmed sample record · Version ${flow.entry.result.version}`}</Words>
@@ -124,9 +124,9 @@ function SampleCatalogue({ runtime, editor }: { runtime: CatalogueRuntime; edito
       {listed.length === 0 && <Words>{`No sample ${kind}s yet.`}</Words>}
       {listed.map((record) => (
         <RecordCard key={record.id} record={record} hasVersion>
-          <Action mode="outlined" disabled={mayNotOpen} onPress={() => void editor.edit(record)}>
+          <ReceiptAction opens disabled={mayNotOpen} onPress={() => void editor.edit(record)}>
             {`Edit ${record.label}`}
-          </Action>
+          </ReceiptAction>
         </RecordCard>
       ))}
       <Words>

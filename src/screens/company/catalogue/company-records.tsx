@@ -2,9 +2,9 @@ import { useEffect } from "react";
 import { ActivityIndicator } from "react-native-paper";
 import type { CatalogueKind, CatalogueRecord } from "../../../catalogue/catalogue-records";
 import { isOpen, isReady } from "../../../kept-saves/save-workflow";
-import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
 import { LiveText } from "../../../ui/frames/live-text";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { useScrollToTop } from "../../../ui/frames/scrolling-page";
 import { Words } from "../../../ui/frames/words";
 import { OptionButtons } from "../../../ui/kit/choices/option-buttons";
@@ -42,9 +42,9 @@ export function CompanyRecords({ reader, editor }: CompanyRecordsProps) {
       <LiveText>{flow.message}</LiveText>
       <AlertText>{message}</AlertText>
       {!isOpen(flow) && (
-        <Action mode="contained" disabled={isBusy} onPress={() => void reader.open()}>
+        <ReceiptAction primary disabled={isBusy} onPress={() => void reader.open()}>
           Check access and open catalogue
-        </Action>
+        </ReceiptAction>
       )}
       {flow.kind === "pending" && (
         <>
@@ -52,9 +52,9 @@ export function CompanyRecords({ reader, editor }: CompanyRecordsProps) {
             A previous save needs checking. Your original request is kept privately; checking will not send
             the save again.
           </Words>
-          <Action mode="contained" disabled={isBusy} onPress={() => void reader.reconcile()}>
+          <ReceiptAction primary disabled={isBusy} onPress={() => void reader.reconcile()}>
             Check previous save
-          </Action>
+          </ReceiptAction>
         </>
       )}
       {isOpen(flow) &&
@@ -102,9 +102,9 @@ function RecordForm({ reader, editor, form, isBusy }: PartProps & { form: Catalo
         Entries not yet submitted are cleared when you leave or lock the app. A submitted save stays available
         for checking.
       </Words>
-      <Action disabled={isBusy || flow.kind === "pending"} onPress={() => void close()}>
+      <ReceiptAction quiet disabled={isBusy || flow.kind === "pending"} onPress={() => void close()}>
         {isSaved ? "Back to company records" : "Discard draft and return to records"}
-      </Action>
+      </ReceiptAction>
     </>
   );
 }
@@ -121,13 +121,13 @@ function RecordList({ reader, editor, isBusy }: PartProps) {
         onChange={(chosen) => void reader.load(chosen)}
       />
       {kind === "site" ? (
-        <Action mode="contained" disabled={mayNotEdit} onPress={() => void reader.load("customer")}>
+        <ReceiptAction primary disabled={mayNotEdit} onPress={() => void reader.load("customer")}>
           Choose a customer to add a delivery site
-        </Action>
+        </ReceiptAction>
       ) : (
-        <Action mode="contained" disabled={mayNotEdit} onPress={() => void editor.create(kind)}>
+        <ReceiptAction primary disabled={mayNotEdit} onPress={() => void editor.create(kind)}>
           {`New ${kind}`}
-        </Action>
+        </ReceiptAction>
       )}
       {status === "loading" && <ActivityIndicator accessibilityLabel="Loading company records" />}
       {status !== "loading" && records.length === 0 && <Words>{`No ${kind}s on this page.`}</Words>}
@@ -137,13 +137,13 @@ function RecordList({ reader, editor, isBusy }: PartProps) {
         </RecordCard>
       ))}
       {nextAfterId !== null && (
-        <Action disabled={isBusy} onPress={() => void reader.nextPage()}>
+        <ReceiptAction quiet disabled={isBusy} onPress={() => void reader.nextPage()}>
           Next 50 records
-        </Action>
+        </ReceiptAction>
       )}
-      <Action disabled={isBusy} onPress={() => void reader.reload()}>
+      <ReceiptAction quiet disabled={isBusy} onPress={() => void reader.reload()}>
         Reload from first page
-      </Action>
+      </ReceiptAction>
     </>
   );
 }
@@ -157,13 +157,13 @@ function RecordActions({ record, editor, disabled }: RecordActionsProps) {
   const { kind, label, status } = record;
   return (
     <>
-      <Action mode="outlined" disabled={disabled} onPress={() => void editor.edit(record)}>
+      <ReceiptAction opens disabled={disabled} onPress={() => void editor.edit(record)}>
         {`Edit ${label}`}
-      </Action>
+      </ReceiptAction>
       {kind === "customer" && status === "active" && (
-        <Action disabled={disabled} onPress={() => void editor.create("site", record)}>
+        <ReceiptAction quiet disabled={disabled} onPress={() => void editor.create("site", record)}>
           {`Add delivery site for ${label}`}
-        </Action>
+        </ReceiptAction>
       )}
     </>
   );

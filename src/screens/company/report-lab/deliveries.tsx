@@ -2,7 +2,6 @@ import { useRouter } from "expo-router";
 import { useState } from "react";
 import { isFound } from "../../../basics/texts";
 import { isSessionPreview } from "../../../session/settings";
-import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
 import { Card } from "../../../ui/frames/card";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
@@ -27,7 +26,9 @@ export function Deliveries({ isPreview = isSessionPreview }: { isPreview?: boole
       ) : (
         <Words>Local sample deliveries are unavailable in a connected build.</Words>
       )}
-      <Action onPress={() => router.push("/more")}>More tools</Action>
+      <ReceiptAction quiet onPress={() => router.push("/more")}>
+        More tools
+      </ReceiptAction>
     </DetailScreen>
   );
 }
@@ -63,6 +64,7 @@ function DeliveryList({ savedIds }: { savedIds: ReadonlySet<string> }) {
     all: assignments,
   };
   const shown = of[filter].filter((assignment) => isFound(textOf(assignment), search));
+  const next = shown.find(({ id }) => !savedIds.has(id));
   const [noneTitle, noneText] = NONE[search.trim() === "" ? filter : "search"];
   return (
     <>
@@ -70,7 +72,9 @@ function DeliveryList({ savedIds }: { savedIds: ReadonlySet<string> }) {
         Sample assignments only. Reports stay on this phone; upload and office review are unavailable in this
         lab.
       </LocalNotice>
-      <ReceiptAction onPress={() => router.push("/reports")}>View saved reports</ReceiptAction>
+      <ReceiptAction opens onPress={() => router.push("/reports")}>
+        View saved reports
+      </ReceiptAction>
       <SearchField label="Search deliveries" value={search} onChangeText={setSearch} />
       <FilterChips
         options={FILTERS.map(({ value, label }) => ({
@@ -83,20 +87,22 @@ function DeliveryList({ savedIds }: { savedIds: ReadonlySet<string> }) {
       />
       <LiveText>{`${shown.length} of ${assignments.length} deliveries shown`}</LiveText>
       {(search !== "" || filter !== "pending") && (
-        <Action
+        <ReceiptAction
+          quiet
           onPress={() => {
             setSearch("");
             setFilter("pending");
           }}
         >
           Reset view
-        </Action>
+        </ReceiptAction>
       )}
       {shown.map((assignment) => (
         <DeliveryCard
           key={assignment.id}
           trip={assignment}
           saved={savedIds.has(assignment.id)}
+          isNext={assignment === next}
           openTrip={(id) => router.push({ pathname: "/trip-detail", params: { id, source: "field" } })}
           reportDelivery={(tripId) => router.push({ pathname: "/report", params: { tripId } })}
         />

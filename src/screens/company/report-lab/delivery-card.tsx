@@ -11,12 +11,14 @@ export interface DeliveryCardProps {
   trip: SampleAssignment;
   /** Its report lies on this phone. */
   saved: boolean;
+  /** The first that is to be reported. */
+  isNext: boolean;
   openTrip(id: string): void;
   reportDelivery(tripId: string): void;
 }
 
 /** One sample assignment, and what the driver does with it next. */
-export function DeliveryCard({ trip, saved, openTrip, reportDelivery }: DeliveryCardProps) {
+export function DeliveryCard({ trip, saved, isNext, openTrip, reportDelivery }: DeliveryCardProps) {
   const { id, customer, site, quantity, material, truck } = trip;
   return (
     <Card>
@@ -35,14 +37,15 @@ export function DeliveryCard({ trip, saved, openTrip, reportDelivery }: Delivery
       </Words>
       {!saved && (
         <ReceiptAction
-          primary
+          primary={isNext}
+          opens
           accessibilityLabel={`Report delivery ${id}`}
           onPress={() => reportDelivery(id)}
         >
           Report delivery
         </ReceiptAction>
       )}
-      <ReceiptAction accessibilityLabel={`View trip ${id}`} onPress={() => openTrip(id)}>
+      <ReceiptAction opens accessibilityLabel={`View trip ${id}`} onPress={() => openTrip(id)}>
         View trip
       </ReceiptAction>
     </Card>

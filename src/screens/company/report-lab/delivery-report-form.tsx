@@ -1,6 +1,5 @@
 import { StyleSheet, View, type TextInput } from "react-native";
 import { Icon } from "react-native-paper";
-import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
 import { Card } from "../../../ui/frames/card";
 import { DetailItem } from "../../../ui/frames/detail-item";
@@ -97,13 +96,13 @@ export function DeliveryReportForm(props: DeliveryReportFormProps) {
             <Words>Photo selected · Save the report to keep it on this phone.</Words>
           </>
         )}
-        <Action mode="outlined" icon="camera-outline" disabled={busy} onPress={onTakePhoto}>
+        <ReceiptAction icon="camera-outline" disabled={busy} onPress={onTakePhoto}>
           {entry.photoUri === "" ? "Take sample photo" : "Retake photo"}
-        </Action>
+        </ReceiptAction>
         {isCameraBlocked && (
-          <Action accessibilityLabel="Open app permissions" onPress={onOpenSettings}>
+          <ReceiptAction quiet accessibilityLabel="Open app permissions" onPress={onOpenSettings}>
             App permissions
-          </Action>
+          </ReceiptAction>
         )}
       </FormSection>
       <AlertText>{storageError}</AlertText>

@@ -2,7 +2,6 @@ import { useRouter } from "expo-router";
 import { useState } from "react";
 import { counted, isFound } from "../../../basics/texts";
 import { isSessionPreview } from "../../../session/settings";
-import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
 import { Card } from "../../../ui/frames/card";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
@@ -52,7 +51,11 @@ function ReportList({ reports }: { reports: readonly LabReportRow[] }) {
         <>
           <SearchField label="Search saved reports" value={search} onChangeText={setSearch} />
           <LiveText>{`${found.length} of ${count} reports shown`}</LiveText>
-          {search !== "" && <Action onPress={() => setSearch("")}>Clear search</Action>}
+          {search !== "" && (
+            <ReceiptAction quiet onPress={() => setSearch("")}>
+              Clear search
+            </ReceiptAction>
+          )}
           {found.map((report) => (
             <SavedReportCard
               key={report.id}

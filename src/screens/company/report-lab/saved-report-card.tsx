@@ -48,7 +48,7 @@ export function SavedReportCard({ row, onOpenTrip }: SavedReportCardProps) {
       )}
       <SavedPhoto key={photoUri} uri={photoUri} tripId={tripId} />
       {assignment && (
-        <ReceiptAction accessibilityLabel={`View trip ${tripId}`} onPress={() => onOpenTrip(tripId)}>
+        <ReceiptAction opens accessibilityLabel={`View trip ${tripId}`} onPress={() => onOpenTrip(tripId)}>
           View trip
         </ReceiptAction>
       )}

@@ -1,7 +1,7 @@
 import { useRef } from "react";
 import { StyleSheet, Text, View, type LayoutChangeEvent } from "react-native";
-import { Action } from "../../../ui/frames/action";
 import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { useScrollTo } from "../../../ui/frames/scrolling-page";
 import { Heading, Words } from "../../../ui/frames/words";
 import { readAsOne } from "../../../ui/kit/read-as-one";
@@ -39,9 +39,9 @@ export function CodeCard({ shown, preview, onHide }: CodeCardProps) {
       </View>
       <Words>{isOffice ? OFFICE_CODE_HANDOVER : CODE_HANDOVER}</Words>
       <Words>This code is shown only now. If it is lost, use Replace to get a new one.</Words>
-      <Action mode="contained" onPress={onHide}>
+      <ReceiptAction primary onPress={onHide}>
         Done, hide the code
-      </Action>
+      </ReceiptAction>
     </View>
   );
 }

@@ -2,9 +2,9 @@ import { useState } from "react";
 import { View } from "react-native";
 import { ROLE_NAMES } from "../../../team/team-names";
 import { EntryForm } from "../../../ui/account/entry-form";
-import { Action } from "../../../ui/frames/action";
 import { Card } from "../../../ui/frames/card";
 import { officeStyles } from "../../../ui/frames/office-styles";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Line, Words } from "../../../ui/frames/words";
 import { useHomeFlag } from "../../../ui/home-back";
 import { useSnapshot } from "../../../ui/use-snapshot";
@@ -54,24 +54,23 @@ export function MemberCards({ members, team }: MemberCardsProps) {
         {(!isRenaming || (mayBeReset && !isResetting)) && (
           <View style={officeStyles.row}>
             {!isRenaming && (
-              <Action
-                mode="outlined"
+              <ReceiptAction
                 accessibilityLabel={`Rename ${label}`}
                 disabled={isBusy}
                 onPress={() => setRenaming({ userId, name: "" })}
               >
                 Rename
-              </Action>
+              </ReceiptAction>
             )}
             {mayBeReset && !isResetting && (
-              <Action
-                mode="outlined"
+              <ReceiptAction
+                quiet
                 accessibilityLabel={`Reset authenticator for ${label}`}
                 disabled={isBusy}
                 onPress={() => setResettingId(userId)}
               >
                 Reset authenticator
-              </Action>
+              </ReceiptAction>
             )}
           </View>
         )}
@@ -104,7 +103,7 @@ function NewName({ label, name, isBusy, onChange, onSave, onCancel }: NewNamePro
   return (
     <>
       <EntryForm
-        mode="outlined"
+        primary={false}
         disabled={isBusy}
         entries={[
           {
@@ -121,9 +120,9 @@ function NewName({ label, name, isBusy, onChange, onSave, onCancel }: NewNamePro
         action="Save name"
         onSubmit={onSave}
       />
-      <Action disabled={isBusy} onPress={onCancel}>
+      <ReceiptAction quiet disabled={isBusy} onPress={onCancel}>
         Cancel
-      </Action>
+      </ReceiptAction>
     </>
   );
 }
@@ -141,12 +140,12 @@ function ResetQuestion({ isBusy, onReset, onCancel }: ResetQuestionProps) {
         Confirm this person face to face first. Resetting removes their authenticator and signs them out on
         every device. They set up a new authenticator at their next sign-in.
       </Words>
-      <Action mode="contained" disabled={isBusy} onPress={onReset}>
+      <ReceiptAction primary disabled={isBusy} onPress={onReset}>
         Reset authenticator now
-      </Action>
-      <Action disabled={isBusy} onPress={onCancel}>
+      </ReceiptAction>
+      <ReceiptAction quiet disabled={isBusy} onPress={onCancel}>
         Cancel
-      </Action>
+      </ReceiptAction>
     </>
   );
 }

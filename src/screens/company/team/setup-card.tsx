@@ -1,8 +1,8 @@
 import { View } from "react-native";
 import type { SetupListingRow } from "../../../team/team-writes";
-import { Action } from "../../../ui/frames/action";
 import { Card } from "../../../ui/frames/card";
 import { officeStyles } from "../../../ui/frames/office-styles";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Line, Words } from "../../../ui/frames/words";
 import { manilaTime } from "../../../ui/kit/manila-time";
 import type { TeamController } from "./team-controller";
@@ -36,22 +36,21 @@ export function SetupCard({ setup, team, isBusy }: SetupCardProps) {
       </Words>
       {isOpenSetup(setup) && (
         <View style={officeStyles.row}>
-          <Action
-            mode="outlined"
+          <ReceiptAction
             accessibilityLabel={`Replace setup for ${contact}`}
             disabled={isBusy}
             onPress={() => void team.replace(setup)}
           >
             Replace
-          </Action>
-          <Action
-            mode="outlined"
+          </ReceiptAction>
+          <ReceiptAction
+            quiet
             accessibilityLabel={`Revoke setup for ${contact}`}
             disabled={isBusy}
             onPress={() => void team.revoke(setup)}
           >
             Revoke
-          </Action>
+          </ReceiptAction>
         </View>
       )}
     </Card>

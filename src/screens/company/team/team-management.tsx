@@ -1,7 +1,7 @@
 import { useEffect } from "react";
 import { Divider } from "react-native-paper";
-import { Action } from "../../../ui/frames/action";
 import { LiveText } from "../../../ui/frames/live-text";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { useScrollToTop } from "../../../ui/frames/scrolling-page";
 import { Heading, Words } from "../../../ui/frames/words";
 import { useHomeFlag } from "../../../ui/home-back";
@@ -42,9 +42,9 @@ export function TeamManagement({ port, preview }: TeamManagementProps) {
     <>
       <LiveText>{told.text}</LiveText>
       {isUnread && (
-        <Action mode="outlined" disabled={isBusy} onPress={() => void team.loadAgain()}>
+        <ReceiptAction disabled={isBusy} onPress={() => void team.loadAgain()}>
           Try again
-        </Action>
+        </ReceiptAction>
       )}
       <AddMember kind={NEW_DRIVER} preview={preview} isBusy={isBusy} add={team.addDriver} />
       <AddMember kind={NEW_OFFICE_MEMBER} preview={preview} isBusy={isBusy} add={team.addOffice} />

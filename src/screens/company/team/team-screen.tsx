@@ -4,9 +4,9 @@ import { Divider } from "react-native-paper";
 import { TeamError } from "../../../app-api/team-error";
 import { companyName } from "../../../team/team-names";
 import { EntryForm, useEntries } from "../../../ui/account/entry-form";
-import { Action } from "../../../ui/frames/action";
 import { LiveText } from "../../../ui/frames/live-text";
 import { officeStyles } from "../../../ui/frames/office-styles";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Screen } from "../../../ui/frames/screen";
 import { Words } from "../../../ui/frames/words";
 import { useScheme } from "../../../ui/theme/scheme";
@@ -61,9 +61,7 @@ export function TeamScreen() {
       <CompanyForm key={`company-${resets}`} initialName={company.name} save={save} />
       <Divider />
       <TeamManagement key={`team-${resets}`} port={port} preview />
-      <Action mode="outlined" onPress={reset}>
-        Reset team preview
-      </Action>
+      <ReceiptAction onPress={reset}>Reset team preview</ReceiptAction>
       <Words>
         Preview actions are not real identity checks or permission changes. Samples reset when you leave this
         screen.
@@ -77,6 +75,7 @@ function CompanyForm({ initialName, save }: { initialName: string; save(typedNam
   return (
     <EntryForm
       entries={[{ label: "Company display name", maxLength: 120, autoCapitalize: "words", ...entry("name") }]}
+      primary={false}
       // An empty name is answered too.
       isComplete
       action="Save sample company name"

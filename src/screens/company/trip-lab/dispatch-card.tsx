@@ -3,10 +3,10 @@ import { View } from "react-native";
 import { text } from "../../../trips/checks";
 import type { TripListRecord } from "../../../trips/list";
 import { isOpenTrip, LONGEST_REASON } from "../../../trips/rules";
-import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
 import { Card } from "../../../ui/frames/card";
 import { RadioRow } from "../../../ui/frames/check-row";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TextField } from "../../../ui/frames/text-field";
 import { Heading, Words } from "../../../ui/frames/words";
 import { dispatchSamples } from "../../../workspaces/lab/dispatch-samples";
@@ -60,15 +60,15 @@ function TripChanges({ driverId, disabled, onAssign, onCancel }: Omit<DispatchCa
           />
         ))}
       </View>
-      <Action mode="outlined" disabled={disabled || isCancelling} onPress={() => onAssign(chosenId)}>
+      <ReceiptAction disabled={disabled || isCancelling} onPress={() => onAssign(chosenId)}>
         Save assignment
-      </Action>
+      </ReceiptAction>
       {isCancelling ? (
         <Cancellation disabled={disabled} onCancel={onCancel} onKeep={() => setIsCancelling(false)} />
       ) : (
-        <Action disabled={disabled} onPress={() => setIsCancelling(true)}>
+        <ReceiptAction quiet disabled={disabled} onPress={() => setIsCancelling(true)}>
           Cancel this trip…
-        </Action>
+        </ReceiptAction>
       )}
     </>
   );
@@ -108,12 +108,12 @@ function Cancellation({ disabled, onCancel, onKeep }: CancellationProps) {
         editable={!disabled}
       />
       <AlertText>{error}</AlertText>
-      <Action mode="contained" disabled={disabled} onPress={confirm}>
+      <ReceiptAction primary disabled={disabled} onPress={confirm}>
         Confirm cancellation
-      </Action>
-      <Action disabled={disabled} onPress={onKeep}>
+      </ReceiptAction>
+      <ReceiptAction quiet disabled={disabled} onPress={onKeep}>
         Keep this trip
-      </Action>
+      </ReceiptAction>
     </>
   );
 }

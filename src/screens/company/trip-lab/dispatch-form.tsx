@@ -1,7 +1,6 @@
 import { StyleSheet, View } from "react-native";
 import { LONGEST_QUANTITY } from "../../../trips/checks";
 import { MOST_LINES } from "../../../trips/rules";
-import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
 import { Card } from "../../../ui/frames/card";
 import { officeStyles } from "../../../ui/frames/office-styles";
@@ -62,17 +61,18 @@ export function DispatchForm({ draft, onChange, disabled, onSubmit, error }: Dis
           }
         />
       ))}
-      <Action
+      <ReceiptAction
+        quiet
         icon="plus"
         disabled={disabled || lines.length >= MOST_LINES}
         onPress={() => change({ lines: [...lines, BLANK_LINE] })}
       >
         Add material line
-      </Action>
+      </ReceiptAction>
       <AlertText>{error}</AlertText>
-      <Action mode="contained" disabled={disabled} onPress={onSubmit}>
+      <ReceiptAction primary disabled={disabled} onPress={onSubmit}>
         Save sample trip
-      </Action>
+      </ReceiptAction>
       <Words>
         Unsubmitted entries clear when you leave or lock the app. Submitted requests are kept for checking.
       </Words>
@@ -115,9 +115,9 @@ function MaterialLine({ line, number, disabled, onChange, onRemove }: MaterialLi
       />
       <Note>{isInPieces ? "Whole pieces only." : "Use up to three decimal places. No unit conversion."}</Note>
       {onRemove && (
-        <Action disabled={disabled} onPress={onRemove}>
+        <ReceiptAction quiet disabled={disabled} onPress={onRemove}>
           {`Remove line ${number}`}
-        </Action>
+        </ReceiptAction>
       )}
     </Card>
   );

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { LONGEST_REASON } from "../../../trips/rules";
-import { Action } from "../../../ui/frames/action";
 import { CheckRow } from "../../../ui/frames/check-row";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TextField } from "../../../ui/frames/text-field";
 import { Heading, Words } from "../../../ui/frames/words";
 import type { DeliveryEntries } from "./walkthrough";
@@ -51,9 +51,9 @@ export function ReportForm({ onReport }: { onReport(entries: DeliveryEntries): v
         />
       )}
       <Words>This uses a sample proof reference. No camera, photo upload or real delivery record.</Words>
-      <Action mode="contained" onPress={() => onReport(entries)}>
+      <ReceiptAction primary onPress={() => onReport(entries)}>
         Submit sample report
-      </Action>
+      </ReceiptAction>
     </>
   );
 }

@@ -5,10 +5,10 @@ import { appEvents } from "../../../platform/app-events";
 import type { AppEvents } from "../../../platform/ports";
 import type { TripListRecord } from "../../../trips/list";
 import type { TripWorkflow, TripWorkflowSnapshot } from "../../../trips/workflow";
-import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
 import { CheckRow } from "../../../ui/frames/check-row";
 import { LiveText } from "../../../ui/frames/live-text";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Screen } from "../../../ui/frames/screen";
 import { useScrollToTop } from "../../../ui/frames/scrolling-page";
 import { Heading, Words } from "../../../ui/frames/words";
@@ -46,9 +46,9 @@ export function TripDispatchScreen({
       {isOpen(flow) ? (
         <OpenDispatch runtime={runtime} flow={flow} />
       ) : (
-        <Action mode="contained" disabled={flow.busy} onPress={() => void controller.restore()}>
+        <ReceiptAction primary disabled={flow.busy} onPress={() => void controller.restore()}>
           Open saved sample trips
-        </Action>
+        </ReceiptAction>
       )}
     </Screen>
   );
@@ -87,9 +87,9 @@ function OpenDispatch({ runtime, flow }: OpenDispatchProps) {
       {flow.kind === "confirmed" && (
         <>
           <Words>{`Local sample save confirmed · ${flow.entry?.result?.state ?? ""}`}</Words>
-          <Action mode="contained" disabled={flow.busy} onPress={() => void goOn()}>
+          <ReceiptAction primary disabled={flow.busy} onPress={() => void goOn()}>
             Continue to next action
-          </Action>
+          </ReceiptAction>
         </>
       )}
       {flow.kind === "ready" && (
@@ -113,9 +113,9 @@ function OpenDispatch({ runtime, flow }: OpenDispatchProps) {
       {error !== "" && (
         <>
           <AlertText>{error}</AlertText>
-          <Action disabled={flow.busy} onPress={() => void controller.restore()}>
+          <ReceiptAction quiet disabled={flow.busy} onPress={() => void controller.restore()}>
             Reload sample trips
-          </Action>
+          </ReceiptAction>
         </>
       )}
       {wasRead && trips.length === 0 && <Words>No sample trips yet. Create one above.</Words>}
@@ -144,12 +144,12 @@ function PendingSave({ controller, busy }: { controller: TripWorkflow; busy: boo
         A submitted request is stored on this phone. Its result is not yet confirmed. Do not create it again
         or clear app data.
       </Words>
-      <Action mode="contained" disabled={busy} onPress={() => void controller.reconcile()}>
+      <ReceiptAction primary disabled={busy} onPress={() => void controller.reconcile()}>
         Check saved result
-      </Action>
-      <Action disabled={busy} onPress={() => void controller.restore()}>
+      </ReceiptAction>
+      <ReceiptAction quiet disabled={busy} onPress={() => void controller.restore()}>
         Reopen saved request
-      </Action>
+      </ReceiptAction>
     </>
   );
 }

@@ -2,8 +2,8 @@ import { useEffect, useReducer } from "react";
 import { Divider } from "react-native-paper";
 import { isOpenTrip, remaining } from "../../../trips/rules";
 import type { Trip } from "../../../trips/trip";
-import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Screen } from "../../../ui/frames/screen";
 import { useScrollToTop } from "../../../ui/frames/scrolling-page";
 import { Heading, Words } from "../../../ui/frames/words";
@@ -37,11 +37,13 @@ function SampleTrip() {
       <AlertText>{message}</AlertText>
       <NextSteps trip={trip} take={take} />
       {child && <WalkthroughTripSummary trip={child} />}
-      {isOpenTrip(trip) && <Action onPress={() => take({ kind: "cancel" })}>Cancel sample trip</Action>}
+      {isOpenTrip(trip) && (
+        <ReceiptAction quiet onPress={() => take({ kind: "cancel" })}>
+          Cancel sample trip
+        </ReceiptAction>
+      )}
       <Divider />
-      <Action mode="outlined" onPress={() => take({ kind: "restart" })}>
-        Start sample again
-      </Action>
+      <ReceiptAction onPress={() => take({ kind: "restart" })}>Start sample again</ReceiptAction>
       <Words>Your saved field-lab reports and photos are not changed by this walkthrough.</Words>
     </>
   );
@@ -56,9 +58,9 @@ function NextSteps({ trip, take }: NextStepsProps) {
   const { state, report, exception } = trip;
   if (state === "draft") {
     return (
-      <Action mode="contained" onPress={() => take({ kind: "assign" })}>
+      <ReceiptAction primary onPress={() => take({ kind: "assign" })}>
         Assign sample driver
-      </Action>
+      </ReceiptAction>
     );
   }
   if (state === "assigned") return <ReportForm onReport={(entries) => take({ kind: "report", entries })} />;
@@ -71,13 +73,11 @@ function NextSteps({ trip, take }: NextStepsProps) {
           Check the actual quantity, receiver and proof before confirming. A driver report is not a charge or
           payment.
         </Words>
-        <Action mode="contained" onPress={() => take({ kind: "confirm" })}>
+        <ReceiptAction primary onPress={() => take({ kind: "confirm" })}>
           Confirm sample delivery
-        </Action>
+        </ReceiptAction>
         {lacksProof && !exception && (
-          <Action mode="outlined" onPress={() => take({ kind: "approve" })}>
-            Owner: approve exception
-          </Action>
+          <ReceiptAction onPress={() => take({ kind: "approve" })}>Owner: approve exception</ReceiptAction>
         )}
       </>
     );
@@ -95,9 +95,9 @@ function Remainder({ trip, take }: NextStepsProps) {
         return <Words key={lineId}>{`${displayQuantity(quantity)} m³ remaining${over}`}</Words>;
       })}
       {trip.remainderId === null && lines.some(({ quantity }) => quantity > 0) && (
-        <Action mode="contained" onPress={() => take({ kind: "split" })}>
+        <ReceiptAction primary onPress={() => take({ kind: "split" })}>
           Create remainder trip
-        </Action>
+        </ReceiptAction>
       )}
     </>
   );

@@ -3,9 +3,9 @@ import { StyleSheet, View } from "react-native";
 import { ActivityIndicator, Icon } from "react-native-paper";
 import { isFound } from "../../../basics/texts";
 import type { CatalogueRecord } from "../../../catalogue/catalogue-records";
-import { Action } from "../../../ui/frames/action";
 import { LiveText } from "../../../ui/frames/live-text";
 import { officeColors } from "../../../ui/frames/office-styles";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Line, Words } from "../../../ui/frames/words";
 import { ChoiceCard, ChoicesPage } from "../../../ui/kit/choices/choices-page";
 import { SearchField } from "../../../ui/kit/search-field";
@@ -41,7 +41,8 @@ export function CatalogueChoiceSheet({ picker, disabled, choose, close, next }: 
       ))}
       {!loading && message === "" && found.length === 0 && <Words>No matching choices on this page.</Words>}
       {nextAfterId !== null && (
-        <Action
+        <ReceiptAction
+          quiet
           disabled={disabled}
           onPress={() => {
             setSearch("");
@@ -49,7 +50,7 @@ export function CatalogueChoiceSheet({ picker, disabled, choose, close, next }: 
           }}
         >
           Next catalogue page
-        </Action>
+        </ReceiptAction>
       )}
     </ChoicesPage>
   );

@@ -4,12 +4,12 @@ import { Icon } from "react-native-paper";
 import { isFound } from "../../../basics/texts";
 import { isReady } from "../../../kept-saves/save-workflow";
 import type { TripWorkflowSnapshot } from "../../../trips/workflow";
-import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
 import { Card } from "../../../ui/frames/card";
 import { Checkable } from "../../../ui/frames/checkable";
 import { LiveText } from "../../../ui/frames/live-text";
 import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Heading, Line, Words } from "../../../ui/frames/words";
 import { FormSection } from "../../../ui/kit/form-section";
 import { SearchField } from "../../../ui/kit/search-field";
@@ -66,7 +66,8 @@ export function CompanyTripAssignmentForm({ assignment, flow }: CompanyTripAssig
           ))}
         </View>
         {!loading && found.length === 0 && <Words>{none}</Words>}
-        <Action
+        <ReceiptAction
+          quiet
           disabled={disabled}
           onPress={() => {
             setSearch("");
@@ -74,7 +75,7 @@ export function CompanyTripAssignmentForm({ assignment, flow }: CompanyTripAssig
           }}
         >
           Refresh driver list
-        </Action>
+        </ReceiptAction>
       </FormSection>
       {chosen && (
         <Card style={highlight()}>
@@ -90,18 +91,23 @@ export function CompanyTripAssignmentForm({ assignment, flow }: CompanyTripAssig
       <LiveText>
         {flow.kind === "confirmed" ? "Assignment save confirmed. Finish checking to refresh the trip." : ""}
       </LiveText>
-      <Action
-        mode="contained"
+      <ReceiptAction
+        primary
         loading={checking}
         accessibilityLabel="Confirm driver assignment"
         disabled={disabled}
         onPress={() => void assignment.save()}
       >
         Confirm assignment
-      </Action>
-      <Action accessibilityLabel="Keep current assignment" disabled={disabled} onPress={assignment.close}>
+      </ReceiptAction>
+      <ReceiptAction
+        quiet
+        accessibilityLabel="Keep current assignment"
+        disabled={disabled}
+        onPress={assignment.close}
+      >
         Keep current driver
-      </Action>
+      </ReceiptAction>
       <Words>
         Choosing a name does not save. Confirmation checks availability again. No driver notification is sent
         in this local preview.

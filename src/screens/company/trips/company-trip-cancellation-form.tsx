@@ -1,9 +1,9 @@
 import { isReady } from "../../../kept-saves/save-workflow";
 import { LONGEST_REASON } from "../../../trips/rules";
 import type { TripWorkflowSnapshot } from "../../../trips/workflow";
-import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
 import { LiveText } from "../../../ui/frames/live-text";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TextField } from "../../../ui/frames/text-field";
 import { Words } from "../../../ui/frames/words";
 import { FormCard } from "../../../ui/kit/form-card";
@@ -43,12 +43,12 @@ export function CompanyTripCancellationForm(props: CompanyTripCancellationFormPr
       />
       <AlertText>{error}</AlertText>
       <LiveText>{TOLD[flow.kind] ?? ""}</LiveText>
-      <Action mode="contained" disabled={disabled} onPress={() => void cancellation.save()}>
+      <ReceiptAction primary disabled={disabled} onPress={() => void cancellation.save()}>
         Confirm trip cancellation
-      </Action>
-      <Action disabled={disabled} onPress={cancellation.close}>
+      </ReceiptAction>
+      <ReceiptAction quiet disabled={disabled} onPress={cancellation.close}>
         Keep this trip
-      </Action>
+      </ReceiptAction>
     </FormCard>
   );
 }

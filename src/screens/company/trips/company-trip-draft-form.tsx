@@ -6,11 +6,11 @@ import { isReady } from "../../../kept-saves/save-workflow";
 import { LONGEST_QUANTITY } from "../../../trips/checks";
 import { MOST_LINES } from "../../../trips/rules";
 import type { TripWorkflowSnapshot } from "../../../trips/workflow";
-import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
 import { Card } from "../../../ui/frames/card";
 import { LiveText } from "../../../ui/frames/live-text";
 import { officeColors } from "../../../ui/frames/office-styles";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TextField } from "../../../ui/frames/text-field";
 import { Heading, Line, Words } from "../../../ui/frames/words";
 import { SelectionField } from "../../../ui/kit/choices/selection-field";
@@ -82,9 +82,14 @@ export function CompanyTripDraftForm({ editor, flow }: CompanyTripDraftFormProps
             isOnly={lines.length === 1}
           />
         ))}
-        <Action icon="plus" disabled={disabled || lines.length >= MOST_LINES} onPress={editor.addLine}>
+        <ReceiptAction
+          quiet
+          icon="plus"
+          disabled={disabled || lines.length >= MOST_LINES}
+          onPress={editor.addLine}
+        >
           Add material line
-        </Action>
+        </ReceiptAction>
       </FormSection>
       <Card style={{ backgroundColor: officeColors.amberSoft, borderColor: officeColors.amber }}>
         <Heading small>Driver comes next</Heading>
@@ -93,17 +98,22 @@ export function CompanyTripDraftForm({ editor, flow }: CompanyTripDraftFormProps
         </Line>
       </Card>
       <AlertText>{error}</AlertText>
-      <Action
-        mode="contained"
+      <ReceiptAction
+        primary
         accessibilityLabel="Save company trip draft"
         disabled={disabled}
         onPress={() => void editor.save()}
       >
         Save draft
-      </Action>
-      <Action accessibilityLabel="Discard unsubmitted draft" disabled={disabled} onPress={editor.close}>
+      </ReceiptAction>
+      <ReceiptAction
+        quiet
+        accessibilityLabel="Discard unsubmitted draft"
+        disabled={disabled}
+        onPress={editor.close}
+      >
         Discard draft
-      </Action>
+      </ReceiptAction>
       <Words>
         Unsubmitted entries clear when you leave or lock the app. Submitted requests remain available for
         checking. No delivery is confirmed or charge posted here.
@@ -156,9 +166,9 @@ const MaterialLine = memo(function MaterialLine(props: MaterialLineProps) {
         onChangeText={(text) => editor.setQuantity(key, text)}
       />
       {!isOnly && (
-        <Action disabled={disabled} onPress={() => editor.removeLine(key)}>
+        <ReceiptAction quiet disabled={disabled} onPress={() => editor.removeLine(key)}>
           {`Remove line ${number}`}
-        </Action>
+        </ReceiptAction>
       )}
     </View>
   );

@@ -1,7 +1,7 @@
 import { useEffect } from "react";
 import type { TripListRecord } from "../../../trips/list";
 import { isOpenTrip } from "../../../trips/rules";
-import { Action } from "../../../ui/frames/action";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { useScrollToTop } from "../../../ui/frames/scrolling-page";
 import { useSnapshot, useSnapshotPart } from "../../../ui/use-snapshot";
 import { CompanyTripAssignmentForm } from "./company-trip-assignment-form";
@@ -42,9 +42,9 @@ export function CompanyTripWorkspace(props: CompanyTripWorkspaceProps) {
       {isCancelling && <CompanyTripCancellationForm cancellation={cancellation} flow={flow} />}
       {isAssigning && <CompanyTripAssignmentForm assignment={assignment} flow={flow} />}
       {!hasForm && (
-        <Action mode="contained" disabled={!mayBegin || !allowDraft} onPress={workspace.beginDraft}>
+        <ReceiptAction primary disabled={!mayBegin || !allowDraft} onPress={workspace.beginDraft}>
           New company trip draft
-        </Action>
+        </ReceiptAction>
       )}
     </CompanyTrips>
   );
@@ -62,22 +62,22 @@ function TripActions({ workspace, trip, disabled }: TripActionsProps) {
   return (
     <>
       {workspace.assignmentAvailable && (
-        <Action
-          mode="outlined"
+        <ReceiptAction
           accessibilityLabel={`Choose driver for ${name}`}
           disabled={disabled}
           onPress={() => void workspace.beginAssignment(id)}
         >
           Choose driver
-        </Action>
+        </ReceiptAction>
       )}
-      <Action
+      <ReceiptAction
+        quiet
         accessibilityLabel={`Cancel trip for ${name}`}
         disabled={disabled}
         onPress={() => workspace.beginCancellation(id)}
       >
         Cancel this trip…
-      </Action>
+      </ReceiptAction>
     </>
   );
 }

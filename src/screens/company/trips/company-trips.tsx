@@ -2,10 +2,10 @@ import type { ReactNode } from "react";
 import { ActivityIndicator } from "react-native-paper";
 import { isOpen } from "../../../kept-saves/save-workflow";
 import type { TripListRecord } from "../../../trips/list";
-import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
 import { Card } from "../../../ui/frames/card";
 import { LiveText } from "../../../ui/frames/live-text";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Heading, Words } from "../../../ui/frames/words";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import type { TripReader } from "./trip-reader";
@@ -30,9 +30,9 @@ export function CompanyTrips({ reader, children, renderActions, hideRecords = fa
       <LiveText>{flow.message}</LiveText>
       <AlertText>{message}</AlertText>
       {!isOpen(flow) && (
-        <Action mode="contained" disabled={isBusy} onPress={() => void reader.open()}>
+        <ReceiptAction primary disabled={isBusy} onPress={() => void reader.open()}>
           Check access and open trips
-        </Action>
+        </ReceiptAction>
       )}
       {isOpen(flow) && (
         <>
@@ -48,13 +48,13 @@ export function CompanyTrips({ reader, children, renderActions, hideRecords = fa
                 </TripCard>
               ))}
               {nextAfterId !== null && (
-                <Action disabled={isBusy} onPress={() => void reader.nextPage()}>
+                <ReceiptAction quiet disabled={isBusy} onPress={() => void reader.nextPage()}>
                   Next 50 trips
-                </Action>
+                </ReceiptAction>
               )}
-              <Action disabled={isBusy} onPress={() => void reader.reload()}>
+              <ReceiptAction quiet disabled={isBusy} onPress={() => void reader.reload()}>
                 Reload from first page
-              </Action>
+              </ReceiptAction>
             </>
           )}
         </>
@@ -72,21 +72,21 @@ function LastSave({ reader, isBusy }: { reader: TripReader; isBusy: boolean }) {
         <Words>
           A previous trip save needs checking. The original request is kept; checking does not send it again.
         </Words>
-        <Action mode="contained" disabled={isBusy} onPress={() => void reader.reconcile()}>
+        <ReceiptAction primary disabled={isBusy} onPress={() => void reader.reconcile()}>
           Check previous trip save
-        </Action>
-        <Action disabled={isBusy} onPress={() => void reader.open()}>
+        </ReceiptAction>
+        <ReceiptAction quiet disabled={isBusy} onPress={() => void reader.open()}>
           Reopen saved request
-        </Action>
+        </ReceiptAction>
       </>
     );
   if (kind === "confirmed")
     return (
       <>
         <Words>Previous save confirmed. The trip list shows the current available records.</Words>
-        <Action mode="contained" disabled={isBusy} onPress={() => void reader.finish()}>
+        <ReceiptAction primary disabled={isBusy} onPress={() => void reader.finish()}>
           Finish checking and refresh trips
-        </Action>
+        </ReceiptAction>
       </>
     );
   return null;

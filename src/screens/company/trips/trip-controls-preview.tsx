@@ -2,7 +2,7 @@ import { useRouter } from "expo-router";
 import { useEffect, useState } from "react";
 import { isReady } from "../../../kept-saves/save-workflow";
 import { isSessionPreview } from "../../../session/settings";
-import { Action } from "../../../ui/frames/action";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Screen } from "../../../ui/frames/screen";
 import { Words } from "../../../ui/frames/words";
 import { useLockWhenLeft } from "../../../ui/use-lock-when-left";
@@ -25,7 +25,9 @@ export function TripControlsPreview({ isPreview = isSessionPreview }: TripContro
         charge or notification.
       </Words>
       {isPreview ? <PracticePanel /> : <Words>This preview is unavailable in a connected build.</Words>}
-      <Action onPress={() => router.dismissTo("/")}>Back to lab home</Action>
+      <ReceiptAction quiet onPress={() => router.dismissTo("/")}>
+        Back to lab home
+      </ReceiptAction>
     </Screen>
   );
 }
@@ -46,7 +48,8 @@ function PracticePanel() {
       {status === "loaded" && !workspace.canCreate() && (
         <Words>The 50 sample trips limit is reached. Existing trips can still be cancelled.</Words>
       )}
-      <Action
+      <ReceiptAction
+        quiet
         disabled={isArmed || !isReady(flow)}
         onPress={() => {
           workspace.loseNextResponse();
@@ -54,7 +57,7 @@ function PracticePanel() {
         }}
       >
         Test lost reply on next sample save
-      </Action>
+      </ReceiptAction>
       {isArmed && (
         <Words>
           The next sample save reply will be lost for this test. Reopen to check its original request.

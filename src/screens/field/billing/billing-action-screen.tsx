@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { use, useMemo, useState } from "react";
 import { Keyboard } from "react-native";
 import type { BillingIntent } from "../../../field-protocol/billing-context";
 import { emptyBillingDraft, type BillingDraft } from "../../../field-protocol/billing-draft";
@@ -13,11 +13,13 @@ import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Words } from "../../../ui/frames/words";
 import { DISCARD_TEXT, DISCARD_TITLE, useHomeFlag } from "../../../ui/home-back";
 import { ExpenseChoices, type ChoiceRequest } from "../../../ui/kit/choices/expense-choices";
+import { KnownRecordsContext } from "../../../ui/kit/known-records";
 import { MoneyScreen } from "../../../ui/kit/money/money-screen";
 import { useForegroundController } from "../../../ui/use-foreground-controller";
 import { useLeaveGuard } from "../../../ui/use-leave-guard";
 import { useOwned } from "../../../ui/use-owned";
 import { useSnapshotPart } from "../../../ui/use-snapshot";
+import { billedRecords } from "./billed-records";
 import { BillingForms } from "./billing-forms";
 import { BillingPreview } from "./billing-preview";
 import { BillingRecovery } from "./billing-recovery";
@@ -47,6 +49,8 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
   const [choice, setChoice] = useState<{ snapshot: BillingActionSnapshot; request: ChoiceRequest }>();
   // A list is about the records and entries that it was opened on.
   const isChoosing = useSnapshotPart(controller, (snapshot) => snapshot === choice?.snapshot);
+  const around = use(KnownRecordsContext);
+  const records = useMemo(() => (context ? billedRecords(context) : around), [context, around]);
   const busy = phase === "loading" || phase === "reviewing" || phase === "saving";
 
   useForegroundController(controller, {
@@ -73,13 +77,13 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
     Keyboard.dismiss();
     void controller.review();
   }
-  return (
+  const screen = (
     <MoneyScreen
       title={billingLabels[intent.kind]}
       subtitle={context?.customer?.label ?? context?.driver?.label}
       notice={<LocalNotice title={billingActionTitle}>{billingActionBody}</LocalNotice>}
       back={
-        <ReceiptAction disabled={busy} onPress={() => leave(onBack)}>
+        <ReceiptAction quiet disabled={busy} onPress={() => leave(onBack)}>
           Back to customer billing
         </ReceiptAction>
       }
@@ -120,6 +124,7 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
       )}
     </MoneyScreen>
   );
+  return <KnownRecordsContext value={records}>{screen}</KnownRecordsContext>;
 }
 
 const isEntered = (draft: BillingDraft) => json(draft) !== json(emptyBillingDraft(draft.kind));
@@ -140,7 +145,9 @@ function Confirmation({ controller, confirmation }: ConfirmationProps) {
       <ReceiptAction primary onPress={() => void confirm()}>
         Confirm billing action
       </ReceiptAction>
-      <ReceiptAction onPress={controller.backToEdit}>Edit billing details</ReceiptAction>
+      <ReceiptAction quiet onPress={controller.backToEdit}>
+        Edit billing details
+      </ReceiptAction>
     </>
   );
 }

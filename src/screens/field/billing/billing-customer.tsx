@@ -69,8 +69,10 @@ export function BillingCustomer(props: BillingCustomerProps) {
         Only verified records belong here. A receipt, application, write-off and refund are different events;
         none transfers money from this app.
       </LocalNotice>
-      <ReceiptAction onPress={back}>Back to customer billing</ReceiptAction>
-      <ReceiptAction primary onPress={() => statement(context?.customer?.label)}>
+      <ReceiptAction quiet onPress={back}>
+        Back to customer billing
+      </ReceiptAction>
+      <ReceiptAction opens onPress={() => statement(context?.customer?.label)}>
         Customer statement and history
       </ReceiptAction>
       <AlertText>
@@ -79,7 +81,9 @@ export function BillingCustomer(props: BillingCustomerProps) {
           : ""}
       </AlertText>
       {answer?.kind === "pending" && (
-        <ReceiptAction onPress={() => recover(answer.protocol)}>Recover pending original</ReceiptAction>
+        <ReceiptAction primary onPress={() => recover(answer.protocol)}>
+          Recover pending original
+        </ReceiptAction>
       )}
       {answer?.kind === "loading" && (
         <ActivityIndicator accessibilityLabel="Reading current customer account" />
@@ -87,14 +91,19 @@ export function BillingCustomer(props: BillingCustomerProps) {
       {context?.settlement && (
         <>
           <Balance settlement={context.settlement} />
-          <ReceiptAction onPress={() => action({ kind: "record-customer-receipt", sourceId: id })}>
+          <ReceiptAction
+            primary
+            opens
+            onPress={() => action({ kind: "record-customer-receipt", sourceId: id })}
+          >
             Record verified office receipt
           </ReceiptAction>
-          <ReceiptAction onPress={() => action({ kind: "allocate-receipt", sourceId: id })}>
+          <ReceiptAction opens onPress={() => action({ kind: "allocate-receipt", sourceId: id })}>
             Apply existing receipt
           </ReceiptAction>
           {isOwner && (
             <ReceiptAction
+              opens
               onPress={() => action({ kind: "record-opening", target: "customer", sourceId: id })}
             >
               Review original opening balances
@@ -137,7 +146,7 @@ function recordsOf(
     ...(act ? writeOffs : [])
       .filter(({ activeCentavos }) => activeCentavos > 0)
       .map(({ id, reference, activeCentavos }) => (
-        <ReceiptAction key={id} onPress={() => act?.({ kind: "reverse-writeoff", sourceId: id })}>
+        <ReceiptAction key={id} opens onPress={() => act?.({ kind: "reverse-writeoff", sourceId: id })}>
           {`Reverse write-off · ${reference} · ${formatPesos(activeCentavos)}`}
         </ReceiptAction>
       )),
@@ -161,7 +170,7 @@ function ReceiptCard({
     <Card title={reference}>
       <AmountLine label={`${kind} · Available `}>{formatPesos(unapplied)}</AmountLine>
       {act && !isCredit && (
-        <ReceiptAction onPress={() => act({ kind: "record-refund", sourceId: id })}>
+        <ReceiptAction opens onPress={() => act({ kind: "record-refund", sourceId: id })}>
           {`Record refund · ${reference}`}
         </ReceiptAction>
       )}
@@ -175,7 +184,7 @@ function ChargeCard({ charge, act }: RecordCardProps & { charge: SettledCharge }
   return (
     <Card title={`${name} · Due ${formatPesos(due)}`}>
       {act && (
-        <ReceiptAction onPress={() => act({ kind: "record-writeoff", sourceId: id })}>
+        <ReceiptAction opens onPress={() => act({ kind: "record-writeoff", sourceId: id })}>
           {`Review write-off · ${name}`}
         </ReceiptAction>
       )}

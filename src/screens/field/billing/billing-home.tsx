@@ -44,11 +44,12 @@ export function BillingHome(props: BillingHomeProps) {
   const directory = answer?.kind === "ready" ? answer.directory : undefined;
   const isOwner = lease.role === "owner";
   const { arm } = runtime.billing;
+  const next = directory?.pending ? undefined : directory?.trips.find(isUncharged);
 
   const rows = directory && [
     ...directory.customers.map(({ id, label, active }) =>
       active ? (
-        <ReceiptAction key={id} onPress={() => customer(id)}>
+        <ReceiptAction key={id} opens sharedWords="Customer account · " onPress={() => customer(id)}>
           {`Customer account · ${label}`}
         </ReceiptAction>
       ) : (
@@ -57,13 +58,22 @@ export function BillingHome(props: BillingHomeProps) {
             Archived customer · History remains available. Reactivate in company setup before new work.
           </Words>
           <ReceiptAction
+            opens
+            sharedWords="Customer history · "
             onPress={() => customerHistory({ id, label, active })}
           >{`Customer history · ${label}`}</ReceiptAction>
         </Card>
       ),
     ),
     ...directory.trips.map((trip) => (
-      <TripCard key={trip.id} trip={trip} isOwner={isOwner} action={action} open={props.trip} />
+      <TripCard
+        key={trip.id}
+        trip={trip}
+        isNext={trip === next}
+        isOwner={isOwner}
+        action={action}
+        open={props.trip}
+      />
     )),
   ];
   const below = (
@@ -72,23 +82,33 @@ export function BillingHome(props: BillingHomeProps) {
         directory?.drivers.map(({ id, label }) => (
           <ReceiptAction
             key={id}
+            opens
+            sharedWords="Opening custody · "
             onPress={() => action({ kind: "record-opening", target: "driver", sourceId: id })}
           >
             {`Opening custody · ${label}`}
           </ReceiptAction>
         ))}
-      <ReceiptAction onPress={() => setReads(reads + 1)}>Refresh billing records</ReceiptAction>
-      <ReceiptAction onPress={() => recover("billing")}>Recover original billing request</ReceiptAction>
-      <ReceiptAction onPress={() => recover("operation")}>
+      <ReceiptAction quiet onPress={() => setReads(reads + 1)}>
+        Refresh billing records
+      </ReceiptAction>
+      <ReceiptAction quiet onPress={() => recover("billing")}>
+        Recover original billing request
+      </ReceiptAction>
+      <ReceiptAction quiet onPress={() => recover("operation")}>
         Recover original expense or cash request
       </ReceiptAction>
       {arm && (
         <>
-          <ReceiptAction onPress={() => arm("before-post")}>
+          <ReceiptAction quiet onPress={() => arm("before-post")}>
             Interrupt next billing save before posting
           </ReceiptAction>
-          <ReceiptAction onPress={() => arm("lost-reply")}>Simulate missing billing reply</ReceiptAction>
-          <ReceiptAction onPress={() => arm(null)}>Use normal billing response</ReceiptAction>
+          <ReceiptAction quiet onPress={() => arm("lost-reply")}>
+            Simulate missing billing reply
+          </ReceiptAction>
+          <ReceiptAction quiet onPress={() => arm(null)}>
+            Use normal billing response
+          </ReceiptAction>
         </>
       )}
     </View>
@@ -104,7 +124,9 @@ export function BillingHome(props: BillingHomeProps) {
         Price delivered trips, record customer payments, and apply cash a Driver already collected instead of
         entering it twice.
       </LocalNotice>
-      <ReceiptAction onPress={back}>Back to Money</ReceiptAction>
+      <ReceiptAction quiet onPress={back}>
+        Back to Money
+      </ReceiptAction>
       <AlertText>
         {answer?.kind === "error"
           ? "Current billing records could not be read. Reopen the account or refresh."
@@ -127,12 +149,16 @@ export function BillingHome(props: BillingHomeProps) {
 
 interface TripCardProps {
   trip: BillingDirectory["trips"][number];
+  /** The one to charge now. */
+  isNext: boolean;
   isOwner: boolean;
   action(intent: BillingIntent): void;
   open(trip: BillingDirectory["trips"][number]): void;
 }
 
-function TripCard({ trip, isOwner, action, open }: TripCardProps) {
+const isUncharged = ({ billable, chargeId }: TripCardProps["trip"]) => billable && chargeId === null;
+
+function TripCard({ trip, isNext, isOwner, action, open }: TripCardProps) {
   const { id, label, chargeId, billable } = trip;
   const number = tripNo(id);
   return (
@@ -141,17 +167,21 @@ function TripCard({ trip, isOwner, action, open }: TripCardProps) {
         {chargeId === null ? "Delivered · Not charged yet." : "Charged. Use a correction to change it."}
       </Words>
       {!billable && <Note>Archived customer · Recorded margin and history remain available.</Note>}
-      {billable && chargeId === null && (
-        <ReceiptAction primary onPress={() => action({ kind: "record-charges", sourceId: id })}>
+      {isUncharged(trip) && (
+        <ReceiptAction
+          primary={isNext}
+          opens
+          onPress={() => action({ kind: "record-charges", sourceId: id })}
+        >
           {`Record charges · Trip ${number}`}
         </ReceiptAction>
       )}
       {billable && chargeId !== null && isOwner && (
-        <ReceiptAction onPress={() => action({ kind: "correct-charges", sourceId: chargeId })}>
+        <ReceiptAction opens onPress={() => action({ kind: "correct-charges", sourceId: chargeId })}>
           {`Correct charges · Trip ${number}`}
         </ReceiptAction>
       )}
-      <ReceiptAction onPress={() => open(trip)}>{`Margin · Trip ${number}`}</ReceiptAction>
+      <ReceiptAction opens onPress={() => open(trip)}>{`Margin · Trip ${number}`}</ReceiptAction>
     </Card>
   );
 }

@@ -1,9 +1,10 @@
-import { Text } from "react-native";
+import { use } from "react";
+import { View } from "react-native";
 import { parseFinancialRequest } from "../../../money-book/messages/financial-request";
+import type { RateSheet } from "../../../money-book/model/commands";
 import { Card } from "../../../ui/frames/card";
-import { Line } from "../../../ui/frames/words";
-import { useRoles } from "../../../ui/theme/scheme";
-import { type } from "../../../ui/theme/tokens";
+import { Line, Words } from "../../../ui/frames/words";
+import { KnownLine, type KnownLineProps, KnownRecordsContext } from "../../../ui/kit/known-records";
 import { billingFieldLabels, billingLabels } from "./billing-words";
 
 /** The very request that is or was sent, in its own words. */
@@ -14,26 +15,31 @@ export function BillingRequestSummary({ bytes }: { bytes: string }) {
     <Card title={billingLabels[command.kind]}>
       <RequestLine label="Original request: ">{command.requestId}</RequestLine>
       {fields.map(([name, value]) => (
-        <RequestLine key={name} label={`${billingFieldLabels[name]}: `}>
+        <RequestLine key={name} label={`${billingFieldLabels[name]}: `} figure={name.endsWith("Pesos")}>
           {value as string}
         </RequestLine>
       ))}
-      {"rates" in command &&
-        command.rates.map(({ sourceLineId, ratePesos }) => (
-          <RequestLine key={sourceLineId} label={`Material line ${sourceLineId} · agreed rate PHP `}>
-            {ratePesos}
-          </RequestLine>
-        ))}
+      {"rates" in command && command.rates.map((rate) => <AgreedRate key={rate.sourceLineId} {...rate} />)}
     </Card>
   );
 }
 
-function RequestLine({ label, children }: { label: string; children: string }) {
-  const { muted } = useRoles();
+interface RequestLineProps extends Pick<KnownLineProps, "children" | "figure"> {
+  label: string;
+}
+
+function RequestLine({ label, ...value }: RequestLineProps) {
+  return <KnownLine strong selectable label={<Words>{label}</Words>} {...value} />;
+}
+
+function AgreedRate({ sourceLineId, ratePesos }: RateSheet["rates"][number]) {
+  const material = use(KnownRecordsContext).get(sourceLineId);
   return (
-    <Text selectable style={[type.body, { color: muted }]}>
-      {label}
-      <Line strong>{children}</Line>
-    </Text>
+    <View>
+      {material && <Line strong>{material.name}</Line>}
+      <RequestLine figure label={`Material line ${sourceLineId} · agreed rate PHP `}>
+        {ratePesos}
+      </RequestLine>
+    </View>
   );
 }

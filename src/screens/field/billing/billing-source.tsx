@@ -5,16 +5,19 @@ import { fieldCopy } from "../../../session/wording";
 import { quantityLabel } from "../../../trips/quantity-label";
 import { Card } from "../../../ui/frames/card";
 import { Line, Words } from "../../../ui/frames/words";
+import { KnownIds, useKnownWords } from "../../../ui/kit/known-records";
 import { AmountLine } from "../../../ui/kit/money/amount-line";
 
 /** What the company's records say of that which is being billed. */
 export function BillingSource({ context }: { context: BillingContext }) {
   const { intent, source, charge, receipt, references, reversal, cutoverDate } = context;
+  const delivery = useKnownWords()(`Confirmed delivery · ${source?.id}`);
   const { cutover, noCutover } = fieldCopy(!isSessionPreview);
   return (
     <>
       {source && (
-        <Card title={`Confirmed delivery · ${source.id}`}>
+        <Card title={delivery.words}>
+          <KnownIds {...delivery} />
           {source.lines.map(({ id, label, quantityMilli, unit }) => (
             <Line key={id}>{`${label} · Actual ${quantityLabel(quantityMilli)} ${unit}`}</Line>
           ))}

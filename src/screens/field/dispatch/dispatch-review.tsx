@@ -40,7 +40,7 @@ export function DispatchReview(props: DispatchReviewProps) {
       <ReceiptAction primary disabled={busy} onPress={onConfirm}>
         Confirm setup or dispatch save
       </ReceiptAction>
-      <ReceiptAction disabled={busy} onPress={onBack}>
+      <ReceiptAction quiet disabled={busy} onPress={onBack}>
         Back to unsaved form
       </ReceiptAction>
     </>

@@ -1,14 +1,13 @@
 import { useState, type ComponentType, type ReactElement, type ReactNode } from "react";
-import { ScrollView, StyleSheet, View } from "react-native";
+import { StyleSheet, View } from "react-native";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
-import { Action } from "../../../ui/frames/action";
 import { Card } from "../../../ui/frames/card";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { pageStyles } from "../../../ui/frames/scrolling-page";
 import { TextField } from "../../../ui/frames/text-field";
 import { Heading, Line, Note, Words } from "../../../ui/frames/words";
-import { FilterChips, type FilterChipsProps, type FilterOption } from "../../../ui/kit/choices/filter-chips";
+import { FilterChips, type FilterOption } from "../../../ui/kit/choices/filter-chips";
 import { Stamp } from "../../../ui/kit/stamp";
 import { stateOnScreen, tripNo, tripState, tripWord } from "../../../ui/kit/trip-words";
 import { officeGroupLabel, WORK_GROUPS } from "../../../ui/kit/work-dates";
@@ -71,7 +70,7 @@ export function FieldCompanyTrips({ runtime, onPlan, Frame = InPlace }: FieldCom
         value={filter.query}
         onChangeText={(query) => setFilter({ ...filter, query })}
       />
-      <Filters
+      <FilterChips
         options={[
           chip("all", "All trips", total),
           ...TRIP_STATES.filter((state) => states[state] > 0 || state === filter.state).map((state) =>
@@ -81,7 +80,7 @@ export function FieldCompanyTrips({ runtime, onPlan, Frame = InPlace }: FieldCom
         value={filter.state}
         onChange={(state) => setFilter({ ...filter, state })}
       />
-      <Filters
+      <FilterChips
         options={[
           chip("all", "All dates", total),
           ...WORK_GROUPS.filter((group) => groups[group] > 0 || group === filter.group).map((group) =>
@@ -94,7 +93,9 @@ export function FieldCompanyTrips({ runtime, onPlan, Frame = InPlace }: FieldCom
       <Heading>{`Company trips · ${rows.length}`}</Heading>
       {rows.length === 0 && (
         <Card title="No matching company trips">
-          <Action onPress={() => setFilter(EVERY_TRIP)}>Clear company filters</Action>
+          <ReceiptAction quiet onPress={() => setFilter(EVERY_TRIP)}>
+            Clear company filters
+          </ReceiptAction>
         </Card>
       )}
     </Frame>
@@ -114,13 +115,6 @@ const chip = <Value extends string>(value: Value, label: string, count: number):
   label: `${label}  ${count}`,
   accessibilityLabel: `Company ${label} ${count}`,
 });
-
-/** In one line, which moves sideways: what a search has found is to be seen above the keyboard. */
-const Filters = <Value extends string>(chips: FilterChipsProps<Value>) => (
-  <ScrollView horizontal showsHorizontalScrollIndicator={false} keyboardShouldPersistTaps="handled">
-    <FilterChips {...chips} />
-  </ScrollView>
-);
 
 function TripCard({ trip }: { trip: TodayTrip }) {
   const { id, customer, site, truck, driver, workDate, parentId, remainderId } = trip;

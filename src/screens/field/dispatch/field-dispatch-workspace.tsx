@@ -96,11 +96,11 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
     const controls = (
       <View key="controls" style={pageStyles.column}>
         {arm && (
-          <ReceiptAction disabled={busy} onPress={whileCurrent(() => arm("lost-reply"))}>
+          <ReceiptAction quiet disabled={busy} onPress={whileCurrent(() => arm("lost-reply"))}>
             Simulate missing dispatch reply
           </ReceiptAction>
         )}
-        <ReceiptAction disabled={busy} onPress={refresh}>
+        <ReceiptAction quiet disabled={busy} onPress={refresh}>
           Refresh setup and dispatch
         </ReceiptAction>
       </View>

@@ -20,6 +20,7 @@ export function FormChoice<Value extends string>(props: FormChoiceProps<Value>) 
       ) : (
         <OptionButtons
           {...choice}
+          sharedWords={`${name} · `}
           options={options.map(({ value, label }) => ({ value, label: `${name} · ${label}` }))}
         />
       )}

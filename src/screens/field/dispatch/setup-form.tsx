@@ -109,7 +109,7 @@ export function SetupForm(props: SetupFormProps) {
       <ReceiptAction primary disabled={busy || name.trim() === "" || !hasCustomer} onPress={review}>
         Review setup save
       </ReceiptAction>
-      <ReceiptAction disabled={busy} onPress={onBack}>
+      <ReceiptAction quiet disabled={busy} onPress={onBack}>
         Discard unsaved form
       </ReceiptAction>
     </>

@@ -5,6 +5,7 @@ import { fieldCopy } from "../../../session/wording";
 import { Card } from "../../../ui/frames/card";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Heading, Line, Words } from "../../../ui/frames/words";
+import { usableRecords } from "./dispatch-form";
 import { HOME, type DispatchListProps } from "./dispatch-view";
 
 const KINDS: readonly SetupKind[] = ["customer", "site", "truck", "material"];
@@ -14,8 +15,14 @@ export function setupRows(
   records: readonly SetupRecord[],
   { busy, open }: DispatchListProps,
 ): readonly ReactElement[] {
+  const missing = KINDS.find((kind) => usableRecords(records, kind).length === 0);
   const ofKind = (setupKind: SetupKind) => [
-    <ReceiptAction key={setupKind} disabled={busy} onPress={() => open({ kind: "setup", setupKind })}>
+    <ReceiptAction
+      key={setupKind}
+      primary={setupKind === missing}
+      disabled={busy}
+      onPress={() => open({ kind: "setup", setupKind })}
+    >
       {`Add ${setupKind}`}
     </ReceiptAction>,
     ...records
@@ -24,6 +31,7 @@ export function setupRows(
         <SetupCard
           key={record.id}
           record={record}
+          customer={records.find(({ id }) => id === record.parentId)?.label}
           busy={busy}
           onEdit={() => open({ kind: "setup", setupKind, record })}
         />
@@ -32,23 +40,31 @@ export function setupRows(
   return [
     <Heading key="title">Company setup</Heading>,
     ...KINDS.flatMap(ofKind),
-    <ReceiptAction key="back" disabled={busy} onPress={() => open(HOME)}>
+    <ReceiptAction key="back" quiet disabled={busy} onPress={() => open(HOME)}>
       Back to setup and dispatch
     </ReceiptAction>,
   ];
 }
 
-function SetupCard({ record, busy, onEdit }: { record: SetupRecord; busy: boolean; onEdit(): void }) {
+interface SetupCardProps {
+  record: SetupRecord;
+  /** Whose site it is. */
+  customer: string | undefined;
+  busy: boolean;
+  onEdit(): void;
+}
+
+function SetupCard({ record, customer, busy, onEdit }: SetupCardProps) {
   const { kind, label, status, unit, ownership, legacy } = record;
-  const detail = unit ?? ownership;
+  const detail = unit ?? ownership ?? customer;
   return (
     <Card>
       <Line strong>{`${label} · ${status}`}</Line>
-      {detail !== null && <Words>{detail}</Words>}
+      {detail !== undefined && <Words>{detail}</Words>}
       {legacy ? (
         <Words>{fieldCopy(!isSessionPreview).legacySnapshot}</Words>
       ) : (
-        <ReceiptAction disabled={busy} onPress={onEdit}>
+        <ReceiptAction opens disabled={busy} onPress={onEdit}>
           {`Edit ${kind} · ${label}`}
         </ReceiptAction>
       )}

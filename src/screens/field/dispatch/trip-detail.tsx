@@ -38,7 +38,7 @@ export function TripDetail(props: TripDetailProps) {
         </Words>
       )}
       {trip.state === "confirmed" && <Remainder {...props} />}
-      <ReceiptAction disabled={busy} onPress={onBack}>
+      <ReceiptAction quiet disabled={busy} onPress={onBack}>
         Back to setup and dispatch
       </ReceiptAction>
     </>
@@ -60,13 +60,14 @@ function WorkDateChange({ trip, schedule, busy, onPreview }: TripDetailProps) {
     <Card>
       <WorkDateInput value={entry} onChange={setEntry} busy={busy} label="New work date (YYYY-MM-DD)" />
       <ReceiptAction
+        primary
         disabled={busy || isSpent || !WORK_DATE_FORMAT.test(date) || date === schedule.workDate}
         onPress={() => plan(date)}
       >
         Review work date change
       </ReceiptAction>
       {schedule.workDate !== null && (
-        <ReceiptAction disabled={busy || isSpent} onPress={() => plan(null)}>
+        <ReceiptAction quiet disabled={busy || isSpent} onPress={() => plan(null)}>
           Review clearing work date
         </ReceiptAction>
       )}
@@ -84,12 +85,17 @@ function DriverChange({ trip, drivers, busy, onPreview }: TripDetailProps) {
   return (
     <Card title="Assign current Driver">
       {drivers.map(({ id, label }) => (
-        <ReceiptAction key={id} disabled={busy || id === trip.driverId} onPress={() => assign(id)}>
+        <ReceiptAction
+          key={id}
+          sharedWords="Assign · "
+          disabled={busy || id === trip.driverId}
+          onPress={() => assign(id)}
+        >
           {`Assign · ${label}`}
         </ReceiptAction>
       ))}
       {trip.driverId !== null && (
-        <ReceiptAction disabled={busy} onPress={() => assign(null)}>
+        <ReceiptAction quiet disabled={busy} onPress={() => assign(null)}>
           Review unassignment
         </ReceiptAction>
       )}
@@ -115,6 +121,7 @@ function Cancellation({ trip, busy, onPreview }: TripDetailProps) {
         onChangeText={setEntry}
       />
       <ReceiptAction
+        primary
         disabled={busy || reason === ""}
         onPress={() =>
           onPreview({ kind: "cancel-trip", tripId: trip.id, expectedVersion: trip.version, reason })

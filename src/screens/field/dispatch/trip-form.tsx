@@ -131,7 +131,7 @@ export function TripForm({ records, busy, id, onPreview, onBack }: TripFormProps
       >
         Review draft trip
       </ReceiptAction>
-      <ReceiptAction disabled={busy} onPress={onBack}>
+      <ReceiptAction quiet disabled={busy} onPress={onBack}>
         Discard unsaved form
       </ReceiptAction>
     </>
@@ -177,7 +177,7 @@ const MaterialLine = memo(function MaterialLine(props: MaterialLineProps) {
         onChangeText={(quantity) => onChange(line.id, { quantity })}
       />
       {onRemove && (
-        <ReceiptAction disabled={busy} onPress={() => onRemove(line.id)}>
+        <ReceiptAction quiet disabled={busy} onPress={() => onRemove(line.id)}>
           {`Remove material line ${number}`}
         </ReceiptAction>
       )}

@@ -35,7 +35,7 @@ export function TripListHead({ hasTrips, today, date, onDate, busy, open }: Trip
       <ReceiptAction primary disabled={busy} onPress={() => open({ kind: "new-trip" })}>
         {hasTrips ? "Create draft trip" : "Plan your first trip"}
       </ReceiptAction>
-      <ReceiptAction disabled={busy} onPress={() => open({ kind: "catalogue" })}>
+      <ReceiptAction opens disabled={busy} onPress={() => open({ kind: "catalogue" })}>
         Manage company setup
       </ReceiptAction>
       <TextField
@@ -46,7 +46,7 @@ export function TripListHead({ hasTrips, today, date, onDate, busy, open }: Trip
         onChangeText={onDate}
       />
       {date !== "" && (
-        <ReceiptAction disabled={busy} onPress={() => onDate("")}>
+        <ReceiptAction quiet disabled={busy} onPress={() => onDate("")}>
           Show all work dates
         </ReceiptAction>
       )}
@@ -109,7 +109,7 @@ function TripCard({ trip, workDate, busy, onOpen }: TripCardProps) {
           Driver: Unassigned
         </Line>
       )}
-      <ReceiptAction disabled={busy} onPress={onOpen}>
+      <ReceiptAction opens sharedWords="Open trip · " disabled={busy} onPress={onOpen}>
         {`Open trip · ${number}`}
       </ReceiptAction>
     </Card>

@@ -44,7 +44,7 @@ function Connection({ runtime: { availability } }: OfRuntime) {
   const { foreground, online } = useSnapshot(availability);
   return (
     <>
-      <ReceiptAction onPress={() => availability.set({ foreground, online: !online })}>
+      <ReceiptAction quiet onPress={() => availability.set({ foreground, online: !online })}>
         {online ? "Simulate offline" : "Restore sample connection"}
       </ReceiptAction>
       <Words>
@@ -64,6 +64,8 @@ function OfflineUnlocks({ runtime: { field, session } }: OfRuntime) {
     driversOf(companyId).map(({ id: userId, label }) => (
       <ReceiptAction
         key={`${companyId}/${userId}`}
+        opens
+        sharedWords="Sample offline unlock · "
         disabled={busy || isOfficeAtWork}
         onPress={() => void field.unlock({ companyId, userId })}
       >

@@ -3,8 +3,8 @@ import { StyleSheet, View } from "react-native";
 import { companyLabel } from "../../../field/runtime/company-label";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { fieldCopy } from "../../../session/wording";
-import { Action } from "../../../ui/frames/action";
 import { Card } from "../../../ui/frames/card";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Heading, Note, Words } from "../../../ui/frames/words";
 import { space } from "../../../ui/theme/tokens";
 import { useSnapshot } from "../../../ui/use-snapshot";
@@ -96,11 +96,10 @@ function Uncharged({ total, archived }: CompanyMoney["unpriced"]) {
 function WaysToBilling() {
   return (
     <View style={styles.ways}>
-      <FieldWorkButton>Office billing</FieldWorkButton>
-      {["Financial records", "Financial review"].map((label) => (
-        <Action key={label} mode="outlined" onPress={openFieldWork}>
+      {["Office billing", "Financial records", "Financial review"].map((label) => (
+        <ReceiptAction key={label} opens onPress={openFieldWork}>
           {label}
-        </Action>
+        </ReceiptAction>
       ))}
     </View>
   );

@@ -1,10 +1,10 @@
 import { useState } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
-import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
 import { Card } from "../../../ui/frames/card";
 import { officeColors } from "../../../ui/frames/office-styles";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Heading, Note, Words } from "../../../ui/frames/words";
 import { officeGroupLabel } from "../../../ui/kit/work-dates";
 import { useScheme } from "../../../ui/theme/scheme";
@@ -83,9 +83,7 @@ function WorkToday(work: CompanyToday & ReportCounts) {
             Your retained original save blocks new work. Recover it in field work before starting another
             action.
           </AlertText>
-          <Action mode="outlined" onPress={openFieldWork}>
-            Recover retained original
-          </Action>
+          <ReceiptAction onPress={openFieldWork}>Recover retained original</ReceiptAction>
         </Card>
       )}
       {review > 0 && <Words>{`Deliveries awaiting Office review · ${review}`}</Words>}

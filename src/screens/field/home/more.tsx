@@ -1,10 +1,6 @@
 import { router, type Href } from "expo-router";
-import { StyleSheet, Text, View } from "react-native";
-import { Icon, TouchableRipple } from "react-native-paper";
 import { isSessionPreview } from "../../../session/settings";
-import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
-import { useScheme } from "../../../ui/theme/scheme";
-import { space, type } from "../../../ui/theme/tokens";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { OfficeShell } from "./office-shell";
 
 interface Tool {
@@ -39,35 +35,11 @@ export function More({ isPreview = isSessionPreview }: { isPreview?: boolean }) 
       active="More"
       text="Company tools and local testing. Sample workflows never send messages or post money."
     >
-      {tools.map((tool) => (
-        <ToolCard key={tool.path} {...tool} />
+      {tools.map(({ title, icon, path }) => (
+        <ReceiptAction key={path} opens icon={icon} onPress={() => router.push(path)}>
+          {title}
+        </ReceiptAction>
       ))}
     </OfficeShell>
   );
 }
-
-function ToolCard({ title, icon, path }: Tool) {
-  useScheme();
-  return (
-    <TouchableRipple
-      borderless
-      role="button"
-      accessibilityLabel={title}
-      onPress={() => router.push(path)}
-      style={officeStyles.card}
-    >
-      <View style={styles.row}>
-        <Icon source={icon} size={24} color={officeColors.amberInk} />
-        <Text numberOfLines={3} style={[type.bodyStrong, styles.title, { color: officeColors.ink }]}>
-          {title}
-        </Text>
-        <Icon source="chevron-right" size={24} color={officeColors.muted} />
-      </View>
-    </TouchableRipple>
-  );
-}
-
-const styles = StyleSheet.create({
-  row: { flexDirection: "row", alignItems: "center", gap: space.md },
-  title: { flex: 1 },
-});

@@ -1,7 +1,7 @@
 import { router } from "expo-router";
 import { View } from "react-native";
-import { Action } from "../../../ui/frames/action";
 import { officeStyles } from "../../../ui/frames/office-styles";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Heading } from "../../../ui/frames/words";
 import { isLoaded, type LabOverview } from "./lab-overview";
 
@@ -9,13 +9,12 @@ import { isLoaded, type LabOverview } from "./lab-overview";
 export const NewLabTrip = ({ overview }: { overview: LabOverview }) => (
   <View style={officeStyles.between}>
     <Heading>Phone-only lab samples</Heading>
-    <Action
-      mode="outlined"
+    <ReceiptAction
       icon="plus"
       disabled={!isLoaded(overview) || overview.retainedRequest}
       onPress={() => router.push("/trip-editor")}
     >
       New lab trip
-    </Action>
+    </ReceiptAction>
   </View>
 );

@@ -1,9 +1,9 @@
 import { router } from "expo-router";
-import { Action } from "../../../ui/frames/action";
 import { AlertText } from "../../../ui/frames/alert-text";
 import { Card } from "../../../ui/frames/card";
 import { LiveText } from "../../../ui/frames/live-text";
 import { officeStyles } from "../../../ui/frames/office-styles";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Words } from "../../../ui/frames/words";
 import { useScheme } from "../../../ui/theme/scheme";
 import { type } from "../../../ui/theme/tokens";
@@ -16,9 +16,9 @@ export function OverviewState({ state }: { state: LabOverview }) {
     return (
       <Card>
         <Words>Sign in to open your company's trips, deliveries and money.</Words>
-        <Action mode="contained" onPress={() => router.push("/account")}>
+        <ReceiptAction primary onPress={() => router.push("/account")}>
           Open account
-        </Action>
+        </ReceiptAction>
       </Card>
     );
   }
@@ -26,11 +26,7 @@ export function OverviewState({ state }: { state: LabOverview }) {
     return (
       <Card>
         <AlertText style={type.body}>{state.error}</AlertText>
-        {state.canRetry && (
-          <Action mode="outlined" onPress={state.reload}>
-            Try reading again
-          </Action>
-        )}
+        {state.canRetry && <ReceiptAction onPress={state.reload}>Try reading again</ReceiptAction>}
       </Card>
     );
   }
@@ -40,9 +36,9 @@ export function OverviewState({ state }: { state: LabOverview }) {
         <AlertText style={type.body}>
           A saved request needs attention. Check its original result before starting another action.
         </AlertText>
-        <Action mode="outlined" onPress={() => router.push("/trip-controls-preview")}>
+        <ReceiptAction onPress={() => router.push("/trip-controls-preview")}>
           Review saved request
-        </Action>
+        </ReceiptAction>
       </Card>
     );
   }

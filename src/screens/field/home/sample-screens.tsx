@@ -1,6 +1,5 @@
 import { router, type Href } from "expo-router";
 import { StyleSheet, View } from "react-native";
-import { Action } from "../../../ui/frames/action";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Heading, Words } from "../../../ui/frames/words";
 import { space } from "../../../ui/theme/tokens";
@@ -8,31 +7,29 @@ import { space } from "../../../ui/theme/tokens";
 interface SampleScreen {
   title: string;
   path: Href & string;
-  look?: "primary" | "outlined";
   /** What a screen reader says, where it is not what stands there. */
   accessibilityLabel?: string;
 }
 
 const SAMPLE_SCREENS: readonly SampleScreen[] = [
-  { title: "Company workspace", path: "/company-workspace-preview", look: "primary" },
-  { title: "Financial workflow evaluation", path: "/financial-evaluation-preview", look: "primary" },
-  { title: "Current cost records", path: "/cost-records-preview", look: "primary" },
+  { title: "Company workspace", path: "/company-workspace-preview" },
+  { title: "Financial workflow evaluation", path: "/financial-evaluation-preview" },
+  { title: "Current cost records", path: "/cost-records-preview" },
   { title: "Current money records", path: "/money-records-preview" },
-  { title: "Money review queue", path: "/money-review-preview", look: "primary" },
+  { title: "Money review queue", path: "/money-review-preview" },
   {
     title: "Sample trip margin",
     path: "/margin-preview",
-    look: "outlined",
     accessibilityLabel: "Explore sample trip margin",
   },
-  { title: "Sample expenses", path: "/expenses-preview", look: "outlined" },
-  { title: "Fuel allocation", path: "/fuel-preview", look: "outlined" },
-  { title: "Fuel corrections", path: "/fuel-corrections-preview", look: "outlined" },
-  { title: "Cost checklist", path: "/cost-checklist-preview", look: "outlined" },
-  { title: "Trip charges", path: "/trip-charges-preview", look: "outlined" },
-  { title: "Charge corrections", path: "/charge-corrections-preview", look: "outlined" },
-  { title: "Customer receipts", path: "/customer-receipts-preview", look: "outlined" },
-  { title: "Payment allocation", path: "/payment-allocation-preview", look: "outlined" },
+  { title: "Sample expenses", path: "/expenses-preview" },
+  { title: "Fuel allocation", path: "/fuel-preview" },
+  { title: "Fuel corrections", path: "/fuel-corrections-preview" },
+  { title: "Cost checklist", path: "/cost-checklist-preview" },
+  { title: "Trip charges", path: "/trip-charges-preview" },
+  { title: "Charge corrections", path: "/charge-corrections-preview" },
+  { title: "Customer receipts", path: "/customer-receipts-preview" },
+  { title: "Payment allocation", path: "/payment-allocation-preview" },
   { title: "Driver cash review", path: "/cash-review-preview" },
   { title: "Your cash (sample driver)", path: "/driver-cash-preview" },
   { title: "Your collections (sample driver)", path: "/collections-preview" },
@@ -61,23 +58,16 @@ export function SampleScreens() {
         applications are local samples. Live financial posting is not connected. A delivery report is not a
         customer payment.
       </Words>
-      {SAMPLE_SCREENS.map(({ title, path, look, accessibilityLabel = title }) => {
-        const open = () => router.push(path);
-        return look === "outlined" ? (
-          <Action key={path} mode="outlined" accessibilityLabel={accessibilityLabel} onPress={open}>
-            {title}
-          </Action>
-        ) : (
-          <ReceiptAction
-            key={path}
-            primary={look === "primary"}
-            accessibilityLabel={accessibilityLabel}
-            onPress={open}
-          >
-            {title}
-          </ReceiptAction>
-        );
-      })}
+      {SAMPLE_SCREENS.map(({ title, path, accessibilityLabel = title }) => (
+        <ReceiptAction
+          key={path}
+          opens
+          accessibilityLabel={accessibilityLabel}
+          onPress={() => router.push(path)}
+        >
+          {title}
+        </ReceiptAction>
+      ))}
     </View>
   );
 }

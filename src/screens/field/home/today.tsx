@@ -1,9 +1,9 @@
 import { router } from "expo-router";
 import { StyleSheet, Text, View } from "react-native";
 import { Icon, TouchableRipple } from "react-native-paper";
-import { Action } from "../../../ui/frames/action";
 import { Card } from "../../../ui/frames/card";
 import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Heading, Line, Words, Note } from "../../../ui/frames/words";
 import { manilaDayInWords } from "../../../ui/kit/manila-time";
 import { useScheme } from "../../../ui/theme/scheme";
@@ -82,7 +82,9 @@ function LabWork({ rows, retainedRequest }: LabOverview) {
       )}
       <View style={officeStyles.between}>
         <Heading>Assigned & draft trips</Heading>
-        <Action onPress={() => openTab("Trips")}>View all</Action>
+        <ReceiptAction quiet onPress={() => openTab("Trips")}>
+          View all
+        </ReceiptAction>
       </View>
       {next.map((trip) => (
         <TripCard key={`${trip.source}/${trip.id}`} trip={trip} />

@@ -104,6 +104,7 @@ function DispatchStep({ trip: { id, status }, isWaiting }: TripPlanProps) {
       )}
       <Words>Use the sample controls to review this trip’s current revision before changing it.</Words>
       <ReceiptAction
+        opens
         accessibilityLabel="Open dispatch & recovery"
         onPress={() => router.push("/trip-dispatch")}
       >

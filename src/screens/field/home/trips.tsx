@@ -1,6 +1,6 @@
 import { useState } from "react";
-import { Action } from "../../../ui/frames/action";
 import { Card } from "../../../ui/frames/card";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Heading, Words } from "../../../ui/frames/words";
 import { FilterChips } from "../../../ui/kit/choices/filter-chips";
 import { SearchField } from "../../../ui/kit/search-field";
@@ -99,7 +99,9 @@ function FoundTrips({ rows, search, filter, onFilter, onClear }: FoundTripsProps
       ))}
       {shown.length === 0 && (
         <Card title="No matching trips" text="Try another customer, site or status.">
-          <Action onPress={onClear}>Clear filters</Action>
+          <ReceiptAction quiet onPress={onClear}>
+            Clear filters
+          </ReceiptAction>
         </Card>
       )}
     </>

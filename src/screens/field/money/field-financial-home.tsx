@@ -38,10 +38,10 @@ function DriverRecords({ scope: { userId }, list, back }: FieldFinancialHomeProp
     <WayBack label="Back to Money" onPress={back}>
       <DetailScreen title="Your financial history" subtitle={SUBTITLE}>
         <Reports list={list} />
-        <ReceiptAction onPress={() => list({ view: "driver", subjectId: userId })}>
+        <ReceiptAction opens onPress={() => list({ view: "driver", subjectId: userId })}>
           Your cash statement
         </ReceiptAction>
-        <ReceiptAction onPress={() => list({ view: "reimbursements", subjectId: userId })}>
+        <ReceiptAction opens onPress={() => list({ view: "reimbursements", subjectId: userId })}>
           Your reimbursement history
         </ReceiptAction>
       </DetailScreen>
@@ -59,13 +59,20 @@ function OfficeRecords({ runtime, scope, list, source, recover, back }: FieldFin
   const { drivers, trips } = answer?.kind === "ready" ? answer : NOBODY;
   const rows = [
     ...drivers.map(({ id, label }) => (
-      <ReceiptAction key={`cash ${id}`} onPress={() => source({ view: "driver-cash", sourceId: id })}>
+      <ReceiptAction
+        key={`cash ${id}`}
+        opens
+        sharedWords="Current cash · "
+        onPress={() => source({ view: "driver-cash", sourceId: id })}
+      >
         {`Current cash · ${label}`}
       </ReceiptAction>
     )),
     ...drivers.map(({ id, label }) => (
       <ReceiptAction
         key={`statement ${id}`}
+        opens
+        sharedWords="Cash statement · "
         onPress={() => list({ view: "driver", subjectId: id, subject: label })}
       >
         {`Cash statement · ${label}`}
@@ -74,13 +81,20 @@ function OfficeRecords({ runtime, scope, list, source, recover, back }: FieldFin
     ...drivers.map(({ id, label }) => (
       <ReceiptAction
         key={`reimbursements ${id}`}
+        opens
+        sharedWords="Reimbursements · "
         onPress={() => list({ view: "reimbursements", subjectId: id, subject: label })}
       >
         {`Reimbursements · ${label}`}
       </ReceiptAction>
     )),
     ...trips.map(({ id, label }) => (
-      <ReceiptAction key={`trip ${id}`} onPress={() => source({ view: "trip", sourceId: id })}>
+      <ReceiptAction
+        key={`trip ${id}`}
+        opens
+        sharedWords="Cost checklist · "
+        onPress={() => source({ view: "trip", sourceId: id })}
+      >
         {`Cost checklist · ${shortIds(label)}`}
       </ReceiptAction>
     )),
@@ -89,7 +103,9 @@ function OfficeRecords({ runtime, scope, list, source, recover, back }: FieldFin
         Trips without recorded charges remain unpriced. A cost checklist does not finalize a margin or mark a
         customer as paid.
       </Words>
-      <ReceiptAction onPress={recover}>Recover original financial action</ReceiptAction>
+      <ReceiptAction quiet onPress={recover}>
+        Recover original financial action
+      </ReceiptAction>
       <Faults runtime={runtime} scope={scope} />
     </View>,
   ];
@@ -102,7 +118,9 @@ function OfficeRecords({ runtime, scope, list, source, recover, back }: FieldFin
             ? "Current people and trips could not be checked. Refresh when connected."
             : ""}
         </AlertText>
-        <ReceiptAction onPress={() => setReads(reads + 1)}>Refresh people and trips</ReceiptAction>
+        <ReceiptAction quiet onPress={() => setReads(reads + 1)}>
+          Refresh people and trips
+        </ReceiptAction>
         {answer?.kind === "loading" && <ActivityIndicator accessibilityLabel="Reading people and trips" />}
       </DetailScreen>
     </WayBack>
@@ -118,10 +136,10 @@ function Reports({ list }: Pick<FieldFinancialHomeProps, "list">) {
   return (
     <>
       <LocalNotice title={financialTitle}>{financialBody}</LocalNotice>
-      <ReceiptAction primary onPress={() => list({ view: "expenses", subjectId: null })}>
+      <ReceiptAction primary opens onPress={() => list({ view: "expenses", subjectId: null })}>
         Expense history
       </ReceiptAction>
-      <ReceiptAction onPress={() => list({ view: "collections", subjectId: null })}>
+      <ReceiptAction opens onPress={() => list({ view: "collections", subjectId: null })}>
         Collection history
       </ReceiptAction>
     </>
@@ -135,13 +153,15 @@ function Faults({ runtime, scope }: Pick<FieldFinancialHomeProps, "runtime" | "s
   if (!arm) return null;
   return (
     <>
-      <ReceiptAction onPress={whileCurrent(() => arm("before-post"))}>
+      <ReceiptAction quiet onPress={whileCurrent(() => arm("before-post"))}>
         Interrupt next financial save before posting
       </ReceiptAction>
-      <ReceiptAction onPress={whileCurrent(() => arm("lost-reply"))}>
+      <ReceiptAction quiet onPress={whileCurrent(() => arm("lost-reply"))}>
         Simulate missing financial reply
       </ReceiptAction>
-      <ReceiptAction onPress={whileCurrent(() => arm(null))}>Use normal financial response</ReceiptAction>
+      <ReceiptAction quiet onPress={whileCurrent(() => arm(null))}>
+        Use normal financial response
+      </ReceiptAction>
     </>
   );
 }

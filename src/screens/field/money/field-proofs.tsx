@@ -94,13 +94,15 @@ export function FieldProofs({ runtime, row, busy, onViewed, financial = false }:
   }
 
   const kind = financial ? "expense" : "delivery";
+  // A delivery can only be approved after it. Reported money can be refused at once.
+  const next = financial ? undefined : evidence.find(({ id }) => photos.get(id) !== true);
   return (
     <>
       {evidence.map((photo, place) => {
         const isViewed = photos.get(photo.id) === true;
         return (
           <View key={photo.id} style={{ gap: space.xs }}>
-            <ReceiptAction disabled={busy} onPress={() => open(photo)}>
+            <ReceiptAction primary={photo === next} opens disabled={busy} onPress={() => open(photo)}>
               {`Open ${kind} proof ${place + 1}`}
             </ReceiptAction>
             <Note style={isViewed && { color: ok }}>

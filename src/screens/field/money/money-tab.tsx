@@ -150,10 +150,10 @@ function MoneyScreenButtons({ isPending, busy, open }: MoneyScreenButtonsProps) 
           Check an unconfirmed money save
         </ReceiptAction>
       )}
-      <ReceiptAction primary={!isPending} disabled={busy} onPress={open.billing}>
+      <ReceiptAction primary={!isPending} opens disabled={busy} onPress={open.billing}>
         Customer billing
       </ReceiptAction>
-      <ReceiptAction disabled={busy} onPress={open.history}>
+      <ReceiptAction opens disabled={busy} onPress={open.history}>
         Money records
       </ReceiptAction>
     </>

@@ -108,7 +108,7 @@ export function DeliveryReview({ runtime, row, onBack }: DeliveryReviewProps) {
           <ReceiptAction primary disabled={busy || !mayApprove} onPress={approve}>
             Confirm approval
           </ReceiptAction>
-          <ReceiptAction disabled={busy} onPress={() => setConfirming(false)}>
+          <ReceiptAction quiet disabled={busy} onPress={() => setConfirming(false)}>
             Back to delivery evidence
           </ReceiptAction>
         </>
@@ -117,7 +117,7 @@ export function DeliveryReview({ runtime, row, onBack }: DeliveryReviewProps) {
           Approve delivery
         </ReceiptAction>
       )}
-      <ReceiptAction disabled={busy} onPress={() => leave(onBack)}>
+      <ReceiptAction quiet disabled={busy} onPress={() => leave(onBack)}>
         Back to Review
       </ReceiptAction>
     </DetailScreen>

@@ -1,4 +1,5 @@
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import { ReportedTrips } from "../money/reported-trips";
 import type { MoneyScreens } from "./office-screens";
 import type { Opened } from "./use-office-place";
 
@@ -10,7 +11,15 @@ export interface OpenedMoneyProps {
 }
 
 /** The screen of one money task. */
-export function OpenedMoney({ opened, screens, ...shared }: OpenedMoneyProps) {
+export function OpenedMoney(props: OpenedMoneyProps) {
+  return (
+    <ReportedTrips runtime={props.runtime}>
+      <Task {...props} />
+    </ReportedTrips>
+  );
+}
+
+function Task({ opened, screens, ...shared }: OpenedMoneyProps) {
   const { Review, Recovery, Billing, Records } = screens;
   switch (opened.kind) {
     case "billing":

@@ -1,7 +1,6 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import { Icon } from "react-native-paper";
-import { Action } from "../../../ui/frames/action";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { AppTour } from "../../../ui/guide/app-tour";
 import { useGuide } from "../../../ui/guide/guide";
@@ -66,9 +65,9 @@ export function OwnerGuide(props: OwnerGuideProps) {
           All set. Your company is ready for its first deliveries.
         </Text>
       )}
-      <Action colors={ON_PAPER} onPress={() => guide.set({ checklist: true })}>
+      <ReceiptAction onPaper quiet onPress={() => guide.set({ checklist: true })}>
         Hide checklist
-      </Action>
+      </ReceiptAction>
     </Ticket>
   );
 }
@@ -104,9 +103,9 @@ function Step({ step, number, isNext, go, skip }: StepProps) {
             </ReceiptAction>
           )}
           {skip && (
-            <Action colors={ON_PAPER} accessibilityLabel="Skip adding Office staff" onPress={skip}>
+            <ReceiptAction onPaper quiet accessibilityLabel="Skip adding Office staff" onPress={skip}>
               Skip
-            </Action>
+            </ReceiptAction>
           )}
         </>
       )}
@@ -132,8 +131,6 @@ function useTeamRead(isOpen: boolean, { runtime, companyId, api }: TeamTabProps)
   }, [isOpen, runtime, companyId, api]);
   return team;
 }
-
-const ON_PAPER = { background: "transparent", text: brand.paperInk };
 
 const styles = StyleSheet.create({
   step: { gap: space.sm, paddingVertical: space.md },

@@ -1,16 +1,18 @@
-import { View } from "react-native";
+import { StyleSheet, View } from "react-native";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import { Card } from "../../../ui/frames/card";
-import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Heading, Line, Words } from "../../../ui/frames/words";
 import { MoneyFigure } from "../../../ui/kit/money-figure";
 import { Stamp } from "../../../ui/kit/stamp";
 import { tripNo } from "../../../ui/kit/trip-words";
+import { space } from "../../../ui/theme/tokens";
 import { claimTitle, deliveryLine, reportedPesos, type RowStatus } from "./review-rows";
 
 export interface ReviewCardProps {
   row: FieldInboxRow;
+  /** The first in the list that waits for its review. */
+  isNext: boolean;
   status: RowStatus;
   driver: string;
   /** Opens the review of the report; absent when there is nothing left to decide. */
@@ -19,16 +21,18 @@ export interface ReviewCardProps {
 }
 
 /** One driver's report in the office's list. */
-export function ReviewCard({ row, status, driver, onReview, disabled }: ReviewCardProps) {
+export function ReviewCard({ row, isNext, status, driver, onReview, disabled }: ReviewCardProps) {
   const { claim, download } = row;
   const number = tripNo(download.tripId);
   return (
     <Card>
-      <View style={officeStyles.between}>
-        <Heading>{`${claimTitle(row)} · Trip ${number}`}</Heading>
-        <Stamp tone={status.tone}>{status.word}</Stamp>
+      <Heading>{`${claimTitle(row)} · Trip ${number}`}</Heading>
+      <View style={styles.status}>
+        <Words style={styles.line}>{status.line}</Words>
+        <View style={styles.stamp}>
+          <Stamp tone={status.tone}>{status.word}</Stamp>
+        </View>
       </View>
-      <Words>{status.line}</Words>
       <Line strong>{`${driver} · ${download.customerName}`}</Line>
       {claim.kind === "delivery" ? (
         <Words>{deliveryLine(claim.payload)}</Words>
@@ -36,10 +40,17 @@ export function ReviewCard({ row, status, driver, onReview, disabled }: ReviewCa
         <MoneyFigure>{reportedPesos(claim.payload.amountPesos)}</MoneyFigure>
       )}
       {onReview && (
-        <ReceiptAction primary={claim.kind === "delivery"} disabled={disabled} onPress={onReview}>
+        <ReceiptAction primary={isNext} opens disabled={disabled} onPress={onReview}>
           {`Review ${claim.kind} · ${number}`}
         </ReceiptAction>
       )}
     </Card>
   );
 }
+
+const styles = StyleSheet.create({
+  status: { flexDirection: "row", flexWrap: "wrap", gap: space.sm },
+  // Whatever the words take, the stamp keeps its place at the end of the line.
+  line: { flexGrow: 1, flexShrink: 1, flexBasis: "40%" },
+  stamp: { maxWidth: "100%", marginLeft: "auto" },
+});

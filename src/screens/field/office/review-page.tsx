@@ -65,10 +65,12 @@ export function ReviewPage(props: ReviewPageProps) {
     const isOpen = row.claim.kind === "delivery" && row.receipt.review === "needs_review";
     return isOpen ? () => openDelivery(row) : undefined;
   }
+  const next = listed.find(({ row }) => reviewOf(row));
   const cards = listed.map(({ row, status }) => (
     <ReviewCard
       key={row.claim.sourceId}
       row={row}
+      isNext={row === next?.row}
       status={status}
       driver={driverNames.get(row.authorId) ?? "Driver"}
       onReview={reviewOf(row)}
@@ -79,25 +81,25 @@ export function ReviewPage(props: ReviewPageProps) {
   const below = (
     <View key="below" style={pageStyles.column}>
       {heldBack > 0 && (
-        <ReceiptAction disabled={busy} onPress={() => setShowsAll(true)}>
+        <ReceiptAction quiet disabled={busy} onPress={() => setShowsAll(true)}>
           {`Show ${heldBack} older approved deliveries`}
         </ReceiptAction>
       )}
-      <ReceiptAction disabled={isBusy} onPress={props.refresh}>
+      <ReceiptAction quiet disabled={isBusy} onPress={props.refresh}>
         Refresh reviews
       </ReceiptAction>
       {props.toToday && (
-        <ReceiptAction disabled={isBusy} onPress={props.toToday}>
+        <ReceiptAction quiet disabled={isBusy} onPress={props.toToday}>
           Back to Today
         </ReceiptAction>
       )}
       {arm && (
-        <ReceiptAction disabled={busy} onPress={() => arm("lost-reply")}>
+        <ReceiptAction quiet disabled={busy} onPress={() => arm("lost-reply")}>
           Simulate missing reply for next upload or review
         </ReceiptAction>
       )}
       {openMoney && finance.arm && (
-        <ReceiptAction disabled={isBusy} onPress={() => finance.arm?.("lost-reply")}>
+        <ReceiptAction quiet disabled={isBusy} onPress={() => finance.arm?.("lost-reply")}>
           Simulate missing financial reply
         </ReceiptAction>
       )}

@@ -23,7 +23,9 @@ export function TeamTab({ runtime, companyId, api = companyApi }: TeamTabProps) 
   return (
     <>
       <Words>The sample team lives in its own preview.</Words>
-      <ReceiptAction onPress={() => router.push("/team")}>Open sample team</ReceiptAction>
+      <ReceiptAction opens onPress={() => router.push("/team")}>
+        Open sample team
+      </ReceiptAction>
     </>
   );
 }

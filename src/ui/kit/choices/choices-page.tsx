@@ -1,8 +1,8 @@
 import type { ReactNode } from "react";
 import { StyleSheet, View } from "react-native";
 import { TouchableRipple } from "react-native-paper";
-import { Action } from "../../frames/action";
 import { officeStyles } from "../../frames/office-styles";
+import { ReceiptAction } from "../../frames/receipt-action";
 import { pageStyles } from "../../frames/scrolling-page";
 import { Heading } from "../../frames/words";
 import { useScheme } from "../../theme/scheme";
@@ -22,7 +22,9 @@ export function ChoicesPage({ title, close, children }: ChoicesPageProps) {
       <View style={pageStyles.column}>
         <View style={officeStyles.between}>
           <Heading style={styles.title}>{title}</Heading>
-          <Action onPress={close}>Close choices</Action>
+          <ReceiptAction quiet onPress={close}>
+            Close choices
+          </ReceiptAction>
         </View>
         {children}
       </View>

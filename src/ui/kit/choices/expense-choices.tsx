@@ -1,4 +1,4 @@
-import { Line } from "../../frames/words";
+import { KnownLine, useKnownWords } from "../known-records";
 import { ChoiceCard, ChoicesPage } from "./choices-page";
 import type { Option } from "./options";
 
@@ -11,19 +11,20 @@ export interface ChoiceRequest<Value extends string = string> {
 
 /** What was asked for, to choose one of it. */
 export function ExpenseChoices({ choice, close }: { choice: ChoiceRequest; close(): void }) {
+  const known = useKnownWords();
   return (
     <ChoicesPage title={choice.title} close={close}>
       {choice.options.map(({ value, label }) => (
         <ChoiceCard
           key={value}
-          label={label}
+          label={known(label).spoken}
           // The form has taken the choice before it shows again.
           onPress={() => {
             choice.choose(value);
             close();
           }}
         >
-          <Line>{label}</Line>
+          <KnownLine>{label}</KnownLine>
         </ChoiceCard>
       ))}
     </ChoicesPage>

@@ -1,4 +1,4 @@
-import { StyleSheet, Text, View } from "react-native";
+import { ScrollView, StyleSheet, Text } from "react-native";
 import { TouchableRipple } from "react-native-paper";
 import { selectedState } from "../../frames/selected-state";
 import { useRoles } from "../../theme/scheme";
@@ -17,12 +17,20 @@ export interface FilterChipsProps<Value extends string> {
   disabled?: boolean;
 }
 
-/** The filters of a list, each with what it would show, such as "Planned  3". */
+/**
+ * The filters of a list, each with what it would show, such as "Planned  3". They stand in one line, which moves
+ * sideways: what they have found is to be seen below them, and above the keyboard.
+ */
 export function FilterChips<Value extends string>(props: FilterChipsProps<Value>) {
   const { options, value, onChange, disabled = false } = props;
   const { surface, line, muted, live, liveSoft, liveText } = useRoles();
   return (
-    <View style={styles.chips}>
+    <ScrollView
+      horizontal
+      showsHorizontalScrollIndicator={false}
+      keyboardShouldPersistTaps="handled"
+      contentContainerStyle={styles.chips}
+    >
       {options.map((option) => {
         const isSelected = option.value === value;
         return (
@@ -50,15 +58,14 @@ export function FilterChips<Value extends string>(props: FilterChipsProps<Value>
           </TouchableRipple>
         );
       })}
-    </View>
+    </ScrollView>
   );
 }
 
 const styles = StyleSheet.create({
-  chips: { flexDirection: "row", flexWrap: "wrap", gap: space.sm },
+  chips: { gap: space.sm },
   chip: {
     minHeight: touch,
-    maxWidth: "100%",
     justifyContent: "center",
     borderWidth: 1,
     borderRadius: radius.pill,

@@ -9,11 +9,13 @@ export interface OptionButtonsProps<Value extends string> {
   value: Value | null;
   onChange(value: Value): void;
   disabled?: boolean;
+  /** How all labels begin: muted, so that the difference is read first. */
+  sharedWords?: string;
 }
 
 /** A few choices as large buttons, the one that holds marked. */
 export function OptionButtons<Value extends string>(props: OptionButtonsProps<Value>) {
-  const { options, value, onChange, disabled = false } = props;
+  const { options, value, onChange, disabled = false, sharedWords } = props;
   return (
     <View style={officeStyles.row}>
       {options.map((option) => (
@@ -21,6 +23,7 @@ export function OptionButtons<Value extends string>(props: OptionButtonsProps<Va
           key={option.value}
           selected={option.value === value}
           disabled={disabled}
+          sharedWords={sharedWords}
           onPress={() => onChange(option.value)}
         >
           {option.label}

@@ -1,8 +1,10 @@
 import { StyleSheet, Text, View } from "react-native";
 import { Icon, TouchableRipple } from "react-native-paper";
+import { typeset } from "../../frames/typeset";
 import { Note } from "../../frames/words";
 import { useRoles } from "../../theme/scheme";
 import { radius, space, type } from "../../theme/tokens";
+import { KnownIds, useKnownWords } from "../known-records";
 
 export interface SelectionFieldProps {
   label: string;
@@ -22,11 +24,12 @@ export interface SelectionFieldProps {
 export function SelectionField(props: SelectionFieldProps) {
   const { label, value, placeholder, icon, disabled = false, hasAmount = false, onPress } = props;
   const { background, surface, line, ink, muted } = useRoles();
+  const { words, spoken, ...known } = useKnownWords()(value ?? placeholder);
   return (
     <TouchableRipple
       borderless
       role="button"
-      accessibilityLabel={`${label}: ${value ?? placeholder}`}
+      accessibilityLabel={`${label}: ${spoken}`}
       disabled={disabled}
       onPress={onPress}
       style={[styles.field, { backgroundColor: disabled ? background : surface, borderColor: line }]}
@@ -39,8 +42,9 @@ export function SelectionField(props: SelectionFieldProps) {
             maxFontSizeMultiplier={hasAmount ? 1.3 : 0}
             style={value === undefined ? [type.body, { color: muted }] : [type.bodyStrong, { color: ink }]}
           >
-            {value ?? placeholder}
+            {typeset(words)}
           </Text>
+          <KnownIds {...known} />
         </View>
         <Icon source="chevron-down" size={24} color={muted} />
       </View>

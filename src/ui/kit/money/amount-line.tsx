@@ -1,5 +1,6 @@
 import { StyleSheet, Text, View } from "react-native";
 import { formatPesos, type Centavos } from "../../../money-book/money";
+import { typeset } from "../../frames/typeset";
 import { useRoles } from "../../theme/scheme";
 import { type } from "../../theme/tokens";
 import { MoneyFigure } from "../money-figure";
@@ -25,11 +26,11 @@ export function AmountLine({ label, children, after, weight, color }: AmountLine
   const words = [weight ? LOOKS[weight] : type.body, { color: color ?? (weight ? ink : muted) }];
   return (
     <View style={styles.line}>
-      <Text style={words}>{label}</Text>
+      <Text style={words}>{typeset(label)}</Text>
       <MoneyFigure color={color} size={weight === "heading" ? type.heading.fontSize : undefined}>
         {children}
       </MoneyFigure>
-      {after !== undefined && <Text style={words}>{after}</Text>}
+      {after !== undefined && <Text style={words}>{typeset(after)}</Text>}
     </View>
   );
 }

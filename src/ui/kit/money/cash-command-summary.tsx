@@ -3,6 +3,7 @@ import type { MoneyBook } from "../../../money-book/book/money-book";
 import type { RecordDriverCash } from "../../../money-book/model/commands";
 import type { DriverFacts } from "../../../money-book/model/snapshots";
 import { Line, Words } from "../../frames/words";
+import { KnownLine } from "../known-records";
 import { AmountLine } from "./amount-line";
 import { cashLabels } from "./cash-labels";
 
@@ -21,7 +22,9 @@ export function CashCommandSummary({ command, driver, book }: CashCommandSummary
     <View style={styles.lines}>
       <Line strong>{`${cashLabels[action]} · ${driver.label}`}</Line>
       {expense && (
-        <Words>{`Expense: ${expense.tripId} · ${expense.description} · ${expense.incurredDate}`}</Words>
+        <KnownLine label="Expense: ">
+          {`${expense.tripId} · ${expense.description} · ${expense.incurredDate}`}
+        </KnownLine>
       )}
       <AmountLine label="Amount: PHP ">{amountPesos}</AmountLine>
       <Words>{`Cash date: ${occurredDate}`}</Words>

@@ -123,6 +123,7 @@ function FuelRow({ entries, row, isOnly, disabled, choose, change }: FuelRowProp
       />
       {!isOnly && (
         <ReceiptAction
+          quiet
           accessibilityLabel={`Remove allocation row ${place}`}
           disabled={disabled}
           onPress={remove}
