@@ -32,7 +32,8 @@ test("a trip goes to its driver's phone and its report back to the office's, tho
   await until(field, () => field.getSnapshot().queue[0]?.transfer === "uncertain");
   await until(field, () => !field.getSnapshot().busy);
   expect(driver.asked.slice(-3)).toEqual(["storage", "storage", "functions"]);
-  await field.sync();
+  // Refused until the phone has ended what it sends by itself.
+  await expect.poll(field.sync).toBe(true);
   expect(field.getSnapshot().queue).toMatchObject([{ transfer: "uploaded" }]);
 
   await review.refresh();

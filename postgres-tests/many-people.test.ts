@@ -59,8 +59,9 @@ test("drivers come and go while others work: nobody is signed out, and everythin
       afterNext(/UPDATE field_server/, change);
       await saveReport(driver.runtime, 0, { kind: "expense", amount: "250", photos: 0 });
       const isOpen = () => field.getSnapshot().queue.some(({ transfer }) => transfer === "uncertain");
-      await until(field, () => isOpen() && !field.getSnapshot().busy);
-      await field.sync();
+      await until(field, isOpen);
+      // Refused until the phone has ended what it sends by itself.
+      await expect.poll(field.sync).toBe(true);
       expect(isOpen()).toBe(false);
     },
   };

@@ -100,6 +100,7 @@ test.each<[string, keyof typeof companies, EntryName, object, string, sourceId?:
     "Separate hauling must be positive",
   ],
   ["a charge without a note", "new", "charge", { note: " " }, "Charge review note is required"],
+  ["a second charge for the trip", "billed", "charge", {}, "already has a charge review"],
   [
     "a correction of nothing",
     "billed",

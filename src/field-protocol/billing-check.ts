@@ -1,6 +1,7 @@
 import { calculateTripCharges, correctionAsReview } from "../money-book/charges/charge-calculation";
 import { requireChangedSheet } from "../money-book/charges/effective-charge";
 import { expenseText } from "../money-book/checks";
+import { CHARGE_RECORDED } from "../money-book/commands/charges";
 import {
   requireAfterCutover,
   requireNoHistory,
@@ -26,8 +27,9 @@ type Check<Command> = (command: Command, context: BillingContext, today: string)
 
 /** By kind, in the order of the book: what it would refuse of the entries, as far as the context tells. */
 const CHECKS: { readonly [Kind in FinancialKind]: Check<CommandTypes[Kind]> } = {
-  "record-charges"(command, { source }) {
+  "record-charges"(command, { source, settlement }) {
     if (source) calculateTripCharges({ ...command, rates: enteredRates(command) }, source);
+    requireCost(!settlement?.charges.some(({ tripId }) => tripId === command.tripId), CHARGE_RECORDED);
   },
   "correct-charges"(command, { source, charge }) {
     expenseText(command.reason, "Correction reason");

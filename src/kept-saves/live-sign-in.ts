@@ -8,6 +8,7 @@ import { createHttpAccessGateway } from "../session/access-gateway";
 import type { SessionController } from "../session/session-controller";
 import { sessionFromToken } from "../session/session-token";
 import type { CompanyRole } from "../team/team-records";
+import type { SaveJournal } from "./save-journal";
 
 export interface LiveSignInOptions {
   /** Where the app API is. */
@@ -26,6 +27,8 @@ export type SignInSource = Pick<SessionController, "getSnapshot" | "subscribe" |
   readonly access: Pick<SessionController["access"], "getSnapshot" | "subscribe">;
 };
 
+type KeptJournal = Pick<SaveJournal<unknown>, "entry">;
+
 export interface LiveSignIn {
   /** Stops the work, from now on, whenever the sign-in or the company's choice changed, or may have. */
   watch(stopWork: () => void): void;
@@ -36,7 +39,7 @@ export interface LiveSignIn {
   /** Whether the last such question was refused, or had no answer. */
   isRefused(): boolean;
   /** Neither reads nor writes the journal for anybody else. */
-  guard<Journal>(store: JournalStore<Journal>): JournalStore<Journal>;
+  guard<Journal extends KeptJournal>(store: JournalStore<Journal>): JournalStore<Journal>;
   /** Passes on what the call comes to, and stops the work when the sign-in did not outlast it. */
   ask<Result>(call: () => Promise<Result>): Promise<Result>;
   /** Authorises a reading and makes it. When any of it fails, the work stops. */
@@ -106,6 +109,15 @@ export function createLiveSignIn(options: LiveSignInOptions): LiveSignIn {
     isRefused = false;
   }
 
+  /** What stays on this phone needs no token: without signal, there may be none any more. */
+  async function whileSelected<Result>(call: () => Promise<Result>): Promise<Result> {
+    const isSame = isUnchanged;
+    requireSelected();
+    const result = await call();
+    if (!isSame()) throw new AccessError("signed_out");
+    return result;
+  }
+
   async function guarded<Result>(call: () => Promise<Result>): Promise<Result> {
     const isSame = isUnchanged;
     await requireStill(isSame);
@@ -124,7 +136,10 @@ export function createLiveSignIn(options: LiveSignInOptions): LiveSignIn {
     isRefused: () => isRefused,
     guard: (store) => ({
       read: () => guarded(() => store.read()),
-      compareAndSet: (revision, next) => guarded(() => store.compareAndSet(revision, next)),
+      compareAndSet(revision, next) {
+        const write = () => store.compareAndSet(revision, next);
+        return next.entry?.phase === "draft" ? whileSelected(write) : guarded(write);
+      },
     }),
     async ask(call) {
       const isSame = isUnchanged;

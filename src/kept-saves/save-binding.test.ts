@@ -24,7 +24,7 @@ function openCatalogue() {
   const session = createObservable({ kind: "ready" } as ReturnType<SignInSource["getSnapshot"]>);
   const access = createObservable({ kind: "ready", company } as AccessSnapshot);
   const journal = createMemoryJournal<CatalogueJournal>();
-  const server = { stored: null as object | null, saves: 0, tokens: new Set<unknown>() };
+  const server = { stored: null as object | null, saves: 0, tokens: new Set<unknown>(), hasSignal: true };
   let user = USER;
   let momentsLeft = Infinity;
 
@@ -46,7 +46,8 @@ function openCatalogue() {
     session: {
       getSnapshot: session.get,
       subscribe: session.subscribe,
-      getToken: () => moment(async () => tokenOf(user)),
+      // The last one has ended.
+      getToken: () => moment(async () => (server.hasSignal ? tokenOf(user) : null)),
       access: { getSnapshot: access.get, subscribe: access.subscribe },
     },
     store: () => ({
@@ -99,4 +100,17 @@ test("whenever the sign-in changes, the work stops, and a save that was made is 
     expect(server.saves).toBeLessThanOrEqual(1);
     expect(Array.from(server.tokens)).toEqual([`Bearer ${tokenOf(USER)}`]);
   }
+});
+
+test("a draft is kept also without signal to renew the sign-in, and sent by nobody", async () => {
+  const { controller, server } = openCatalogue();
+  await controller.restore();
+  server.hasSignal = false;
+  await controller.keepDraft(request);
+  await controller.save(request);
+  expect(controller.getSnapshot().kind).toBe("blocked");
+  server.hasSignal = true;
+  await controller.restore();
+  expect(controller.getSnapshot()).toMatchObject({ kind: "ready", entry: { phase: "draft" } });
+  expect(server.saves).toBe(0);
 });

@@ -2,7 +2,7 @@ import type { ApiClientOptions } from "../app-api/api-client";
 import type { JournalStore } from "../basics/journal-row";
 import { deepFreeze } from "../basics/records";
 import { createLiveSignIn, type LiveSignInOptions } from "./live-sign-in";
-import type { SaveScope } from "./save-journal";
+import type { SaveJournal, SaveScope } from "./save-journal";
 import type { SavePort } from "./save-workflow";
 
 export interface SaveBindingOptions<Journal> extends LiveSignInOptions {
@@ -34,7 +34,7 @@ export interface SaveParts<Request, Journal, Workflow, Asked extends unknown[], 
 /** Office work on a company's records, for as long as one sign-in lasts. Any change of it locks the workflow. */
 export function createSaveBinding<
   Request,
-  Journal,
+  Journal extends SaveJournal<unknown>,
   Workflow extends { lock(): void },
   Asked extends unknown[],
   Page,

@@ -206,7 +206,13 @@ export const smallTargets = (page: Page) =>
   );
 
 afterEach(async () => {
-  await Promise.all(contexts.splice(0).map((context) => context.close()));
+  await Promise.all(
+    contexts.splice(0).map(async (context) => {
+      // What a page asked for last may still be on its way.
+      await context.unrouteAll({ behavior: "ignoreErrors" });
+      await context.close();
+    }),
+  );
 });
 
 afterAll(async () => {

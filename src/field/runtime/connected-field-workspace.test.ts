@@ -96,6 +96,33 @@ test("the owner's decisions and trips are settled when their answers are lost", 
   expect(dispatch.getSnapshot().message).toBe("Saved to the company records.");
 });
 
+test("whoever opens an expense just as it is decided reads so, and stays signed in", async () => {
+  const { workspace, runtime } = await driverAtWork();
+  await saveReport(runtime, 0, { kind: "expense", amount: "250" });
+  await sent(runtime);
+  await runtime.account.signout();
+
+  const lease = await workspace.signIn(runtime, "owner");
+  const [{ claim }] = (await runtime.today.inbox(lease.companyId, lease.token)) as [FieldInboxRow];
+  const intent = await runtime.finance.prepare(claim.sourceId);
+  const [faster, slower] = [intent, intent].map((each) => runtime.financialAction(lease, each));
+  await faster!.open();
+  faster!.change({ decision: "rejected", note: "Paid twice" });
+  await faster!.review();
+  // The record was read as it was, and what its form needs is asked for after the decision.
+  workspace.onWay = async (operation, way) => {
+    if (operation !== "context-read" || way === "back") return;
+    workspace.onWay = () => {};
+    expect(await faster!.confirm(faster!.getSnapshot().confirmation!)).toBe(true);
+  };
+  expect(await slower!.open()).toBe(false);
+  expect(slower!.getSnapshot()).toMatchObject({
+    phase: "error",
+    message: "This action is no longer available. Return to current source records.",
+  });
+  expect(runtime.session.getSnapshot()).toBe(lease);
+});
+
 test("a money request about a driver who has left since is given up, and its sender stays signed in", async () => {
   const workspace = await createConnectedWorkspace();
   const { runtime, lease } = await workspace.enter("owner");

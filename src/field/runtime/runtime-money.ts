@@ -4,6 +4,7 @@ import { PILOT_FIELD_LIMITS } from "../../field-protocol/limits";
 import type { CompanyMoneyReply, MoneyDirectory } from "../../field-server/money/company-money";
 import type { FieldFinancialService } from "../../field-server/money/financial-service";
 import type { SyntheticFault } from "../../field-server/ports";
+import { FinancialError } from "../../money-book/financial-error";
 import type { FinancialReceipt } from "../../money-book/messages/financial-request";
 import type { OperationReceipt } from "../../money-book/messages/operation-request";
 import type { ActionIntent } from "../../money-book/messages/source-actions";
@@ -25,7 +26,7 @@ import type { SourceReaders } from "../../requests/source-reads";
 import type { DeviceStore } from "../device-store-port";
 import { createFieldBillingAction, type FieldBillingAction } from "../office/billing-action";
 import type { OfficeBillingReads } from "../services/billing-service";
-import { openingProof, throughCalls, type FieldCall } from "./field-calls";
+import { openingProof, reasonOf, throughCalls, type FieldCall } from "./field-calls";
 
 /**
  * How the office works with the company's money. What is made for a member here is new with every call, and
@@ -99,7 +100,7 @@ export function createRuntimeMoney(parts: RuntimeMoneyParts): RuntimeMoney {
   const readers = {
     cost: throughCalls(moneyReaders.cost, call),
     money: throughCalls(moneyReaders.money, call),
-    context: throughCalls(moneyReaders.context, call),
+    context: throughCalls(outdatedWhereForbidden(moneyReaders.context), call),
   };
   const history = throughCalls(moneyReaders.financial, call);
   const sourcePorts = (scope: RetainedScope) => ({
@@ -138,5 +139,18 @@ export function createRuntimeMoney(parts: RuntimeMoneyParts): RuntimeMoney {
     financialDirectory: () => call("result", moneyReaders.directory),
     financialRecovery: (scope) =>
       createOperationRecoveryView(scope, journals.journal(scope), finance, session, clock),
+  };
+}
+
+/**
+ * The server forbids also an action that a colleague has just taken: that ends nobody's access. Who has lost
+ * theirs hears so when the record itself is read again.
+ */
+function outdatedWhereForbidden(context: SourceReaders["context"]): SourceReaders["context"] {
+  return {
+    read: (...request) =>
+      context.read(...request).catch((failure: unknown) => {
+        throw reasonOf(failure) === "forbidden" ? new FinancialError("conflict") : failure;
+      }),
   };
 }

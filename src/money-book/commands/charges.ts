@@ -6,6 +6,9 @@ import type { RecordCharges } from "../model/commands";
 import type { ChargeRecord } from "../model/records";
 import { signatureOf, type CommandRule } from "./command-rule";
 
+export const CHARGE_RECORDED =
+  "This trip or delivery source already has a charge review. Preserve the original; do not create a duplicate.";
+
 export const recordCharges: CommandRule<RecordCharges> = {
   capacity: "charges",
 
@@ -23,7 +26,7 @@ export const recordCharges: CommandRule<RecordCharges> = {
     );
     requireCost(
       !state.key("charge-trip", command.tripId) && !state.key("charge-report", source.report.id),
-      "This trip or delivery source already has a charge review. Preserve the original; do not create a duplicate.",
+      CHARGE_RECORDED,
     );
     requireCost(notBefore(head.maxAt, at), "Charge review cannot precede existing local evidence");
 

@@ -35,17 +35,26 @@ export function createActionReads(intent: ActionIntent, reads: SourceReads, most
     actionCheck(current === revision, "Retained work changed. Refresh before continuing.");
   }
 
-  async function readBoth(lease: WorkLease) {
+  async function readRecord(lease: WorkLease): Promise<SourceDetail> {
     const detail = await reads.source({ view, sourceId }, lease);
     actionCheck(
       sourceActions(detail).includes(action),
       "This action is no longer available. Return to current source records.",
     );
-    const context = await reads.context(intent, lease).catch((failure: unknown) => {
+    return detail;
+  }
+
+  async function readBoth(lease: WorkLease) {
+    const detail = await readRecord(lease);
+    try {
+      return { detail, context: await reads.context(intent, lease) };
+    } catch (failure) {
       const reason = failure instanceof FinancialError ? failure.reason : refusalOf(failure);
-      throw reason === "conflict" ? new SourceActionError(isReview ? UNDECIDABLE : CLOSED) : failure;
-    });
-    return { detail, context };
+      if (reason !== "conflict") throw failure;
+      // A colleague may have taken the action since.
+      await readRecord(lease);
+      throw new SourceActionError(isReview ? UNDECIDABLE : CLOSED);
+    }
   }
 
   return {

@@ -61,7 +61,7 @@ test.each<[string, FieldInboxRow, MoneyDecisions, [string, string, string]]>([
     [
       "info",
       "Trip changed",
-      "The trip was assigned anew after this report. The Driver has to report it again from the current assignment.",
+      "The trip was assigned anew after this report. The Driver has to report it again from the current assignment, if that wasn't done yet.",
     ],
   ],
   [

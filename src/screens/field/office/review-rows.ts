@@ -57,7 +57,7 @@ const SINCE: Readonly<Record<TripSince, string>> = {
   "given-to-another":
     "The trip went to another Driver after this report. It can only be reported again from the current assignment.",
   "assigned-anew":
-    "The trip was assigned anew after this report. The Driver has to report it again from the current assignment.",
+    "The trip was assigned anew after this report. The Driver has to report it again from the current assignment, if that wasn't done yet.",
 };
 
 export function reviewRowStatus(row: FieldInboxRow, decisions: MoneyDecisions): RowStatus {

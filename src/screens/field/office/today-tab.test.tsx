@@ -128,7 +128,7 @@ test("money of a trip that was cancelled or assigned anew is no decision, and is
   await screen.findByText("1 expense or collection to decide");
   await press("2 reports from an earlier assignment. Open");
   await screen.findByText("The trip was cancelled after this report. The report can't be approved any more.");
-  screen.getByText(/^The trip was assigned anew .* has to report it again from the current assignment\.$/);
+  screen.getByText(/^The trip was assigned anew .* has to report it again from the current assignment, /);
   const stamps = screen.getAllByLabelText(/^Status: /).map((stamp) => stamp.getAttribute("aria-label"));
   expect(stamps).toEqual([
     "Status: Trip changed",
