@@ -121,7 +121,7 @@ export function SessionContent({
         </ReceiptAction>
       )}
       {kind === "ready" && (
-        <TakesOver key={access.kind}>
+        <TakesOver key={`company ${access.kind}`}>
           <CompanyPanel
             access={controller.access}
             snapshot={access}
