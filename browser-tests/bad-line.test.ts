@@ -65,6 +65,7 @@ test.skipIf(!postgresPrograms())(
     await press(page, "Skip");
 
     await setSignal(context, false);
+    await told("Saved on this phone. Sends by itself when signal returns.");
     await page.getByRole("button", { name: /^Report delivery/ }).click();
     await fill(page, "Receiver name", "J. Santos");
     const chooser = page.waitForEvent("filechooser");
