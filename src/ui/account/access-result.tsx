@@ -80,7 +80,11 @@ function NoCompany({ kind, refresh }: { kind: keyof typeof WITHOUT_COMPANY; refr
     <>
       <Heading announced>{title}</Heading>
       <Text variant="bodyMedium">{text}</Text>
-      {kind === "unavailable" && <ReceiptAction onPress={refresh}>Check again</ReceiptAction>}
+      {kind === "unavailable" && (
+        <ReceiptAction primary onPress={refresh}>
+          Check again
+        </ReceiptAction>
+      )}
     </>
   );
 }

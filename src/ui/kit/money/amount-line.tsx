@@ -8,7 +8,7 @@ import { MoneyFigure } from "../money-figure";
 export interface AmountLineProps {
   /** The words before the amount, with the space between them. */
   label: string;
-  /** The amount as `formatPesos` writes it. */
+  /** The amount as `formatPesos` writes it, or as it was entered, after its PHP. */
   children: string;
   /** The words after it. */
   after?: string | undefined;
