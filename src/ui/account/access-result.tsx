@@ -79,7 +79,11 @@ function NoCompany({ kind, refresh }: { kind: keyof typeof WITHOUT_COMPANY; refr
     <>
       <Heading announced>{title}</Heading>
       <Words>{text}</Words>
-      {kind === "unavailable" && <ReceiptAction onPress={refresh}>Check again</ReceiptAction>}
+      {kind === "unavailable" && (
+        <ReceiptAction primary onPress={refresh}>
+          Check again
+        </ReceiptAction>
+      )}
     </>
   );
 }
