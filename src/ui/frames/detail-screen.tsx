@@ -71,7 +71,7 @@ const styles = StyleSheet.create({
     rowGap: space.sm,
   },
   words: { gap: space.xs },
-  title: { flexGrow: 1, flexShrink: 1, flexBasis: "55%" },
+  title: { flexGrow: 1, flexShrink: 1, flexBasis: "60%" },
   // Beside the title alone, and where its first line ends: there it stays under any title.
   own: { alignItems: "flex-start" },
   action: { maxWidth: "100%", marginLeft: "auto", marginTop: space.xs },
