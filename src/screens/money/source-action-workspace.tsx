@@ -78,6 +78,7 @@ export function SourceActionWorkspace(props: SourceActionWorkspaceProps) {
       phase={phase}
       message={message}
       isAlert={phase === "error" || phase === "locked" || phase === "pending"}
+      isQuiet={phase === "editing"}
       isSaved={isSaved}
       busy={busy ? "Checking financial action" : undefined}
     >
