@@ -1,4 +1,4 @@
-import { addNetworkStateListener, getNetworkStateAsync, NetworkStateType } from "expo-network";
+import { getNetworkStateAsync, NetworkStateType } from "expo-network";
 import type { Network } from "./ports";
 
 // Only "none" is certain: "unknown" is also what a phone says that failed to look.
@@ -8,14 +8,4 @@ export const network: Network = {
       ({ type }) => type === NetworkStateType.NONE,
       () => false,
     ),
-  onConnect(listener) {
-    let connection: NetworkStateType | undefined;
-    // It tells of every change of the signal's strength too.
-    const subscription = addNetworkStateListener(({ type }) => {
-      const isNew = type !== connection;
-      connection = type;
-      if (isNew && type !== NetworkStateType.NONE) listener();
-    });
-    return () => subscription.remove();
-  },
 };

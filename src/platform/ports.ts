@@ -1,7 +1,7 @@
 /**
  * The phone's services as the rest of the program sees them. Each has an implementation for the
  * phone (`name.ts`) and one for the browser (`name.web.ts`); tests use the in-memory phone of
- * `test-support/phone.ts`.
+ * `test-support/phone/phone.ts`.
  */
 
 /** When a kept text may be read: always on this device, after its first unlock, or only while it has a screen lock. */
@@ -111,8 +111,6 @@ export interface AppEvents {
 export interface Network {
   /** True when the device says for certain that it has none. What it can't tell counts as connected; it never fails. */
   isOffline(): Promise<boolean>;
-  /** Tells of each connection that comes, also in place of another. Returns the unsubscribe operation. */
-  onConnect(listener: () => void): () => void;
 }
 
 export interface DialogButton {

@@ -83,7 +83,6 @@ export function createMemoryPhone({ number = 1, clock = createClock() } = {}): M
   const stateListeners = new Set<() => void>();
   const backListeners: (() => boolean)[] = [];
   let isOffline = false;
-  const connectListeners = new Set<() => void>();
   let handler: UncaughtErrorHandler = (error) => void phone.uncaught.push(error);
 
   const events = createAppState(
@@ -144,14 +143,7 @@ export function createMemoryPhone({ number = 1, clock = createClock() } = {}): M
         return () => void backListeners.splice(backListeners.indexOf(subscribed), 1);
       },
     },
-    network: {
-      isOffline: async () => isOffline,
-      onConnect(listener) {
-        const subscribed = () => listener();
-        connectListeners.add(subscribed);
-        return () => void connectListeners.delete(subscribed);
-      },
-    },
+    network: { isOffline: async () => isOffline },
     dialogs: {
       show: (title, text, buttons = [{ label: "OK" }]) =>
         void phone.shownDialogs.push({ title, text, buttons }),
@@ -174,7 +166,6 @@ export function createMemoryPhone({ number = 1, clock = createClock() } = {}): M
     },
     connect(isConnected) {
       isOffline = !isConnected;
-      if (isConnected) for (const listener of Array.from(connectListeners)) listener();
     },
     pressBack: () => Array.from(backListeners).some((listener) => listener()),
     enrolLock(level) {
