@@ -16,6 +16,7 @@ import type { ExpenseAttachment } from "../src/money-book/costs/photos";
 import type { AssuranceLevel } from "../src/session/session-token";
 import { createClock } from "../test-support/clock";
 import { digest, uuid } from "../test-support/records/field";
+import { firstPlans } from "../test-support/records/first-plans";
 import { at } from "../test-support/records/money";
 import { copyTemplate } from "./databases";
 
@@ -34,6 +35,8 @@ export async function openHostedCompany(options: { database?: PostgresDatabase; 
   });
   const { company, ...accounts } = await addSampleCompany(backend);
   const companyId = company.id;
+  const phoneOf = (account: Account, aal?: AssuranceLevel, fetcher?: Fetcher) =>
+    signInPhone({ backend, company, now }, account, aal, fetcher);
 
   return {
     database,
@@ -70,8 +73,14 @@ export async function openHostedCompany(options: { database?: PostgresDatabase; 
       }),
 
     /** A new sign-in, and the client that works under it. */
-    phoneOf: (account: Account, aal?: AssuranceLevel, fetcher?: Fetcher) =>
-      signInPhone({ backend, company, now }, account, aal, fetcher),
+    phoneOf,
+
+    /** Has the office enter what it works with, and give the driver a first trip. */
+    async planFirstTrip() {
+      const { dispatch } = await phoneOf(accounts.office);
+      for (const plan of firstPlans({ companyId, driver: accounts.driver }))
+        await dispatch.send(plan, "post");
+    },
   };
 }
 
