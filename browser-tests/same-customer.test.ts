@@ -1,10 +1,9 @@
 import { expect, test } from "vitest";
 import { postgresPrograms } from "../backend/postgres-server";
-import { photoFile, type HostedCompany } from "../postgres-tests/hosted-company";
+import { downloadTrips, photoFile, type HostedCompany } from "../postgres-tests/hosted-company";
 import { manilaDate } from "../src/basics/dates";
 import { json } from "../src/field-protocol/checks";
 import type { DispatchCommand } from "../src/field-protocol/dispatch/commands";
-import { parseDownload } from "../src/field-protocol/download";
 import { fillIn, openConnected, press } from "../test-support/browser/browser";
 import { dispatch } from "../test-support/records/dispatch";
 import { deliveryClaim, reviewOf, sealed, uuid } from "../test-support/records/field";
@@ -30,10 +29,7 @@ async function deliverTwice(company: HostedCompany) {
   }
 
   const { photo, bytes } = photoFile(1);
-  const member = { companyId, userId: driver.userId, role: "driver", active: true, aal: "aal1" } as const;
-  const downloads = (await driver.intake.download(companyId, driver.token)).map((download) =>
-    parseDownload(download, member),
-  );
+  const downloads = await downloadTrips(driver);
   for (const [n, download] of downloads.entries()) {
     const claim = deliveryClaim(download, n, { evidence: [photo] });
     const { sourceId } = claim;
