@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { authenticatorCode } from "../backend/authenticator";
 import { postgresPrograms } from "../backend/postgres-server";
 import { fill, fillIn, openConnected, press } from "../test-support/browser/browser";
-import { enterOffice, openCompany } from "./hosted-office";
+import { enterOffice, openBilling, openCompany } from "./hosted-office";
 
 test.skipIf(!postgresPrograms())(
   "office staff reach the company's records through the authenticator, and lose no entry without signal",
@@ -63,8 +63,7 @@ test.skipIf(!postgresPrograms())(
     await company.planFirstTrip();
     const { page, consoleMessages } = await openConnected(company.backend);
     await enterOffice(page, company, "owner");
-    await page.getByRole("tab", { name: "Money" }).click();
-    await press(page, "Customer billing");
+    await openBilling(page);
     await page.getByRole("button", { name: /^Customer account/ }).click();
     await press(page, "Record verified office receipt");
     await fillIn(page, {

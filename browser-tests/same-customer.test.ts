@@ -9,7 +9,7 @@ import { dispatch } from "../test-support/records/dispatch";
 import { deliveryClaim, reviewOf, sealed, uuid } from "../test-support/records/field";
 import { firstPlans } from "../test-support/records/first-plans";
 import { recordCharges, recordReceipt } from "../test-support/records/money";
-import { enterOffice, openCompany } from "./hosted-office";
+import { enterOffice, openBilling, openCompany } from "./hosted-office";
 
 const MORNING = "4c2eb714-1809-4edd-93ec-2b535bf60699";
 const NOON = "4c2eb714-1809-4edd-93ec-2b535bbc979d";
@@ -61,8 +61,7 @@ test.skipIf(!postgresPrograms())(
     await deliverTwice(company);
     const { page, consoleMessages } = await openConnected(company.backend);
     await enterOffice(page, company, "owner");
-    await page.getByRole("tab", { name: "Money" }).click();
-    await press(page, "Customer billing");
+    await openBilling(page);
     await press(page, "Record charges · Trip BC979D");
     await page.getByRole("heading", { name: "Confirmed delivery · BC979D · Santos Builders" }).waitFor();
     await fillIn(page, {

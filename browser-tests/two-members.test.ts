@@ -11,7 +11,7 @@ import { deferred } from "../test-support/deferred";
 import { createTrip, dispatch } from "../test-support/records/dispatch";
 import { deliveryClaim, expenseClaim, sealed, sha256, uuid } from "../test-support/records/field";
 import { CUSTOMER, firstPlans, SAND, SITE, TRIP, TRUCK } from "../test-support/records/first-plans";
-import { enterOffice, openCompany } from "./hosted-office";
+import { enterOffice, openBilling, openCompany } from "./hosted-office";
 
 const SECOND_TRIP = uuid(25);
 const SECOND_NUMBER = "000019";
@@ -120,8 +120,7 @@ test.skipIf(!postgresPrograms())(
 
     // A customer's payment.
     for (const page of both) {
-      await page.getByRole("tab", { name: "Money" }).click();
-      await press(page, "Customer billing");
+      await openBilling(page);
       await page.getByRole("button", { name: /^Customer account · / }).click();
       await press(page, "Record verified office receipt");
       await fillIn(page, {
