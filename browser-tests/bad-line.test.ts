@@ -4,7 +4,6 @@ import { postgresPrograms } from "../backend/postgres-server";
 import { SAMPLE_CONTACTS, SAMPLE_PASSWORD } from "../backend/sample-company";
 import session from "../backend/session.json";
 import { fill, openConnected, press } from "../test-support/browser/browser";
-import { firstPlans } from "../test-support/records/first-plans";
 import { openCompany } from "./hosted-office";
 
 const LATER_CODE = "**/later-code-*.js";
@@ -23,8 +22,8 @@ test.skipIf(!postgresPrograms())(
   async () => {
     const company = await openCompany();
     const { backend, companyId } = company;
+    await company.planFirstTrip();
     const office = await company.phoneOf(company.office);
-    for (const plan of firstPlans(company)) await office.dispatch.send(plan, "post");
 
     const { page, context, consoleMessages } = await openConnected(backend);
     const told = (words: string | RegExp) => page.getByText(words).waitFor();

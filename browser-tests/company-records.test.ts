@@ -2,8 +2,7 @@ import { expect, test } from "vitest";
 import { authenticatorCode } from "../backend/authenticator";
 import { postgresPrograms } from "../backend/postgres-server";
 import { fill, fillIn, openConnected, press } from "../test-support/browser/browser";
-import { firstPlans } from "../test-support/records/first-plans";
-import { enterOffice, openCompany } from "./hosted-office";
+import { enterOffice, openBilling, openCompany } from "./hosted-office";
 
 test.skipIf(!postgresPrograms())(
   "office staff reach the company's records through the authenticator, and lose no entry without signal",
@@ -61,12 +60,10 @@ test.skipIf(!postgresPrograms())(
   "the owner reads why a receipt is refused, and records it once all is right",
   async () => {
     const company = await openCompany();
-    const { dispatch } = await company.phoneOf(company.office);
-    for (const plan of firstPlans(company)) await dispatch.send(plan, "post");
+    await company.planFirstTrip();
     const { page, consoleMessages } = await openConnected(company.backend);
     await enterOffice(page, company, "owner");
-    await page.getByRole("tab", { name: "Money" }).click();
-    await press(page, "Customer billing");
+    await openBilling(page);
     await page.getByRole("button", { name: /^Customer account/ }).click();
     await press(page, "Record verified office receipt");
     await fillIn(page, {

@@ -29,3 +29,10 @@ export async function enterOffice(page: Page, company: HostedCompany, role: "own
   }
   await press(page, "Skip");
 }
+
+/** Opens customers' billing. Its button moves down when the balances come, and a press just then would miss it. */
+export async function openBilling(page: Page) {
+  await page.getByRole("tab", { name: "Money" }).click();
+  await page.getByRole("heading", { name: "Money screens" }).waitFor();
+  await press(page, "Customer billing");
+}

@@ -1,38 +1,32 @@
-import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { postgresPrograms } from "../backend/postgres-server";
 import { SAMPLE_CONTACTS, SAMPLE_PASSWORD } from "../backend/sample-company";
+import { manilaDate } from "../src/basics/dates";
 import { openConnected, showsNextStep } from "../test-support/browser/browser";
-import { firstPlans } from "../test-support/records/first-plans";
-import { openCompany } from "./hosted-office";
-
-/** More than any of these screens has places to stop at. */
-const MOST_STOPS = 20;
+import { createKeyboard } from "../test-support/browser/keyboard";
+import { enterOffice, openCompany } from "./hosted-office";
 
 test.skipIf(!postgresPrograms())(
   "with the keyboard alone a driver signs in and reports a delivery",
   async () => {
     const company = await openCompany();
     const { backend, companyId } = company;
+    await company.planFirstTrip();
     const office = await company.phoneOf(company.office);
-    for (const plan of firstPlans(company)) await office.dispatch.send(plan, "post");
 
     const { page, consoleMessages } = await openConnected(backend);
-    await goTo(page, "radio", "Driver");
-    await page.keyboard.press("Space");
-    await goTo(page, "textbox", "Phone number or email");
-    await page.keyboard.type(SAMPLE_CONTACTS.driver);
-    await goTo(page, "textbox", "Password");
-    await page.keyboard.type(SAMPLE_PASSWORD);
-    await press(page, "Sign in");
-    await press(page, "Skip");
+    const { press, fill } = createKeyboard(page);
+    await press("Driver", "radio");
+    await fill("Phone number or email", SAMPLE_CONTACTS.driver);
+    await fill("Password", SAMPLE_PASSWORD);
+    await press("Sign in");
+    await press("Skip");
     await page.getByRole("heading", { name: "My trips" }).waitFor();
     expect(await showsNextStep(page)).toBe(true);
-    await press(page, /^Report delivery/);
-    await goTo(page, "textbox", "Receiver name");
-    await page.keyboard.type("J. Santos");
-    await press(page, "Send report");
-    await press(page, "Save and send");
+    await press(/^Report delivery/);
+    await fill("Receiver name", "J. Santos");
+    await press("Send report");
+    await press("Save and send");
     await page.getByLabel("Status: Reported").waitFor();
     await page.getByText("All reports uploaded").waitFor();
 
@@ -42,20 +36,36 @@ test.skipIf(!postgresPrograms())(
   },
 );
 
-async function press(page: Page, name: string | RegExp) {
-  await goTo(page, "button", name);
-  await page.keyboard.press("Enter");
-}
+test.skipIf(!postgresPrograms())(
+  "with the keyboard alone an owner records what a customer has paid",
+  async () => {
+    const company = await openCompany();
+    await company.planFirstTrip();
+    const { page, consoleMessages } = await openConnected(company.backend);
+    await enterOffice(page, company, "owner");
 
-/** From wherever the focus is, with the Tab key, once the control is there and takes presses. */
-async function goTo(page: Page, role: "button" | "radio" | "textbox", name: string | RegExp) {
-  const control = page.getByRole(role, { name, exact: true, disabled: false });
-  await control.waitFor();
-  const hasFocus = () => control.evaluate((element) => element === document.activeElement);
-  let stops = 0;
-  while (!(await hasFocus())) {
-    stops += 1;
-    expect(stops, `stops on the way to ${name}`).toBeLessThanOrEqual(MOST_STOPS);
-    await page.keyboard.press("Tab");
-  }
-}
+    const { press, fill } = createKeyboard(page);
+    const focus = () => page.evaluate(() => document.activeElement?.textContent);
+    await press("Money", "tab");
+    await press("Customer billing");
+    await press("Customer account · Santos Builders");
+    await press("Record verified office receipt");
+    await fill("Received amount (PHP)", "1250.50");
+    await fill("Received date (YYYY-MM-DD)", manilaDate(Date.now()));
+    await press("Payment method: Choose payment method");
+    await press("Cash received");
+    // The list gives the focus back to its field.
+    expect(await focus()).toContain("Cash received");
+    await fill("Company receipt reference", "OR 1024");
+    await fill("Payment verification note", "Counted");
+    await press("I checked the customer, amount and payment evidence", "checkbox");
+    await press("Review customer receipt");
+    await page.getByRole("heading", { name: /^Balance changes/ }).waitFor();
+    expect(await focus()).toBe("Record customer receipt");
+    await press("Confirm billing action");
+    await page.getByText(/^Confirmed original: /).waitFor();
+    await press("Back to customer billing");
+    await page.getByText("₱1,250.50").first().waitFor();
+    expect(consoleMessages).toEqual([]);
+  },
+);

@@ -1,16 +1,15 @@
 import { expect, test } from "vitest";
 import { postgresPrograms } from "../backend/postgres-server";
-import { photoFile, type HostedCompany } from "../postgres-tests/hosted-company";
+import { downloadTrips, photoFile, type HostedCompany } from "../postgres-tests/hosted-company";
 import { manilaDate } from "../src/basics/dates";
 import { json } from "../src/field-protocol/checks";
 import type { DispatchCommand } from "../src/field-protocol/dispatch/commands";
-import { parseDownload } from "../src/field-protocol/download";
 import { fillIn, openConnected, press } from "../test-support/browser/browser";
 import { dispatch } from "../test-support/records/dispatch";
 import { deliveryClaim, reviewOf, sealed, uuid } from "../test-support/records/field";
 import { firstPlans } from "../test-support/records/first-plans";
 import { recordCharges, recordReceipt } from "../test-support/records/money";
-import { enterOffice, openCompany } from "./hosted-office";
+import { enterOffice, openBilling, openCompany } from "./hosted-office";
 
 const MORNING = "4c2eb714-1809-4edd-93ec-2b535bf60699";
 const NOON = "4c2eb714-1809-4edd-93ec-2b535bbc979d";
@@ -30,10 +29,7 @@ async function deliverTwice(company: HostedCompany) {
   }
 
   const { photo, bytes } = photoFile(1);
-  const member = { companyId, userId: driver.userId, role: "driver", active: true, aal: "aal1" } as const;
-  const downloads = (await driver.intake.download(companyId, driver.token)).map((download) =>
-    parseDownload(download, member),
-  );
+  const downloads = await downloadTrips(driver);
   for (const [n, download] of downloads.entries()) {
     const claim = deliveryClaim(download, n, { evidence: [photo] });
     const { sourceId } = claim;
@@ -65,8 +61,7 @@ test.skipIf(!postgresPrograms())(
     await deliverTwice(company);
     const { page, consoleMessages } = await openConnected(company.backend);
     await enterOffice(page, company, "owner");
-    await page.getByRole("tab", { name: "Money" }).click();
-    await press(page, "Customer billing");
+    await openBilling(page);
     await press(page, "Record charges · Trip BC979D");
     await page.getByRole("heading", { name: "Confirmed delivery · BC979D · Santos Builders" }).waitFor();
     await fillIn(page, {

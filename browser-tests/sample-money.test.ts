@@ -1,18 +1,11 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { manilaDate } from "../src/basics/dates";
-import { fillIn, openApp, press, type FormEntries } from "../test-support/browser/browser";
+import { fillIn, openApp, press } from "../test-support/browser/browser";
+import { CHARGES, OPENING, RECEIPT, type SampleForm } from "./sample-forms";
 
 /** The journey leads through every screen of customers' and drivers' money: a busy machine needs more than the usual time for it. */
 const LONG_MS = 180_000;
-
-interface Entry extends FormEntries {
-  /** The button of the Money tab that leads to its form. */
-  screen: string;
-  /** The buttons from the filled form to its save. */
-  save: readonly string[];
-  saved: RegExp;
-}
 
 /** Opens a screen from the Money tab, and comes back there. */
 async function visit<Result>(page: Page, screen: string, work: () => Promise<Result>): Promise<Result> {
@@ -22,7 +15,7 @@ async function visit<Result>(page: Page, screen: string, work: () => Promise<Res
   return result;
 }
 
-const record = (page: Page, { screen, save, saved, ...entries }: Entry) =>
+const record = (page: Page, { screen, save, saved, ...entries }: SampleForm) =>
   visit(page, screen, async () => {
     await fillIn(page, entries);
     await page.getByRole("checkbox").click();
@@ -81,40 +74,7 @@ test(
     const { page, consoleMessages } = await openApp("/money");
     const today = manilaDate(Date.now());
 
-    await record(page, {
-      screen: "Opening balances (sample owner)",
-      pick: { "Opening subject: Choose customer or driver": "Practice Hardware" },
-      fill: {
-        "Cutover date (YYYY-MM-DD)": today,
-        "Opening debt (PHP)": "999.99",
-        "Historical cash deposit (PHP)": "100.01",
-        "Noncash credit (PHP)": "50.05",
-        "Opening reference": "Ledger 12",
-        "Opening evidence note": "Agreed with the customer",
-      },
-      save: ["Review opening balances", "Approve opening snapshot"],
-      saved: /^Opening balances approved locally/,
-    });
-    await record(page, {
-      screen: "Trip charges",
-      pick: { "Hauling treatment: Choose hauling treatment": "Included in material rates" },
-      fill: { "Material rate 1 in pesos": "850.55", "Charge review note": "As agreed" },
-      save: ["Review trip charges", "Confirm trip charges"],
-      saved: /^Trip charges saved locally/,
-    });
-
-    await record(page, {
-      screen: "Customer receipts",
-      pick: { "Payment method: Choose payment method": "Cash received" },
-      fill: {
-        "Received amount (PHP)": "4000.25",
-        "Received date (YYYY-MM-DD)": today,
-        "Company receipt reference": "OR 17",
-        "Payment verification note": "Counted at the office",
-      },
-      save: ["Review customer receipt", "Confirm customer receipt"],
-      saved: /^Customer receipt saved locally/,
-    });
+    for (const form of [OPENING, CHARGES, RECEIPT]) await record(page, form);
     await record(page, {
       screen: "Payment allocation",
       pick: {

@@ -1,19 +1,17 @@
-import { createHash } from "node:crypto";
 import { readFileSync } from "node:fs";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { authenticatorCode } from "../backend/authenticator";
 import { postgresPrograms } from "../backend/postgres-server";
-import type { HostedCompany } from "../postgres-tests/hosted-company";
+import { downloadTrips, type HostedCompany } from "../postgres-tests/hosted-company";
 import { manilaDate } from "../src/basics/dates";
 import type { FieldClaim } from "../src/field-protocol/claim";
-import { parseDownload } from "../src/field-protocol/download";
 import { fill, fillIn, openConnected, openReport, press } from "../test-support/browser/browser";
 import { deferred } from "../test-support/deferred";
 import { createTrip, dispatch } from "../test-support/records/dispatch";
-import { deliveryClaim, expenseClaim, sealed, uuid } from "../test-support/records/field";
+import { deliveryClaim, expenseClaim, sealed, sha256, uuid } from "../test-support/records/field";
 import { CUSTOMER, firstPlans, SAND, SITE, TRIP, TRUCK } from "../test-support/records/first-plans";
-import { enterOffice, openCompany } from "./hosted-office";
+import { enterOffice, openBilling, openCompany } from "./hosted-office";
 
 const SECOND_TRIP = uuid(25);
 const SECOND_NUMBER = "000019";
@@ -37,14 +35,12 @@ async function report(company: HostedCompany) {
   for (const request of plans) await office.dispatch.send(request, "post");
 
   const driver = await company.phoneOf(company.driver);
-  const member = { companyId, userId: driver.userId, role: "driver", active: true, aal: "aal1" } as const;
-  const downloads = await driver.intake.download(companyId, driver.token);
+  const downloads = await downloadTrips(driver);
   const [first, second] = [TRIP, SECOND_TRIP].map((wanted) =>
-    downloads.map((download) => parseDownload(download, member)).find(({ tripId }) => tripId === wanted),
+    downloads.find(({ tripId }) => tripId === wanted),
   );
   const bytes = Uint8Array.from(readFileSync("assets/samples/delivery-receipt.jpg"));
-  const sha256 = createHash("sha256").update(bytes).digest("hex");
-  const photo = { id: uuid(1), sha256, bytes: bytes.length, mime: "image/jpeg" } as const;
+  const photo = { id: uuid(1), sha256: sha256(bytes), bytes: bytes.length, mime: "image/jpeg" } as const;
   await driver.evidence.upload(driver, driver.userId, "report-1", photo, bytes);
   const capturedAt = new Date().toISOString();
   const today = manilaDate(Date.now());
@@ -124,8 +120,7 @@ test.skipIf(!postgresPrograms())(
 
     // A customer's payment.
     for (const page of both) {
-      await page.getByRole("tab", { name: "Money" }).click();
-      await press(page, "Customer billing");
+      await openBilling(page);
       await page.getByRole("button", { name: /^Customer account · / }).click();
       await press(page, "Record verified office receipt");
       await fillIn(page, {

@@ -5,7 +5,7 @@ import { addSampleCompany, SAMPLE_CONTACTS, SAMPLE_PASSWORD } from "../backend/s
 import session from "../backend/session.json";
 import { openCompany } from "../browser-tests/hosted-office";
 import { tripNo } from "../src/ui/kit/trip-words";
-import { firstPlans, TRIP } from "../test-support/records/first-plans";
+import { TRIP } from "../test-support/records/first-plans";
 import { createPhone } from "./phone";
 import { runApp } from "./run-app";
 
@@ -69,8 +69,7 @@ test.skipIf(!postgresPrograms())(
   "a driver signs in, sends a photo from the camera to the company, and works on without signal",
   async () => {
     const company = await openCompany();
-    const { dispatch } = await company.phoneOf(company.office);
-    for (const plan of firstPlans(company)) await dispatch.send(plan, "post");
+    await company.planFirstTrip();
 
     const app = runApp({ phone: createPhone(), session, server: company.backend.address });
     await app.press("Driver");

@@ -6,7 +6,7 @@ import type { SendMode } from "../src/field-protocol/checks";
 import { json } from "../src/field-protocol/checks";
 import type { FieldClaim } from "../src/field-protocol/claim";
 import type { DispatchCommand } from "../src/field-protocol/dispatch/commands";
-import { parseDownload, type FieldDownload } from "../src/field-protocol/download";
+import type { FieldDownload } from "../src/field-protocol/download";
 import type { FieldInboxRow } from "../src/field-protocol/intake";
 import type { Random } from "../test-support/random";
 import { createTrip, dispatch } from "../test-support/records/dispatch";
@@ -26,7 +26,7 @@ import {
   reviewCollection,
   reviewExpense,
 } from "../test-support/records/money";
-import { photoFile, signInPhone, type HostedPhone } from "./hosted-company";
+import { downloadTrips, photoFile, signInPhone, type HostedPhone } from "./hosted-company";
 
 /** What people were told is saved: the request ids of each kind, in any order. */
 export interface Answered {
@@ -224,15 +224,7 @@ export async function openBusyCompany(
           let downloads: readonly FieldDownload[] = [];
           for (let n = 0; n < things; n += 1) {
             if (downloads.length === 0 || random.chance(0.2)) {
-              const trips = await answer(() => phone.intake.download(companyId, phone.token));
-              const owner = {
-                companyId,
-                userId: phone.userId,
-                role: "driver",
-                active: true,
-                aal: "aal1",
-              } as const;
-              downloads = trips.map((trip) => parseDownload(trip, owner));
+              downloads = await answer(() => downloadTrips(phone));
             } else {
               await report(random, phone, random.pick(downloads));
             }

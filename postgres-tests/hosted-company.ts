@@ -1,4 +1,4 @@
-import { createHash, randomUUID } from "node:crypto";
+import { randomUUID } from "node:crypto";
 import { onTestFinished } from "vitest";
 import type { Account } from "../backend/accounts";
 import { startBackend, type Backend } from "../backend/backend";
@@ -7,6 +7,7 @@ import type { PostgresDatabase } from "../backend/postgres";
 import { addSampleCompany } from "../backend/sample-company";
 import session from "../backend/session.json";
 import type { Fetcher } from "../src/app-api/http-request";
+import { parseDownload, type FieldDownload } from "../src/field-protocol/download";
 import { createHostedFieldClient } from "../src/field-protocol/hosted/hosted-client";
 import {
   createHostedFieldServer,
@@ -15,7 +16,8 @@ import {
 import type { ExpenseAttachment } from "../src/money-book/costs/photos";
 import type { AssuranceLevel } from "../src/session/session-token";
 import { createClock } from "../test-support/clock";
-import { digest, uuid } from "../test-support/records/field";
+import { digest, sha256, uuid } from "../test-support/records/field";
+import { firstPlans } from "../test-support/records/first-plans";
 import { at } from "../test-support/records/money";
 import { copyTemplate } from "./databases";
 
@@ -34,6 +36,8 @@ export async function openHostedCompany(options: { database?: PostgresDatabase; 
   });
   const { company, ...accounts } = await addSampleCompany(backend);
   const companyId = company.id;
+  const phoneOf = (account: Account, aal?: AssuranceLevel, fetcher?: Fetcher) =>
+    signInPhone({ backend, company, now }, account, aal, fetcher);
 
   return {
     database,
@@ -70,8 +74,14 @@ export async function openHostedCompany(options: { database?: PostgresDatabase; 
       }),
 
     /** A new sign-in, and the client that works under it. */
-    phoneOf: (account: Account, aal?: AssuranceLevel, fetcher?: Fetcher) =>
-      signInPhone({ backend, company, now }, account, aal, fetcher),
+    phoneOf,
+
+    /** Has the office enter what it works with, and give the driver a first trip. */
+    async planFirstTrip() {
+      const { dispatch } = await phoneOf(accounts.office);
+      for (const plan of firstPlans({ companyId, driver: accounts.driver }))
+        await dispatch.send(plan, "post");
+    },
   };
 }
 
@@ -98,10 +108,15 @@ export async function signInPhone(
   return { ...client, signIn, ...lease };
 }
 
+/** The trips that a driver is given now. */
+export async function downloadTrips(driver: HostedPhone): Promise<FieldDownload[]> {
+  const downloads = await driver.intake.download(driver.companyId, driver.token);
+  return downloads.map((download) => parseDownload(download, driver));
+}
+
 /** A photo's record, and the file that it is of. */
 export function photoFile(n: number, mime: ExpenseAttachment["mime"] = "image/jpeg") {
   const start = mime === "image/jpeg" ? [255, 216, 255] : [137, 80, 78, 71, 13, 10, 26, 10];
   const bytes = Uint8Array.from([...start, ...new TextEncoder().encode(`The ${n}. photo`)]);
-  const sha256 = createHash("sha256").update(bytes).digest("hex");
-  return { photo: { id: uuid(n), sha256, bytes: bytes.length, mime }, bytes };
+  return { photo: { id: uuid(n), sha256: sha256(bytes), bytes: bytes.length, mime }, bytes };
 }

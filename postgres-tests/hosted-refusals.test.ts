@@ -1,13 +1,13 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import session from "../backend/session.json";
 import { json } from "../src/field-protocol/checks";
-import { parseDownload } from "../src/field-protocol/download";
+import type { FieldDownload } from "../src/field-protocol/download";
 import type { PostgresBegin } from "../src/field-server/postgres/postgres-sql";
 import { dispatch } from "../test-support/records/dispatch";
 import { deliveryClaim, expenseClaim, reviewOf, sealed, uuid } from "../test-support/records/field";
 import { firstPlans, TRIP } from "../test-support/records/first-plans";
 import { recordDriverCash, recordReceipt } from "../test-support/records/money";
-import { openHostedCompany, photoFile, type HostedPhone } from "./hosted-company";
+import { downloadTrips, openHostedCompany, photoFile, type HostedPhone } from "./hosted-company";
 
 test("what nobody may ask is refused for good, writes nothing, and leaves the server at work", async () => {
   const company = await openHostedCompany();
@@ -340,8 +340,7 @@ test("photos are stored under one's own name, and read by those whose role may",
     expect([path, reply.ok]).toEqual([path, may]);
   }
 
-  const member = { companyId, userId: driver.userId, role: "driver", active: true, aal: "aal1" } as const;
-  const download = parseDownload((await driver.intake.download(companyId, driver.token))[0], member);
+  const [download] = (await downloadTrips(driver)) as [FieldDownload];
   const reports = [deliveryClaim(download, 1), expenseClaim(download, 2)];
   for (const report of reports) {
     const wire = sealed({ ...report, evidence: [photo] });

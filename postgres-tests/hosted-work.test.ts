@@ -1,12 +1,12 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { json } from "../src/field-protocol/checks";
 import type { FieldClaim } from "../src/field-protocol/claim";
-import { parseDownload } from "../src/field-protocol/download";
+import type { FieldDownload } from "../src/field-protocol/download";
 import { FIELD_OPERATIONS } from "../src/field-server/hosted/field-operations";
 import { deliveryClaim, expenseClaim, reviewOf, sealed } from "../test-support/records/field";
 import { CUSTOMER, firstPlans, TRIP } from "../test-support/records/first-plans";
 import { recordCharges, reviewExpense } from "../test-support/records/money";
-import { openHostedCompany, photoFile } from "./hosted-company";
+import { downloadTrips, openHostedCompany, photoFile } from "./hosted-company";
 
 test("a day of work passes over the network, and every operation is answered", async () => {
   // Of the report whose photo has not arrived.
@@ -43,9 +43,7 @@ test("a day of work passes over the network, and every operation is answered", a
   }
   expect(await office.dispatch.directory()).toMatchObject({ trips: [{ state: "assigned" }] });
 
-  const member = { companyId, userId: driver.userId, role: "driver", active: true, aal: "aal1" } as const;
-  const [first] = await driver.intake.download(companyId, driver.token);
-  const download = parseDownload(first, member);
+  const [download] = (await downloadTrips(driver)) as [FieldDownload];
   const { photo, bytes } = photoFile(1);
   const claims = [
     deliveryClaim(download, 1, { evidence: [photo] }),

@@ -1,3 +1,5 @@
+import { FinancialError } from "../money-book/financial-error";
+
 export type FieldErrorReason =
   | "invalid"
   | "unsupported"
@@ -26,4 +28,9 @@ export class AlreadyReported extends FieldError {
 
 export function ensure(condition: unknown, reason: FieldErrorReason = "invalid"): asserts condition {
   if (!condition) throw new FieldError(reason);
+}
+
+/** Why a service refused, whichever of the two protocols it speaks; undefined for any other failure. */
+export function reasonOf(failure: unknown) {
+  return failure instanceof FieldError || failure instanceof FinancialError ? failure.reason : undefined;
 }

@@ -83,7 +83,8 @@ test("however the line and the phone fail, each report arrives exactly once, byt
       await sync(mortal(rows, random), line).catch(() => {});
     }
     // At last there is signal, and the phone stays on.
-    for (let drains = 0; drains < count; drains += 1) {
+    const isWaiting = () => rows.records.some(({ transfer }) => transfer !== "uploaded");
+    for (let drains = 0; drains < count && isWaiting(); drains += 1) {
       await sync(rows, { send: (wire, token, mode) => intake.intake(COMPANY, token, wire, mode) });
     }
 

@@ -84,19 +84,11 @@ export function createFieldSynchronizer(
       return next;
     }
 
-    /** The results that were asked for ahead of their turn. */
-    const asked = new Map<FieldQueueRecord, Promise<unknown>>();
+    const ask = ({ wire }: FieldQueueRecord, mode: SendMode) => transport.send(wire, lease.token, mode);
 
-    function askAhead(record: FieldQueueRecord) {
-      const reply = transport.send(record.wire, lease.token, "result");
-      // Whoever takes it in its turn learns of its failure.
-      reply.catch(() => {});
-      asked.set(record, reply);
-    }
-
-    /** Asks or posts, and stores the receipt that comes back; false when the server has none. */
-    async function exchange(record: FieldQueueRecord, mode: SendMode): Promise<boolean> {
-      const reply = await (asked.get(record) ?? transport.send(record.wire, lease.token, mode));
+    /** Stores the receipt that comes back of what was asked or posted; false when the server has none. */
+    async function takeReply(record: FieldQueueRecord, asked: Promise<unknown>): Promise<boolean> {
+      const reply = await asked;
       requireLease();
       ensure(isRecord(reply), "unavailable");
       ensure(reply["status"] === "received" || reply["status"] === "not_found", "unavailable");
@@ -118,12 +110,15 @@ export function createFieldSynchronizer(
       return true;
     }
 
-    /** Settles one report: done, or refused for good. Any other failure ends the drain. */
-    async function settle(record: FieldQueueRecord): Promise<void> {
+    /**
+     * Settles one report: done, or refused for good. Any other failure ends the drain. Its result may have been
+     * asked for ahead of its turn.
+     */
+    async function settle(record: FieldQueueRecord, asked?: Promise<unknown>): Promise<void> {
       let current = record;
       try {
         if (record.transfer !== "saved") {
-          if (await exchange(record, "result")) return;
+          if (await takeReply(record, asked ?? ask(record, "result"))) return;
           ensure(record.transfer === "uncertain", "unavailable");
         }
         // Written before sent: if the answer is lost, the next drain asks before it posts again.
@@ -133,7 +128,7 @@ export function createFieldSynchronizer(
           receipt: null,
         });
         requireLease();
-        ensure(await exchange(current, "post"), "unavailable");
+        ensure(await takeReply(current, ask(current, "post")), "unavailable");
       } catch (error) {
         requireLease();
         const reason = refusalOf(error);
@@ -150,14 +145,18 @@ export function createFieldSynchronizer(
     const records = await rows.list(grant);
     requireLease();
     let processed = 0;
+    const sent: [FieldQueueRecord, result: Promise<unknown>][] = [];
     let heldBack: HeldBackEvidence | undefined;
     for (const record of inTurn(records)) {
-      if (processed + asked.size === limit) break;
+      if (processed + sent.length === limit) break;
       if (!(await isSupported(record))) continue;
       requireLease();
       if (record.transfer === "uploaded") {
         // These come last, and none depends on another: a slow line answers them all in the time of one.
-        askAhead(record);
+        const result = ask(record, "result");
+        // Whoever takes it in its turn learns of its failure.
+        result.catch(() => {});
+        sent.push([record, result]);
         continue;
       }
       try {
@@ -169,8 +168,8 @@ export function createFieldSynchronizer(
         heldBack = failure;
       }
     }
-    for (const record of asked.keys()) {
-      await settle(record);
+    for (const [record, result] of sent) {
+      await settle(record, result);
       processed += 1;
     }
     if (heldBack) throw heldBack;

@@ -1,7 +1,7 @@
 /**
  * The phone's services as the rest of the program sees them. Each has an implementation for the
  * phone (`name.ts`) and one for the browser (`name.web.ts`); tests use the in-memory phone of
- * `test-support/phone.ts`.
+ * `test-support/phone/phone.ts`.
  */
 
 /** When a kept text may be read: always on this device, after its first unlock, or only while it has a screen lock. */

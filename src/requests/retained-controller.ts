@@ -3,6 +3,7 @@ import { createObservable } from "../basics/observable";
 import { isRecord } from "../basics/records";
 import { createSingleFlight } from "../basics/single-flight";
 import type { SendMode } from "../field-protocol/checks";
+import { reasonOf } from "../field-protocol/field-error";
 import { refusalOf } from "../field-protocol/synchronizer";
 import { CostError } from "../money-book/cost-error";
 import { FinancialError, requireFinancial } from "../money-book/financial-error";
@@ -322,9 +323,8 @@ function isRefusal(failure: unknown): boolean {
 }
 
 function isInvalid(failure: unknown): boolean {
-  return failure instanceof FinancialError
-    ? failure.reason === "invalid_request"
-    : refusalOf(failure) === "invalid";
+  const reason = reasonOf(failure);
+  return reason === "invalid_request" || reason === "invalid";
 }
 
 export function wasRefused({ status }: PendingRequest): boolean {

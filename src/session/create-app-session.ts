@@ -17,7 +17,7 @@ export interface AppSessionPorts {
   vault(audience: string, isPreview: boolean): SessionVault;
   keep(audience: string): DeviceKeep;
   fetcher: Fetcher;
-  network: Pick<Network, "isOffline">;
+  network: Network;
   newRequestId(): string;
   /** Undefined where the device has no Google accounts. */
   google: GoogleSignIn | undefined;

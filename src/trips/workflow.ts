@@ -25,6 +25,7 @@ import {
 export type TripPort = SavePort<TripRequest>;
 export type TripWorkflowSnapshot = SaveSnapshot<TripSaveResult>;
 
+/** Its journal knows no drafts. */
 export interface TripWorkflow extends Omit<SaveWorkflow<TripRequest, TripSaveResult>, "clear" | "keepDraft"> {
   /** Makes room for the next write, once this one is confirmed. */
   next(): Promise<void>;
@@ -35,12 +36,7 @@ export interface TripWorkflow extends Omit<SaveWorkflow<TripRequest, TripSaveRes
  * confirmed stays pending, and holds up the next, until its stored outcome is found.
  */
 export function createTripWorkflow(scope: TripScope, store: TripJournalStore, port: TripPort): TripWorkflow {
-  // The journal of trips knows no drafts.
-  const {
-    clear,
-    keepDraft: _none,
-    ...workflow
-  } = createSaveWorkflow(tripRules(tripScope(scope)), store, port);
+  const { clear, ...workflow } = createSaveWorkflow(tripRules(tripScope(scope)), store, port);
   return {
     ...workflow,
     async next() {

@@ -1,32 +1,34 @@
 import type { Page } from "playwright-core";
+import { expect } from "vitest";
 
 /** More than any screen has places to stop at. */
 const MOST_STOPS = 40;
 
-type Role = "button" | "checkbox" | "tab" | "textbox";
+type Role = "button" | "checkbox" | "radio" | "tab" | "textbox";
 
 /** What somebody without a mouse does, with real keys alone. Each waits for what isn't there yet. */
 export function createKeyboard(page: Page) {
   const { keyboard } = page;
 
   /** With the Tab key, from wherever the focus is. Whatever can be pressed on the way is in sight, with its ring. */
-  async function goTo(role: Role, name: string) {
+  async function goTo(role: Role, name: string | RegExp) {
     const control = page.getByRole(role, { name, exact: true, disabled: false });
     await control.waitFor();
     for (let stops = 0; stops <= MOST_STOPS; stops += 1) {
       if (await control.evaluate((element) => element === document.activeElement)) return;
       await keyboard.press("Tab");
-      const fault = await page.evaluate(faultOfFocus);
-      if (fault) throw new Error(`On the way to "${name}", ${fault}`);
+      // A page may still be sliding or scrolling to it.
+      await expect
+        .poll(() => page.evaluate(faultOfFocus), { message: `On the way to "${name}"` })
+        .toBeUndefined();
     }
     throw new Error(`The Tab key does not lead to "${name}"`);
   }
 
   return {
-    goTo,
-    async press(name: string, role: Role = "button") {
+    async press(name: string | RegExp, role: Role = "button") {
       await goTo(role, name);
-      await keyboard.press(role === "checkbox" ? "Space" : "Enter");
+      await keyboard.press(role === "checkbox" || role === "radio" ? "Space" : "Enter");
     },
     async fill(label: string, text: string) {
       await goTo("textbox", label);
@@ -39,7 +41,8 @@ function faultOfFocus(): string | undefined {
   const element = document.activeElement!;
   const name = element.ariaLabel ?? element.textContent;
   const { top, bottom } = element.getBoundingClientRect();
-  if (top < 0 || bottom > innerHeight) return `"${name}" is out of sight.`;
+  // For a pixel or two, browsers don't scroll.
+  if (top < -2 || bottom > innerHeight + 2) return `"${name}" is out of sight.`;
   const isPressed = element.matches("button, a, [role]:not([role=none])");
   return isPressed && getComputedStyle(element).outlineStyle === "none"
     ? `"${name}" has no ring.`

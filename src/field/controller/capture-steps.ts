@@ -9,8 +9,9 @@ import type { ExpenseAttachment } from "../../money-book/costs/photos";
 import { LONGEST_REASON } from "../../trips/rules";
 import { draftClaim, newFieldDraft, type DraftCheckpoint, type FieldDraft } from "../draft";
 import { checkpointDraft } from "../draft-checkpoint";
-import { SavedOtherwise, type ControllerCore } from "./controller-core";
+import type { ControllerCore } from "./controller-core";
 import { isSameReport, lacksPhoto, mustBeChecked, NO_REPORT } from "./report-in-hand";
+import { SavedOtherwise } from "./step-failures";
 
 /** What a driver enters; all else in a draft is the controller's. */
 export type DraftEntries = Pick<

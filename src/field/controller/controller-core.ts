@@ -4,15 +4,9 @@ import { json, type Digest } from "../../field-protocol/checks";
 import { parseClaim } from "../../field-protocol/claim";
 import type { FieldDownload, FieldOwner } from "../../field-protocol/download";
 import { ensure } from "../../field-protocol/field-error";
-import {
-  createFieldQueue,
-  QueueFull,
-  type FieldGrant,
-  type FieldQueueRecord,
-} from "../../field-protocol/queue";
+import { createFieldQueue, type FieldGrant, type FieldQueueRecord } from "../../field-protocol/queue";
 import type { VerifyEvidence } from "../../field-protocol/server-ports";
-import { LateEvidence, UnreadableEvidence, type FieldTransport } from "../../field-protocol/synchronizer";
-import { CostError } from "../../money-book/cost-error";
+import type { FieldTransport } from "../../field-protocol/synchronizer";
 import type { CompanySessionLease } from "../../session/company-session";
 import type { DeviceStore } from "../device-store-port";
 import { draftClaim, type DraftCheckpoint, type FieldDraft } from "../draft";
@@ -24,6 +18,7 @@ import {
   reconciled,
   type ReportInHand,
 } from "./report-in-hand";
+import { SAVED_OTHERWISE, sentenceOf } from "./step-failures";
 
 export interface FieldControllerPorts {
   store: Pick<
@@ -61,28 +56,10 @@ export interface FieldControllerSnapshot {
   readonly message: string;
 }
 
-const NOT_CONFIRMED =
-  "Could not confirm this step. Keep original saved reports and photos. Reopen or sync to check their status.";
-const PHOTO_UNREADABLE =
-  "A saved report was not sent, because a photo of it can't be read on this phone. The other reports were checked.";
-const PHOTO_LATE =
-  "A saved report was not sent yet, because a photo of it did not arrive: the signal may be too weak. The other reports were checked.";
 const NOT_VERIFIED =
   "Local records could not be verified. The workspace is locked. Preserve your original reports and reopen to check their state.";
 const STILL_ENABLED =
   "Offline access could not be safely disabled. Keep this workspace locked and preserve its data.";
-
-export const SAVED_OTHERWISE =
-  "This report was saved already, with other entries. What you entered here was not saved: tell the Office what must be changed.";
-
-/** What the phone keeps is not the report in hand: another window of the browser had it too, and saved it first. */
-export class SavedOtherwise extends Error {
-  override readonly name = "SavedOtherwise";
-
-  constructor() {
-    super(SAVED_OTHERWISE);
-  }
-}
 
 /** What the controller remembers beside its snapshot, in memory alone. */
 interface ControllerMemory {
@@ -283,15 +260,6 @@ export function createControllerCore(ports: FieldControllerPorts) {
 }
 
 type OpenedGrant = FieldOwner & Pick<FieldGrant, "id" | "expiresAt">;
-
-const REFUSALS = [QueueFull, CostError, SavedOtherwise];
-
-/** Refusals come with their own sentence; of any other failure nobody knows how much was done. */
-export function sentenceOf(failure: unknown): string {
-  if (REFUSALS.some((kind) => failure instanceof kind)) return (failure as Error).message;
-  if (failure instanceof UnreadableEvidence) return PHOTO_UNREADABLE;
-  return failure instanceof LateEvidence ? PHOTO_LATE : NOT_CONFIRMED;
-}
 
 /** A record that a later version of the app wrote is no report that this one could have saved. */
 function isReportIn(

@@ -3,7 +3,8 @@ import { isDriverOnline } from "../../field-protocol/driver-lease";
 import { ensure, FieldError } from "../../field-protocol/field-error";
 import { isUnsent, type FieldGrant } from "../../field-protocol/queue";
 import { createFieldSynchronizer, type FieldTransport } from "../../field-protocol/synchronizer";
-import { SAVED_OTHERWISE, sentenceOf, type ControllerCore } from "./controller-core";
+import type { ControllerCore } from "./controller-core";
+import { SAVED_OTHERWISE, sentenceOf } from "./step-failures";
 
 const SENT = "Queue checked. Each report shows its upload and Office review status.";
 const TRIED_AGAIN = "What waits is tried again by itself.";

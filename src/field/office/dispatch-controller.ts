@@ -9,8 +9,7 @@ import {
   type DispatchReceipt,
   type DispatchRequest,
 } from "../../field-protocol/dispatch/dispatch-messages";
-import { ensure, FieldError } from "../../field-protocol/field-error";
-import { FinancialError } from "../../money-book/financial-error";
+import { ensure, reasonOf } from "../../field-protocol/field-error";
 import type { CompanySessionBridge, CompanySessionLease } from "../../session/company-session";
 import { fieldCopy } from "../../session/wording";
 import { TripError } from "../../trips/checks";
@@ -227,13 +226,9 @@ export function createFieldDispatchController(
 }
 
 function notSaved(failure: unknown): string {
-  return `Not saved. ${SENTENCES[reasonOf(failure)] ?? UNREACHABLE}`;
-}
-
-/** The trip rules refuse with a sentence of their own, which the hosted server tells as "invalid". */
-function reasonOf(failure: unknown): string {
-  if (failure instanceof TripError) return "invalid";
-  return failure instanceof FieldError || failure instanceof FinancialError ? failure.reason : "unavailable";
+  // The trip rules refuse with a sentence of their own, which the hosted server tells as "invalid".
+  const reason = failure instanceof TripError ? "invalid" : reasonOf(failure);
+  return `Not saved. ${SENTENCES[reason ?? "unavailable"] ?? UNREACHABLE}`;
 }
 
 /** A trip can't be given to a driver who has left. To post it again would only cost the user their sign-in. */

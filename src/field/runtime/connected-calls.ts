@@ -1,7 +1,7 @@
-import { ensure } from "../../field-protocol/field-error";
+import { ensure, reasonOf } from "../../field-protocol/field-error";
 import { parseCompanies, type AccessGateway } from "../../session/access";
 import type { CompanySessionBridge, CompanySessionLease } from "../../session/company-session";
-import { reasonOf, type FieldCall } from "./field-calls";
+import type { FieldCall } from "./field-calls";
 
 export interface ConnectedCallPorts {
   session: Pick<CompanySessionBridge, "getSnapshot">;

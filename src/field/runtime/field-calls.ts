@@ -1,7 +1,5 @@
 import type { SendMode } from "../../field-protocol/checks";
-import { FieldError } from "../../field-protocol/field-error";
 import type { FieldIntake } from "../../field-protocol/intake";
-import { FinancialError } from "../../money-book/financial-error";
 
 /** Every call of the company's services goes through one of these. */
 export type FieldCall = <Answer>(mode: SendMode, work: () => Promise<Answer>) => Promise<Answer>;
@@ -30,9 +28,4 @@ export function openingProof(
       const { uri, loaded } = await openProof(...photo);
       return { uri, loaded: () => call("result", loaded) };
     });
-}
-
-/** Why a service refused, whichever of the two protocols it speaks; undefined for any other failure. */
-export function reasonOf(failure: unknown) {
-  return failure instanceof FieldError || failure instanceof FinancialError ? failure.reason : undefined;
 }

@@ -1,12 +1,11 @@
 import { bytesOf } from "../../basics/bytes";
 import type { FieldClaim, FieldWire } from "../../field-protocol/claim";
-import { ensure } from "../../field-protocol/field-error";
+import { ensure, reasonOf } from "../../field-protocol/field-error";
 import type { HostedFieldClient } from "../../field-protocol/hosted/hosted-client";
 import { LateEvidence, UnreadableEvidence, type FieldTransport } from "../../field-protocol/synchronizer";
 import type { ExpenseAttachment } from "../../money-book/costs/photos";
 import type { CompanySessionBridge, CompanySessionLease } from "../../session/company-session";
 import type { FieldEvidence } from "../create-field-evidence";
-import { reasonOf } from "./field-calls";
 
 export interface ReportSenderPorts {
   session: Pick<CompanySessionBridge, "getSnapshot">;

@@ -1,5 +1,6 @@
 import type { TimerPorts } from "../../basics/expiry-timer";
 import type { BillingIntent } from "../../field-protocol/billing-context";
+import { reasonOf } from "../../field-protocol/field-error";
 import { PILOT_FIELD_LIMITS } from "../../field-protocol/limits";
 import type { CompanyMoneyReply, MoneyDirectory } from "../../field-server/money/company-money";
 import type { FieldFinancialService } from "../../field-server/money/financial-service";
@@ -26,7 +27,7 @@ import type { SourceReaders } from "../../requests/source-reads";
 import type { DeviceStore } from "../device-store-port";
 import { createFieldBillingAction, type FieldBillingAction } from "../office/billing-action";
 import type { OfficeBillingReads } from "../services/billing-service";
-import { openingProof, reasonOf, throughCalls, type FieldCall } from "./field-calls";
+import { openingProof, throughCalls, type FieldCall } from "./field-calls";
 
 /**
  * How the office works with the company's money. What is made for a member here is new with every call, and

@@ -1,3 +1,4 @@
+import { UUID_PATTERN } from "../../basics/identifiers";
 import { hasExactKeys, isRecord } from "../../basics/records";
 import { requireCost } from "../cost-error";
 
@@ -13,7 +14,7 @@ export interface ExpenseAttachment {
   mime: "image/jpeg" | "image/png";
 }
 
-const PHOTO_ID = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/;
+const PHOTO_ID = new RegExp(`^${UUID_PATTERN}$`);
 const CHECKSUM = /^[0-9a-f]{64}$/;
 
 export function validateExpenseAttachments(

@@ -1,6 +1,5 @@
 import { isRecord } from "../../basics/records";
-import { refusalOf } from "../../field-protocol/synchronizer";
-import { FinancialError } from "../../money-book/financial-error";
+import { reasonOf } from "../../field-protocol/field-error";
 import { parseActionContext } from "../../money-book/messages/action-context";
 import type { CostSourceDetail } from "../../money-book/messages/cost-source";
 import {
@@ -49,8 +48,7 @@ export function createActionReads(intent: ActionIntent, reads: SourceReads, most
     try {
       return { detail, context: await reads.context(intent, lease) };
     } catch (failure) {
-      const reason = failure instanceof FinancialError ? failure.reason : refusalOf(failure);
-      if (reason !== "conflict") throw failure;
+      if (reasonOf(failure) !== "conflict") throw failure;
       // A colleague may have taken the action since.
       await readRecord(lease);
       throw new SourceActionError(isReview ? UNDECIDABLE : CLOSED);

@@ -1,12 +1,12 @@
 import type { ReactNode } from "react";
 import { StyleSheet, Text } from "react-native";
+import { UUID_PATTERN } from "../../basics/identifiers";
 import { currentRoles } from "../theme/scheme";
 import { fonts, type } from "../theme/tokens";
 
-const UUID = "[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}";
 const NUMBER = "\\d[\\d,]*(?:\\.\\d+)?";
 const TYPESET = new RegExp(
-  `((?:field_)?[0-9a-f]{64}|${UUID}|-?₱-?[\\d,]+\\.\\d\\d|PHP ${NUMBER}|${NUMBER} PHP)`,
+  `((?:field_)?[0-9a-f]{64}|${UUID_PATTERN}|-?₱-?[\\d,]+\\.\\d\\d|PHP ${NUMBER}|${NUMBER} PHP)`,
   "gi",
 );
 /** So many of its last letters are the number by which people know a trip. */

@@ -1,3 +1,4 @@
+import { isUuid, UUID_PATTERN } from "../../basics/identifiers";
 import type { FieldClaimKind } from "../../field-protocol/claim";
 import type { DriverCategory } from "../../money-book/money";
 import type { Trip, TripState } from "../../trips/trip";
@@ -58,12 +59,10 @@ export function decisionWord(status: string): string {
   return DECISIONS.get(status) ?? words.charAt(0).toUpperCase() + words.slice(1);
 }
 
-const UUID = /[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}/i;
-const WHOLE_UUID = new RegExp(`^${UUID.source}$`, "i");
-const EVERY_UUID = new RegExp(UUID.source, "gi");
+const EVERY_UUID = new RegExp(UUID_PATTERN, "gi");
 
 /** A trip's number as people say it: the end of its id. Ids that people made up themselves stay whole. */
-export const tripNo = (id: string): string => (WHOLE_UUID.test(id) ? id.slice(-6).toUpperCase() : id);
+export const tripNo = (id: string): string => (isUuid(id) ? id.slice(-6).toUpperCase() : id);
 
 /** The text with the number of a trip in place of every long id. */
 export const shortIds = (text: string): string => text.replace(EVERY_UUID, tripNo);

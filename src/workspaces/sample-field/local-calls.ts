@@ -1,7 +1,7 @@
 import type { SendMode } from "../../field-protocol/checks";
-import { FieldError } from "../../field-protocol/field-error";
+import { FieldError, reasonOf } from "../../field-protocol/field-error";
 import type { SyntheticFault } from "../../field-server/ports";
-import { reasonOf, type FieldCall } from "../../field/runtime/field-calls";
+import type { FieldCall } from "../../field/runtime/field-calls";
 import type { CompanySessionBridge, CompanySessionLease } from "../../session/company-session";
 import type { CompanyAuthority } from "../sample-company/company-guard";
 

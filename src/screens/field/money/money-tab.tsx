@@ -59,7 +59,8 @@ function CompanyBalances({ runtime, busy, reverify, open }: Omit<MoneyTabProps, 
   const money = useFieldMoney(runtime);
   const [side, setSide] = useState<LedgerSide>("customers");
   const isPending = money?.kind === "pending";
-  const screens = <MoneyScreenButtons isPending={isPending} busy={busy} open={open} />;
+  // The very same buttons also once the balances push them down: the focus stays where it was.
+  const screens = <MoneyScreenButtons key="screens" isPending={isPending} busy={busy} open={open} />;
   if (money?.kind === "ready") {
     return (
       <>

@@ -1,0 +1,30 @@
+import { QueueFull } from "../../field-protocol/queue";
+import { LateEvidence, UnreadableEvidence } from "../../field-protocol/synchronizer";
+import { CostError } from "../../money-book/cost-error";
+
+const NOT_CONFIRMED =
+  "Could not confirm this step. Keep original saved reports and photos. Reopen or sync to check their status.";
+const PHOTO_UNREADABLE =
+  "A saved report was not sent, because a photo of it can't be read on this phone. The other reports were checked.";
+const PHOTO_LATE =
+  "A saved report was not sent yet, because a photo of it did not arrive: the signal may be too weak. The other reports were checked.";
+export const SAVED_OTHERWISE =
+  "This report was saved already, with other entries. What you entered here was not saved: tell the Office what must be changed.";
+
+/** What the phone keeps is not the report in hand: another window of the browser had it too, and saved it first. */
+export class SavedOtherwise extends Error {
+  override readonly name = "SavedOtherwise";
+
+  constructor() {
+    super(SAVED_OTHERWISE);
+  }
+}
+
+const REFUSALS = [QueueFull, CostError, SavedOtherwise];
+
+/** Refusals come with their own sentence; of any other failure nobody knows how much was done. */
+export function sentenceOf(failure: unknown): string {
+  if (REFUSALS.some((kind) => failure instanceof kind)) return (failure as Error).message;
+  if (failure instanceof UnreadableEvidence) return PHOTO_UNREADABLE;
+  return failure instanceof LateEvidence ? PHOTO_LATE : NOT_CONFIRMED;
+}
