@@ -3,14 +3,14 @@ import type { Page } from "playwright-core";
 /** More than any screen has places to stop at. */
 const MOST_STOPS = 40;
 
-type Role = "button" | "checkbox" | "tab" | "textbox";
+type Role = "button" | "checkbox" | "radio" | "tab" | "textbox";
 
 /** What somebody without a mouse does, with real keys alone. Each waits for what isn't there yet. */
 export function createKeyboard(page: Page) {
   const { keyboard } = page;
 
   /** With the Tab key, from wherever the focus is. Whatever can be pressed on the way is in sight, with its ring. */
-  async function goTo(role: Role, name: string) {
+  async function goTo(role: Role, name: string | RegExp) {
     const control = page.getByRole(role, { name, exact: true, disabled: false });
     await control.waitFor();
     for (let stops = 0; stops <= MOST_STOPS; stops += 1) {
@@ -23,10 +23,9 @@ export function createKeyboard(page: Page) {
   }
 
   return {
-    goTo,
-    async press(name: string, role: Role = "button") {
+    async press(name: string | RegExp, role: Role = "button") {
       await goTo(role, name);
-      await keyboard.press(role === "checkbox" ? "Space" : "Enter");
+      await keyboard.press(role === "checkbox" || role === "radio" ? "Space" : "Enter");
     },
     async fill(label: string, text: string) {
       await goTo("textbox", label);
@@ -35,11 +34,18 @@ export function createKeyboard(page: Page) {
   };
 }
 
-function faultOfFocus(): string | undefined {
+async function faultOfFocus(): Promise<string | undefined> {
   const element = document.activeElement!;
   const name = element.ariaLabel ?? element.textContent;
-  const { top, bottom } = element.getBoundingClientRect();
-  if (top < 0 || bottom > innerHeight) return `"${name}" is out of sight.`;
+  const isInSight = () => {
+    const { top, bottom } = element.getBoundingClientRect();
+    // Browsers leave it where a hair of it is cut off.
+    return top >= -2 && bottom <= innerHeight + 2;
+  };
+  // A page that slides in may still be on its way.
+  const slidUntil = performance.now() + 2000;
+  while (!isInSight() && performance.now() < slidUntil) await new Promise(requestAnimationFrame);
+  if (!isInSight()) return `"${name}" is out of sight.`;
   const isPressed = element.matches("button, a, [role]:not([role=none])");
   return isPressed && getComputedStyle(element).outlineStyle === "none"
     ? `"${name}" has no ring.`
