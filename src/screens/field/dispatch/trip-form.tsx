@@ -3,6 +3,7 @@ import type { SetupRecord } from "../../../field-protocol/dispatch/setup-records
 import { LONGEST_QUANTITY } from "../../../trips/checks";
 import { MOST_LINES } from "../../../trips/rules";
 import { Card } from "../../../ui/frames/card";
+import { useMovedButtons } from "../../../ui/frames/held-presses";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TextField } from "../../../ui/frames/text-field";
 import { Heading, Words } from "../../../ui/frames/words";
@@ -33,6 +34,8 @@ export function TripForm({ records, busy, id, onPreview, onBack, holdEntries }: 
   const [siteId, setSiteId] = useState<string | null>(null);
   const [truckId, setTruckId] = useState<string | null>(null);
   const [lines, setLines] = useState<readonly MaterialEntry[]>(() => [emptyLine(id())]);
+  // Each line that comes or goes puts another one's button below the finger.
+  useMovedButtons(lines.length);
   const [today] = useState(() => uiManilaToday(Date.now()));
   const [workDate, setWorkDate] = useState(today);
   const isLoaded = lines.some(({ materialId, quantity }) => materialId !== null || quantity !== "");
