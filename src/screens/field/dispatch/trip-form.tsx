@@ -7,9 +7,10 @@ import { useMovedButtons } from "../../../ui/frames/held-presses";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TextField } from "../../../ui/frames/text-field";
 import { Heading, Words } from "../../../ui/frames/words";
+import { useEntered } from "../../../ui/held-entries";
 import { recordOptions } from "../../../ui/kit/choices/options";
 import { uiManilaToday } from "../../../ui/kit/work-dates";
-import { usableRecords, useEntered, type DispatchFormProps } from "./dispatch-form";
+import { usableRecords, type DispatchFormProps } from "./dispatch-form";
 import { FormChoice } from "./form-choice";
 import { WORK_DATE_FORMAT, WorkDateInput } from "./work-date-input";
 
