@@ -1,3 +1,4 @@
+import { NavigationContext } from "expo-router/react-navigation";
 import {
   createContext,
   use,
@@ -66,13 +67,22 @@ export function useMovedButtons(arrangement: unknown) {
   useChange(arrangement, useCallback(() => hold(false), [hold]));
 }
 
-/** The same for what comes where others were pressed, and uncovers others when it goes. */
+/**
+ * The same for what comes where others were pressed, and uncovers others when it goes. It comes back with its
+ * screen, too.
+ */
 export function useHeldAround() {
   const hold = use(Hold);
+  const navigation = use(NavigationContext);
   useLayoutEffect(() => {
-    hold(false);
-    return () => hold(false);
-  }, [hold]);
+    const holdAround = () => hold(false);
+    holdAround();
+    const stopListening = navigation?.addListener("focus", holdAround);
+    return () => {
+      stopListening?.();
+      holdAround();
+    };
+  }, [hold, navigation]);
 }
 
 function useChange(value: unknown, onChange: () => void) {
