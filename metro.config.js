@@ -19,7 +19,7 @@ module.exports = async () => {
     let wanted = name;
     // In a browser the first screen comes before the code of all others.
     if (platform === "web" && name === "expo-router/_ctx")
-      wanted = `${__dirname}/src/ui/shell/browser-routes`;
+      wanted = `${__dirname}/src/screens/browser/browser-routes`;
     // A phone has the whole text fonts: it fetches none.
     const cut = icons?.[basename(name)] ?? (platform === "web" && letters?.[basename(name)]);
     if (cut) wanted = `${__dirname}/${cut}`;

@@ -7,6 +7,8 @@ import { fill, openConnected, press } from "../test-support/browser/browser";
 import { firstPlans } from "../test-support/records/first-plans";
 import { openCompany } from "./hosted-office";
 
+const LATER_CODE = "**/later-code-*.js";
+
 /** Requests are led past the browser's own connection: without signal, both ways are closed. */
 async function setSignal(context: BrowserContext, hasSignal: boolean) {
   const address = `${session.apiOrigin}/**`;
@@ -40,6 +42,9 @@ test.skipIf(!postgresPrograms())(
     const expectNumberKept = async () =>
       expect(await page.getByLabel("Phone number or email").inputValue()).toBe(ownNumber);
 
+    // The sign-in gets through, and the code of the work behind it does not.
+    await context.route(LATER_CODE, abort);
+    await page.reload();
     await enterNumber();
     await setSignal(context, false);
     await signIn();
@@ -55,9 +60,12 @@ test.skipIf(!postgresPrograms())(
     await told("Sign-in was not accepted. Check your details.");
     await expectNumberKept();
     await signIn();
+    await told("Fetching your workspace… This needs signal once.");
+    await context.unroute(LATER_CODE, abort);
     await press(page, "Skip");
 
     await setSignal(context, false);
+    await told("Saved on this phone. Sends by itself when signal returns.");
     await page.getByRole("button", { name: /^Report delivery/ }).click();
     await fill(page, "Receiver name", "J. Santos");
     const chooser = page.waitForEvent("filechooser");

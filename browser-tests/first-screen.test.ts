@@ -8,7 +8,7 @@ test("the first screen needs no code of the others, which wait for a signal wher
 
   const context = await newContext();
   let hasSignal = false;
-  await context.route("**/later-routes-*.js", (route) => (hasSignal ? route.continue() : route.abort()));
+  await context.route("**/later-code-*.js", (route) => (hasSignal ? route.continue() : route.abort()));
   const { page } = await openApp("/", context);
   await page.getByRole("tab", { name: "Trips" }).click();
   await expect.poll(() => page.url()).toContain("/trips");

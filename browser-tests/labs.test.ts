@@ -38,6 +38,11 @@ test("a practised delivery report is found again with its photo", async () => {
   await press(page, "Report delivery LAB-001");
   await page.getByLabel("Delivered quantity (m³)").fill("2.5");
   await page.getByLabel("Sample receiver’s name").fill("J. Santos");
+  await press(page, "Save on this phone");
+  // It leads back to the quantity, far above the button, and is read there.
+  const refusal = page.getByText("Take a sample delivery photo before saving.");
+  await expect.poll(async () => (await refusal.boundingBox())?.y).toBeGreaterThan(0);
+  expect((await refusal.boundingBox())!.y).toBeLessThan(page.viewportSize()!.height);
   const chooser = page.waitForEvent("filechooser");
   await press(page, "Take sample photo");
   await (await chooser).setFiles("assets/samples/delivery-receipt.jpg");

@@ -102,6 +102,10 @@ test.skipIf(!postgresPrograms())(
     await press(page, "Back to customer billing");
     await page.getByRole("heading", { name: "Trip BC979D · Due ₱800.00" }).waitFor();
     await page.getByRole("heading", { name: "Trip F60699 · Due ₱1,500.00" }).waitFor();
+
+    // Nothing else tells its form from that of the other trip.
+    await press(page, "Review write-off · Trip BC979D");
+    await page.getByText(/^Charge: Trip BC979D · Santos Builders/).waitFor();
     expect(consoleMessages).toEqual([]);
   },
 );

@@ -8,13 +8,13 @@ export const network: Network = {
       ({ type }) => type === NetworkStateType.NONE,
       () => false,
     ),
-  onConnect(listener) {
+  onChange(listener) {
     let connection: NetworkStateType | undefined;
     // It tells of every change of the signal's strength too.
     const subscription = addNetworkStateListener(({ type }) => {
       const isNew = type !== connection;
       connection = type;
-      if (isNew && type !== NetworkStateType.NONE) listener();
+      if (isNew) listener();
     });
     return () => subscription.remove();
   },

@@ -1,11 +1,15 @@
 import type { Network } from "./ports";
 
+const CHANGES = ["online", "offline"] as const;
+
 export const network: Network = {
   // A browser that says it is online may be wrong.
   isOffline: async () => !navigator.onLine,
-  onConnect(listener) {
+  onChange(listener) {
     const subscribed = () => listener();
-    window.addEventListener("online", subscribed);
-    return () => window.removeEventListener("online", subscribed);
+    for (const change of CHANGES) window.addEventListener(change, subscribed);
+    return () => {
+      for (const change of CHANGES) window.removeEventListener(change, subscribed);
+    };
   },
 };

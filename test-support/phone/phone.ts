@@ -83,7 +83,7 @@ export function createMemoryPhone({ number = 1, clock = createClock() } = {}): M
   const stateListeners = new Set<() => void>();
   const backListeners: (() => boolean)[] = [];
   let isOffline = false;
-  const connectListeners = new Set<() => void>();
+  const networkListeners = new Set<() => void>();
   let handler: UncaughtErrorHandler = (error) => void phone.uncaught.push(error);
 
   const events = createAppState(
@@ -146,10 +146,10 @@ export function createMemoryPhone({ number = 1, clock = createClock() } = {}): M
     },
     network: {
       isOffline: async () => isOffline,
-      onConnect(listener) {
+      onChange(listener) {
         const subscribed = () => listener();
-        connectListeners.add(subscribed);
-        return () => void connectListeners.delete(subscribed);
+        networkListeners.add(subscribed);
+        return () => void networkListeners.delete(subscribed);
       },
     },
     dialogs: {
@@ -174,7 +174,7 @@ export function createMemoryPhone({ number = 1, clock = createClock() } = {}): M
     },
     connect(isConnected) {
       isOffline = !isConnected;
-      if (isConnected) for (const listener of Array.from(connectListeners)) listener();
+      for (const listener of Array.from(networkListeners)) listener();
     },
     pressBack: () => Array.from(backListeners).some((listener) => listener()),
     enrolLock(level) {

@@ -16,7 +16,7 @@ export function WayToAccount({ sample }: { sample: WayToSample | undefined }) {
     else router.replace("/account");
   }
   return sample ? (
-    <ReceiptAction quiet onPress={() => router.dismissTo(sample.route)}>
+    <ReceiptAction primary onPress={() => router.dismissTo(sample.route)}>
       {sample.action}
     </ReceiptAction>
   ) : (

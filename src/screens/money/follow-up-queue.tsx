@@ -15,7 +15,7 @@ import { LiveText } from "../../ui/frames/live-text";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { Line, Words } from "../../ui/frames/words";
 import { FilterChips } from "../../ui/kit/choices/filter-chips";
-import { AmountLine } from "../../ui/kit/money/amount-line";
+import { AmountLine, AmountsLine } from "../../ui/kit/money/amount-line";
 import { useRoles } from "../../ui/theme/scheme";
 
 const LABELS: Readonly<Record<FollowUpFilter, string>> = {
@@ -133,12 +133,9 @@ function CustomerMoney({ row, isCompany }: { row: CustomerFollowUp; isCompany: b
         {formatPesos(row.outstanding)}
       </AmountLine>
       <AmountLine label="Unapplied: ">{formatPesos(row.unapplied)}</AmountLine>
-      <AmountLine
-        label="Available cash-origin: "
-        after={` · Noncash credit: ${formatPesos(row.creditAvailable)}`}
-      >
-        {formatPesos(row.cashAvailable)}
-      </AmountLine>
+      <AmountsLine
+        amounts={{ "Available cash-origin": row.cashAvailable, "Noncash credit": row.creditAvailable }}
+      />
       <Words>
         {`Noncash credit cannot be refunded. Review charges and receipt allocations separately. ${dueDates}`}
       </Words>

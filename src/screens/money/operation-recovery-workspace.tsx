@@ -41,6 +41,8 @@ export function OperationRecoveryWorkspace(props: OperationRecoveryWorkspaceProp
   const openPrompt = prompt?.snapshot === snapshot ? prompt : null;
   const busy = phase === "saving" || phase === "loading";
   const isSaved = phase === "ready" && journal !== null && journal.completed !== null;
+  // Nothing else leads on from here.
+  const isUnread = journal === null && !busy;
 
   useForegroundController(controller, { read: () => void controller.look() });
   useHomeFlag("busy", busy);
@@ -93,7 +95,7 @@ export function OperationRecoveryWorkspace(props: OperationRecoveryWorkspaceProp
       )}
       {phase === "ready" && !journal?.pending && !journal?.completed && <Words>{emptyMessage}</Words>}
       {!openPrompt && (
-        <ReceiptAction quiet disabled={busy} onPress={() => void controller.look()}>
+        <ReceiptAction quiet primary={isUnread} disabled={busy} onPress={() => void controller.look()}>
           Read saved request
         </ReceiptAction>
       )}

@@ -78,6 +78,7 @@ export function SourceActionWorkspace(props: SourceActionWorkspaceProps) {
       phase={phase}
       message={message}
       isAlert={phase === "error" || phase === "locked" || phase === "pending"}
+      isQuiet={phase === "editing"}
       isSaved={isSaved}
       busy={busy ? "Checking financial action" : undefined}
     >
@@ -102,9 +103,17 @@ export function SourceActionWorkspace(props: SourceActionWorkspaceProps) {
         </ReceiptAction>
       )}
       {(phase === "idle" || phase === "locked" || phase === "error") && (
-        <ReceiptAction onPress={() => void controller.open()}>Read current action source</ReceiptAction>
+        <ReceiptAction primary={phase !== "error"} onPress={() => void controller.open()}>
+          Read current action source
+        </ReceiptAction>
       )}
-      <ReceiptAction quiet primary={isSaved} disabled={busy} onPress={() => leave(onBack)}>
+      <ReceiptAction
+        // The message of a refusal can ask for either: then this button weighs as much as the other.
+        quiet={phase !== "error"}
+        primary={isSaved}
+        disabled={busy}
+        onPress={() => leave(onBack)}
+      >
         Back to source records
       </ReceiptAction>
       {choice && isChoosing && phase === "editing" && (

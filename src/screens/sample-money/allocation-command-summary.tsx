@@ -21,8 +21,8 @@ export function AllocationCommandSummary({ book, command }: AllocationCommandSum
     <>
       <Line>{`Receipt: ${referenceOf(book, receiptId)}`}</Line>
       <KnownLine label="Trip: ">{charge ? chargeName(charge) : "Unavailable trip"}</KnownLine>
-      <AmountLine weight="heading" label="Total applied to this charge: PHP ">
-        {totalAppliedPesos}
+      <AmountLine weight="heading" label="Total applied to this charge: ">
+        {`PHP ${totalAppliedPesos}`}
       </AmountLine>
       <Line>{`Application note: ${note}`}</Line>
       <Note>Uses existing cash or noncash balance only. No new collection, revenue or refund.</Note>

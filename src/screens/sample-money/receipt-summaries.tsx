@@ -25,7 +25,7 @@ export function ReceiptCommandSummary({ command, customer }: ReceiptCommandSumma
     <>
       <Heading small>{customer.label}</Heading>
       <Note>{`Customer ID: ${customer.id}`}</Note>
-      <AmountLine label="Amount received: PHP ">{amountPesos}</AmountLine>
+      <AmountLine label="Amount received: ">{`PHP ${amountPesos}`}</AmountLine>
       <Line>{`${receiptMethodLabels[method]} · ${receivedDate}`}</Line>
       <Line>{`Reference: ${reference}`}</Line>
       <Line>{`Verification: ${note}`}</Line>

@@ -85,7 +85,9 @@ export function SampleScreen(props: SampleScreenProps) {
         {phase === "saving" && words.saving && <Words>{words.saving}</Words>}
         <AlertText>{unreadable}</AlertText>
         {(phase === "blocked" || phase === "uncertain" || unreadable !== "") && (
-          <ReceiptAction onPress={() => void controller.read()}>Read local records</ReceiptAction>
+          <ReceiptAction primary onPress={() => void controller.read()}>
+            Read local records
+          </ReceiptAction>
         )}
       </Status>
       {book && retained && (

@@ -1,11 +1,11 @@
 import { useEffect, useState } from "react";
 import { View } from "react-native";
-import { Divider, Text } from "react-native-paper";
+import { Divider } from "react-native-paper";
 import { createAccessController } from "../../session/access";
 import { officeStyles } from "../frames/office-styles";
 import { ReceiptAction } from "../frames/receipt-action";
 import { Screen } from "../frames/screen";
-import { Heading } from "../frames/words";
+import { Heading, Words } from "../frames/words";
 import { useSnapshot } from "../use-snapshot";
 import { AccessResult } from "./access-result";
 import { previewCompanies, samples, type SampleId } from "./access-samples";
@@ -20,9 +20,7 @@ export function AccessPreview() {
 
   return (
     <Screen title="Company access">
-      <Text variant="bodyLarge">
-        Preview only · No account is signed in. Use these sample situations to explore access.
-      </Text>
+      <Words>Preview only · No account is signed in. Use these sample situations to explore access.</Words>
       <AccessResult
         access={snapshot}
         select={(companyId) => void access.select(companyId)}
@@ -53,9 +51,7 @@ export function AccessPreview() {
       >
         Clear preview
       </ReceiptAction>
-      <Text variant="bodyMedium">
-        This preview does not change the delivery reports saved in the field lab.
-      </Text>
+      <Words>This preview does not change the delivery reports saved in the field lab.</Words>
     </Screen>
   );
 }

@@ -1,10 +1,9 @@
-import { Text } from "react-native-paper";
 import type { AccessSnapshot, CompanyMembership } from "../../session/access";
 import { ROLE_NAMES } from "../../team/team-names";
 import type { CompanyRole } from "../../team/team-records";
 import { Card } from "../frames/card";
 import { ReceiptAction } from "../frames/receipt-action";
-import { Heading } from "../frames/words";
+import { Heading, Words } from "../frames/words";
 
 export interface AccessResultProps {
   access: AccessSnapshot;
@@ -19,7 +18,7 @@ export function AccessResult({ access, select, refresh }: AccessResultProps) {
       return (
         <>
           <Heading>Choose your company</Heading>
-          <Text variant="bodyMedium">Your role can be different in each company.</Text>
+          <Words>Your role can be different in each company.</Words>
           {access.companies.map((company) => (
             <CompanyCard
               key={company.companyId}
@@ -46,8 +45,8 @@ function CompanyCard({ company, isOnly, select }: CompanyCardProps) {
   const role = ROLE_NAMES[company.role];
   return (
     <Card>
-      <Text variant="titleLarge">{company.companyName}</Text>
-      <Text variant="bodyMedium">{role}</Text>
+      <Heading>{company.companyName}</Heading>
+      <Words>{role}</Words>
       <ReceiptAction
         primary={isOnly}
         opens
@@ -64,9 +63,9 @@ function OpenCompany({ company, refresh }: { company: CompanyMembership; refresh
   return (
     <>
       <Heading>{company.companyName}</Heading>
-      <Text variant="bodyLarge">{ROLE_NAMES[company.role]} access · Preview</Text>
-      <Text variant="bodyMedium">{WORK_OF_ROLE[company.role]}</Text>
-      <Text variant="bodyMedium">Business records and team changes are not connected in this preview.</Text>
+      <Words>{`${ROLE_NAMES[company.role]} access · Preview`}</Words>
+      <Words>{WORK_OF_ROLE[company.role]}</Words>
+      <Words>Business records and team changes are not connected in this preview.</Words>
       <ReceiptAction quiet onPress={refresh}>
         Choose another company
       </ReceiptAction>
@@ -79,8 +78,12 @@ function NoCompany({ kind, refresh }: { kind: keyof typeof WITHOUT_COMPANY; refr
   return (
     <>
       <Heading announced>{title}</Heading>
-      <Text variant="bodyMedium">{text}</Text>
-      {kind === "unavailable" && <ReceiptAction onPress={refresh}>Check again</ReceiptAction>}
+      <Words>{text}</Words>
+      {kind === "unavailable" && (
+        <ReceiptAction primary onPress={refresh}>
+          Check again
+        </ReceiptAction>
+      )}
     </>
   );
 }

@@ -1,9 +1,9 @@
 import { useEffect } from "react";
-import { Text } from "react-native-paper";
 import { sessionController } from "../../session/app-session";
 import type { SessionController } from "../../session/session-controller";
 import { isSessionPreview } from "../../session/settings";
 import { Screen } from "../frames/screen";
+import { Words } from "../frames/words";
 import { useLockWhenLeft } from "../use-lock-when-left";
 import { KeepEnteredAccount } from "./entered-account";
 import { SchemeChoice } from "./scheme-choice";
@@ -20,11 +20,11 @@ export function Account({ controller = sessionController }: { controller?: Sessi
 
   return (
     <Screen title={isSessionPreview ? "Sign-in walkthrough" : "Your account"} account={!isSessionPreview}>
-      <Text variant="bodyLarge">
+      <Words>
         {isSessionPreview
           ? "Local sample only · No internet or real account is used."
           : "Sign in to your company account."}
-      </Text>
+      </Words>
       <KeepEnteredAccount controller={controller}>
         <SessionContent controller={controller} />
       </KeepEnteredAccount>

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
-import { Text } from "react-native";
+import { StyleSheet, Text } from "react-native";
 import { appEvents } from "../../platform/app-events";
 import type { AppState } from "../../platform/ports";
 import type { AccountSetup } from "../../session/account-setup";
@@ -97,7 +97,9 @@ export function SessionContent({
 
   return (
     <>
-      <LiveText>{busy ? "Checking securely…" : session.message}</LiveText>
+      <LiveText style={kind === "signed_out" && styles.centred}>
+        {busy ? "Checking securely…" : session.message}
+      </LiveText>
       {kind === "signed_out" &&
         (signIn ?? (
           <SignInForm
@@ -121,7 +123,7 @@ export function SessionContent({
         </ReceiptAction>
       )}
       {kind === "ready" && (
-        <TakesOver key={access.kind}>
+        <TakesOver key={`company ${access.kind}`}>
           <CompanyPanel
             access={controller.access}
             snapshot={access}
@@ -252,3 +254,6 @@ function useAutomaticUnlock(controller: SessionController, session: SessionSnaps
     return appEvents.onStateChange(ask);
   }, [controller, session]);
 }
+
+// As all that stands around the brand.
+const styles = StyleSheet.create({ centred: { textAlign: "center" } });

@@ -7,6 +7,7 @@ import { sqlFiles } from "../../platform/sql";
 import * as lab from "../../storage/lab-database";
 import { ReceiptAction } from "../frames/receipt-action";
 import { Screen } from "../frames/screen";
+import { Words } from "../frames/words";
 import { createDeviceChecks } from "./device-checks";
 
 const deviceChecks = createDeviceChecks({ lab, sqlFiles, files, crypto, deviceLock });
@@ -31,24 +32,24 @@ export function Checks({ run = deviceChecks.run }: { run?: () => Promise<string>
 
   return (
     <Screen title="Device & storage">
-      <Text variant="bodyMedium">
+      <Words>
         These checks cover this installation only. They do not prove account security, cloud backup or a
         production release.
-      </Text>
+      </Words>
       <ReceiptAction primary loading={running} disabled={running} onPress={() => void runChecks()}>
         Run local checks
       </ReceiptAction>
       <Text variant="bodyLarge" aria-live="polite">
         {result}
       </Text>
-      <Text variant="bodyMedium">
+      <Words>
         The database is encrypted with SQLCipher. Photos use Android app-private storage and device
         encryption; SQLCipher does not encrypt photos.
-      </Text>
-      <Text variant="bodyMedium">
+      </Words>
+      <Words>
         Future sign-in: password → authenticator code → company access. Assisted enrollment and recovery still
         need a real user/provider test. This lab has no sign-in.
-      </Text>
+      </Words>
     </Screen>
   );
 }

@@ -1,4 +1,4 @@
-import { StyleSheet, Text, View } from "react-native";
+import { StyleSheet, Text, useWindowDimensions, View } from "react-native";
 import { Icon } from "react-native-paper";
 import { useScheme } from "../theme/scheme";
 import { radius, space, touch, type } from "../theme/tokens";
@@ -15,6 +15,9 @@ export interface SegmentedChoiceProps<Value extends string> {
   disabled?: boolean;
 }
 
+/** Holds the longest word of a choice, in letters of the usual size. */
+const LEAST_WIDTH = 80;
+
 /**
  * Two or three choices side by side, one of which holds. The component kit's own segmented buttons are
  * lower than a thumb needs, and in a browser they tell nobody which one is chosen.
@@ -22,6 +25,8 @@ export interface SegmentedChoiceProps<Value extends string> {
 export function SegmentedChoice<Value extends string>(props: SegmentedChoiceProps<Value>) {
   useScheme();
   const { label, options, value, onChange, disabled = false } = props;
+  const { fontScale } = useWindowDimensions();
+  const width = { flexBasis: LEAST_WIDTH * fontScale };
   return (
     <View
       role="radiogroup"
@@ -41,7 +46,7 @@ export function SegmentedChoice<Value extends string>(props: SegmentedChoiceProp
             onPress={() => {
               if (!checked) onChange(option.value);
             }}
-            style={[styles.segment, checked && { backgroundColor: officeColors.amberSoft }]}
+            style={[styles.segment, width, checked && { backgroundColor: officeColors.amberSoft }]}
           >
             <View style={styles.words}>
               {option.icon !== undefined && <Icon source={option.icon} size={20} color={color} />}
@@ -57,8 +62,22 @@ export function SegmentedChoice<Value extends string>(props: SegmentedChoiceProp
 }
 
 const styles = StyleSheet.create({
-  group: { flexDirection: "row", borderWidth: 1, borderRadius: radius.control, padding: 3, gap: 3 },
-  segment: { flex: 1, minHeight: touch, borderRadius: radius.control - 3, justifyContent: "center" },
+  // Where words would be cut off, the choices stand one below the other.
+  group: {
+    flexDirection: "row",
+    flexWrap: "wrap",
+    borderWidth: 1,
+    borderRadius: radius.control,
+    padding: 3,
+    gap: 3,
+  },
+  segment: {
+    flexGrow: 1,
+    flexShrink: 1,
+    minHeight: touch,
+    borderRadius: radius.control - 3,
+    justifyContent: "center",
+  },
   // In large letters the word goes below its icon.
   words: {
     flexDirection: "row",

@@ -39,6 +39,8 @@ export function TextField({ label, before, after, onChangeText, ...input }: Text
           outlineStyle={styles.outline}
           accessibilityLabel={label}
           error={isUnreadable}
+          // What stands in a closed form is still to be read.
+          theme={{ colors: { onSurfaceDisabled: officeColors.muted } }}
           // Nobody sees a space after a number, or would know why the number is refused.
           onChangeText={(text) => onChangeText?.(isNumber ? text.replaceAll(/\s/g, "") : text)}
           {...(isBetween && { style: styles.between })}

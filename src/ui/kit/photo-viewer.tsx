@@ -4,6 +4,7 @@ import { AlertText } from "../frames/alert-text";
 import { LiveText } from "../frames/live-text";
 import { officeStyles } from "../frames/office-styles";
 import { ReceiptAction } from "../frames/receipt-action";
+import { pageStyles } from "../frames/scrolling-page";
 import { Heading, Note } from "../frames/words";
 import { useRoles, useScheme } from "../theme/scheme";
 import { PAGE_PADDING, SlidingPage } from "./choices/sliding-page";
@@ -25,7 +26,7 @@ export function PhotoViewer({ close, ...source }: PhotoViewerProps) {
 
   return (
     <SlidingPage title="Supporting photo" onClose={close}>
-      <View style={styles.column}>
+      <View style={pageStyles.column}>
         <Heading style={officeStyles.title}>Supporting photo</Heading>
         {isSessionPreview && <Note>Local sample evidence · No upload or authenticity guarantee</Note>}
         <ReceiptAction onPress={close}>Close photo</ReceiptAction>
@@ -69,7 +70,7 @@ interface PhotoFrameProps {
 function PhotoFrame({ uri, zoom, onLoad, onError }: PhotoFrameProps) {
   const { surface2 } = useRoles();
   const page = useWindowDimensions();
-  const width = page.width - 2 * PAGE_PADDING;
+  const width = Math.min(page.width - 2 * PAGE_PADDING, pageStyles.column.maxWidth);
   const height = page.height * 0.45;
   return (
     <ScrollView horizontal nestedScrollEnabled style={[styles.frame, { width, height }]}>
@@ -88,7 +89,4 @@ function PhotoFrame({ uri, zoom, onLoad, onError }: PhotoFrameProps) {
   );
 }
 
-const styles = StyleSheet.create({
-  column: { gap: 16 },
-  frame: { flexGrow: 0 },
-});
+const styles = StyleSheet.create({ frame: { flexGrow: 0 } });

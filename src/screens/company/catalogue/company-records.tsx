@@ -109,7 +109,12 @@ function RecordForm({ reader, editor, form, isBusy }: PartProps & { form: Catalo
         Entries not yet submitted are cleared when you leave or lock the app. A submitted save stays available
         for checking.
       </Words>
-      <ReceiptAction quiet disabled={isBusy || flow.kind === "pending"} onPress={() => void close()}>
+      <ReceiptAction
+        primary={isSaved}
+        quiet
+        disabled={isBusy || flow.kind === "pending"}
+        onPress={() => void close()}
+      >
         {isSaved ? "Back to company records" : "Discard draft and return to records"}
       </ReceiptAction>
     </>
@@ -168,7 +173,7 @@ function RecordActions({ record, editor, disabled }: RecordActionsProps) {
         {`Edit ${label}`}
       </ReceiptAction>
       {kind === "customer" && status === "active" && (
-        <ReceiptAction quiet disabled={disabled} onPress={() => void editor.create("site", record)}>
+        <ReceiptAction opens disabled={disabled} onPress={() => void editor.create("site", record)}>
           {`Add delivery site for ${label}`}
         </ReceiptAction>
       )}

@@ -22,6 +22,9 @@ export interface DeliveryReportFormProps {
   onChange(changes: Partial<LabReportEntry>): void;
   /** Is told of the quantity's field, to lead the user back there. */
   quantityField(field: Pick<TextInput, "focus"> | null): void;
+  /** What is wrong with the entries. */
+  refusal: string;
+  /** What went wrong with the camera or the save. */
   error: string;
   /** Why nothing can be saved on this phone; empty while it can. */
   storageError: string;
@@ -41,7 +44,7 @@ export interface DeliveryReportFormProps {
 /** What was delivered, to whom, and the photo that proves it. */
 export function DeliveryReportForm(props: DeliveryReportFormProps) {
   useScheme();
-  const { assignment, entry, onChange, quantityField, error, storageError } = props;
+  const { assignment, entry, onChange, quantityField, refusal, error, storageError } = props;
   const { ready, busy, uncertain, isCameraBlocked, onTakePhoto, onOpenSettings, onSave } = props;
   return (
     <>
@@ -71,6 +74,8 @@ export function DeliveryReportForm(props: DeliveryReportFormProps) {
             editable={!busy}
           />
           <Note>m³ · Up to 3 decimal places</Note>
+          {/* A refusal leads back to this field, far above the button that was pressed. */}
+          <AlertText>{refusal}</AlertText>
         </View>
       </FormSection>
       <FormSection number="02" title="Received by">

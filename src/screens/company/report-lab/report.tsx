@@ -50,6 +50,7 @@ function AssignmentReport({ assignment, save }: AssignmentReportProps) {
     photoUri: "",
   });
   const [error, setError] = useState("");
+  const [refusal, setRefusal] = useState("");
   const [busy, setBusy] = useState(false);
   const [isCameraBlocked, setIsCameraBlocked] = useState(false);
   const [uncertain, setUncertain] = useState(false);
@@ -76,6 +77,7 @@ function AssignmentReport({ assignment, save }: AssignmentReportProps) {
     flight.run(async () => {
       setBusy(true);
       setError("");
+      setRefusal("");
       await work();
       setBusy(false);
     });
@@ -115,11 +117,12 @@ function AssignmentReport({ assignment, save }: AssignmentReportProps) {
 
   function submit() {
     if (flight.busy() || !ready || uncertain) return;
-    const refusal = validateReport(entry);
-    if (refusal === undefined) {
+    const refused = validateReport(entry);
+    if (refused === undefined) {
       void run(saveReport);
     } else {
-      setError(refusal);
+      setError("");
+      setRefusal(refused);
       quantityField.current?.focus();
     }
   }
@@ -132,6 +135,7 @@ function AssignmentReport({ assignment, save }: AssignmentReportProps) {
         entry={entry}
         onChange={change}
         quantityField={(field) => void (quantityField.current = field)}
+        refusal={refusal}
         error={error}
         storageError={storageError}
         ready={ready}

@@ -68,6 +68,7 @@ function NextSteps({ trip, take }: NextStepsProps) {
   if (state === "assigned") return <ReportForm onReport={(entries) => take({ kind: "report", entries })} />;
   if (state === "reported") {
     const lacksProof = report?.receiver === "" || report?.photoIds.length === 0;
+    const needsOwner = lacksProof && !exception;
     return (
       <>
         <Heading>Office review</Heading>
@@ -75,11 +76,13 @@ function NextSteps({ trip, take }: NextStepsProps) {
           Check the actual quantity, receiver and proof before confirming. A driver report is not a charge or
           payment.
         </Words>
-        <ReceiptAction primary onPress={() => take({ kind: "confirm" })}>
+        <ReceiptAction primary={!needsOwner} onPress={() => take({ kind: "confirm" })}>
           Confirm sample delivery
         </ReceiptAction>
-        {lacksProof && !exception && (
-          <ReceiptAction onPress={() => take({ kind: "approve" })}>Owner: approve exception</ReceiptAction>
+        {needsOwner && (
+          <ReceiptAction primary onPress={() => take({ kind: "approve" })}>
+            Owner: approve exception
+          </ReceiptAction>
         )}
       </>
     );

@@ -28,7 +28,8 @@ interface RequestLineProps extends Pick<KnownLineProps, "children" | "figure"> {
   label: string;
 }
 
-function RequestLine({ label, ...value }: RequestLineProps) {
+/** One member of a request. A record is named by what people know it by. */
+export function RequestLine({ label, ...value }: RequestLineProps) {
   return <KnownLine strong selectable label={<Words>{label}</Words>} {...value} />;
 }
 

@@ -7,6 +7,7 @@ import { Card } from "../../../ui/frames/card";
 import { Line, Words } from "../../../ui/frames/words";
 import { KnownIds, useKnownWords } from "../../../ui/kit/known-records";
 import { AmountLine } from "../../../ui/kit/money/amount-line";
+import { RequestLine } from "./billing-request-summary";
 
 /** What the company's records say of that which is being billed. */
 export function BillingSource({ context }: { context: BillingContext }) {
@@ -23,6 +24,8 @@ export function BillingSource({ context }: { context: BillingContext }) {
           ))}
         </Card>
       )}
+      {/* One customer's charges can be of the same amount. */}
+      {charge && !source && <RequestLine label="Charge: ">{charge.id}</RequestLine>}
       {charge?.current && (
         <AmountLine label="Current recorded charge: ">
           {formatPesos(charge.current.amounts.totalCentavos)}
@@ -34,7 +37,10 @@ export function BillingSource({ context }: { context: BillingContext }) {
         </AmountLine>
       )}
       {reversal && (
-        <AmountLine label="Original active write-off: ">{formatPesos(reversal.activeCentavos)}</AmountLine>
+        <>
+          <RequestLine label="Original write-off: ">{reversal.id}</RequestLine>
+          <AmountLine label="Original active write-off: ">{formatPesos(reversal.activeCentavos)}</AmountLine>
+        </>
       )}
       {intent.kind === "record-opening" && (
         <Words>{cutoverDate === null ? noCutover : cutover + cutoverDate}</Words>

@@ -64,7 +64,7 @@ function SetupCard({ record, customer, busy, onEdit }: SetupCardProps) {
       {legacy ? (
         <Words>{fieldCopy(!isSessionPreview).legacySnapshot}</Words>
       ) : (
-        <ReceiptAction opens disabled={busy} onPress={onEdit}>
+        <ReceiptAction opens sharedWords={`Edit ${kind} · `} disabled={busy} onPress={onEdit}>
           {`Edit ${kind} · ${label}`}
         </ReceiptAction>
       )}

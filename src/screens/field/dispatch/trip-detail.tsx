@@ -63,7 +63,8 @@ function WorkDateChange({ trip, schedule, busy, onPreview, holdEntries }: TripDe
     <Card>
       <WorkDateInput value={entry} onChange={setEntry} busy={busy} label="New work date (YYYY-MM-DD)" />
       <ReceiptAction
-        primary
+        // A date that was only proposed is not what the trip was opened for.
+        primary={entry !== initial}
         disabled={busy || isSpent || !WORK_DATE_FORMAT.test(date) || date === schedule.workDate}
         onPress={() => plan(date)}
       >

@@ -7,6 +7,7 @@ import { LiveText } from "../../../ui/frames/live-text";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Line, Words } from "../../../ui/frames/words";
 import { MoneyFigure } from "../../../ui/kit/money-figure";
+import { type } from "../../../ui/theme/tokens";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { DriverTabScreen, type DriverTabProps } from "./driver-tab";
 
@@ -34,10 +35,12 @@ export function CashTab(tab: DriverTabProps) {
         </Card>
       ) : (
         <Words>
-          {isOnline && !hasAnswer ? "Reading your cash…" : "Your cash shows after the next sync with signal."}
+          {isOnline && !hasAnswer && message === ""
+            ? "Reading your cash…"
+            : "Your cash shows after the next sync with signal."}
         </Words>
       )}
-      <LiveText>{message}</LiveText>
+      <LiveText style={type.small}>{message}</LiveText>
       {openHistory && (
         <ReceiptAction disabled={work.busy || !isOnline} onPress={openHistory}>
           Your financial history

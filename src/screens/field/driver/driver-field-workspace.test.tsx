@@ -36,6 +36,8 @@ test("a delivery that waits for signal stays reported, also in the next download
   ).toEqual([false, false, false, true]);
   await reportDelivery();
   await screen.findByText("Waiting to upload: 1");
+  const trips = screen.getAllByRole("heading", { name: /^Trip/ }).map((trip) => trip.textContent);
+  expect(trips.indexOf("Trip FIELD-001")).toBe(trips.length - 1);
 
   // The first try fails on the way, so that the trip is still the driver's when it is downloaded.
   runtime.arm!("before-post");

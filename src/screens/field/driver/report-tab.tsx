@@ -43,6 +43,7 @@ export function ReportTab(tab: DriverTabProps) {
         <ReceiptAction
           key={download.tripId}
           primary
+          opens
           detail={`${download.customerName} · ${download.siteName}`}
           disabled={busy}
           onPress={() => field.begin(download, "delivery", grant)}

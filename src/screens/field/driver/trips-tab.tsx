@@ -14,7 +14,8 @@ export function TripsTab(tab: DriverTabProps) {
   const { field, sync } = runtime;
   const { downloads, queue, busy, sending } = work;
   const groups = groupWork(
-    downloads,
+    // Of one day, what is still to be reported comes first.
+    Array.from(downloads).sort((a, b) => Number(isReported(a)) - Number(isReported(b))),
     ({ workDate }) => workDate,
     (download) => !isReported(download),
     useManilaToday(),

@@ -3,13 +3,11 @@ import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { isSessionPreview } from "../../../session/settings";
 import { useHomeBack } from "../../../ui/home-back";
 import { useOwned } from "../../../ui/use-owned";
-import { useSnapshot, useSnapshotPart } from "../../../ui/use-snapshot";
-import { DriverFieldWorkspace } from "../driver/driver-field-workspace";
-import { FieldFinancialRecords } from "../money/field-financial-records";
-import { OfficeFieldWorkspace } from "../office/office-field-workspace";
-import { SignIn, YourAccount, type AccountScreenProps } from "./account-screens";
+import { useSnapshotPart } from "../../../ui/use-snapshot";
+import { SignIn, YourAccount } from "./account-screens";
 import { createFieldEntry } from "./field-entry";
 import { SampleAccount } from "./sample-account";
+import { Workspace } from "./workspace";
 
 export interface FieldAccountProps {
   runtime: FieldRuntime;
@@ -26,11 +24,8 @@ export function FieldAccount({ runtime, home = false, isPreview = isSessionPrevi
 
   switch (screen) {
     case "driver":
-      return (
-        <DriverFieldWorkspace runtime={runtime} onAccount={entry.leave} history={FieldFinancialRecords} />
-      );
     case "office":
-      return <OpenedOffice runtime={runtime} entry={entry} />;
+      return <Workspace of={screen} runtime={runtime} entry={entry} />;
     case "sample_account":
       return <SampleAccount runtime={runtime} entry={entry} />;
     case "sign_in":
@@ -38,18 +33,4 @@ export function FieldAccount({ runtime, home = false, isPreview = isSessionPrevi
     case "account":
       return <YourAccount runtime={runtime} entry={entry} />;
   }
-}
-
-function OpenedOffice({ runtime, entry }: AccountScreenProps) {
-  const lease = useSnapshot(runtime.session);
-  const { target } = useSnapshot(entry);
-  return (
-    <OfficeFieldWorkspace
-      key={lease?.leaseId}
-      runtime={runtime}
-      initial={target}
-      onStepUp={entry.stepUp}
-      onAccount={entry.leave}
-    />
-  );
 }

@@ -1,6 +1,5 @@
 import { useFocusEffect } from "expo-router";
 import { useCallback, useState } from "react";
-import { ActivityIndicator, StyleSheet, View } from "react-native";
 import type { FieldRuntimeOwner } from "../../../field/runtime/runtime-owner";
 import { appEvents } from "../../../platform/app-events";
 import { isSessionPreview } from "../../../session/settings";
@@ -8,17 +7,16 @@ import { KeepEnteredAccount } from "../../../ui/account/entered-account";
 import { AlertText } from "../../../ui/frames/alert-text";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { LocalNotice } from "../../../ui/frames/local-notice";
-import { officeColors } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Words } from "../../../ui/frames/words";
 import { HomeBackProvider } from "../../../ui/home-back";
 import type { Opening } from "../../../ui/opening";
-import { useScheme } from "../../../ui/theme/scheme";
-import { space, type } from "../../../ui/theme/tokens";
+import { type } from "../../../ui/theme/tokens";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { fieldRuntimeOwner } from "../../../workspaces/app-field-runtime";
 import { FieldAccount } from "./field-account";
 import { createFieldOpening } from "./field-opening";
+import { OpeningPage } from "./opening-page";
 
 /** The front door of field work. On the home screen it opens by itself. */
 export function FieldWorkspace({ home = false }: { home?: boolean }) {
@@ -70,20 +68,8 @@ export function OwnedFieldWorkspace({ owner, home, isPreview = isSessionPreview 
 }
 
 function OpeningHome({ opening }: { opening: Opening }) {
-  useScheme();
   const { failure } = useSnapshot(opening);
-  return (
-    <View style={[styles.home, { backgroundColor: officeColors.background }]}>
-      {failure ? (
-        <AlertText style={type.body}>{failure}</AlertText>
-      ) : (
-        <>
-          <ActivityIndicator size="large" color={officeColors.amberInk} />
-          <Words>Opening Pantrova…</Words>
-        </>
-      )}
-    </View>
-  );
+  return <OpeningPage words="Opening Pantrova…" failure={failure} />;
 }
 
 function ClosedFieldWork({ opening, isPreview }: { opening: Opening; isPreview: boolean }) {
@@ -109,7 +95,3 @@ function ClosedFieldWork({ opening, isPreview }: { opening: Opening; isPreview: 
     </DetailScreen>
   );
 }
-
-const styles = StyleSheet.create({
-  home: { flex: 1, alignItems: "center", justifyContent: "center", gap: space.lg, padding: space.xl },
-});

@@ -4,13 +4,19 @@ import { knownTrip, KnownRecordsContext } from "../../../ui/kit/known-records";
 import { useSnapshotPart } from "../../../ui/use-snapshot";
 
 /**
- * Names the trips that drivers have reported about, as the company's server planned them: its records of money
- * tell no more of a trip than its id.
+ * Names the trips that drivers have reported about, and their customers, as the company's server planned them:
+ * its records of money, and a request that was kept, tell no more of them than their ids.
  */
 export function ReportedTrips({ runtime, children }: { runtime: FieldRuntime; children: ReactNode }) {
   const rows = useSnapshotPart(runtime.review, (snapshot) => snapshot.rows);
   const trips = useMemo(
-    () => new Map(rows.map(({ download }) => knownTrip(download.tripId, download.customerName))),
+    () =>
+      new Map(
+        rows.flatMap(({ download: { tripId, customerId, customerName } }) => [
+          knownTrip(tripId, customerName),
+          [customerId, { name: customerName }] as const,
+        ]),
+      ),
     [rows],
   );
   return <KnownRecordsContext value={trips}>{children}</KnownRecordsContext>;

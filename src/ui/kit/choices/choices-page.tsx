@@ -57,6 +57,7 @@ export function ChoiceCard({ label, disabled = false, onPress, children }: Choic
 }
 
 const styles = StyleSheet.create({
-  title: { flexShrink: 1 },
+  // Beside the way out, on two lines if need be. Large letters leave it too little room, and that goes below.
+  title: { flexGrow: 1, flexShrink: 1, flexBasis: "40%" },
   choice: { minHeight: touch, justifyContent: "center", paddingVertical: space.md },
 });

@@ -8,7 +8,7 @@ import { MoneyFigure } from "../money-figure";
 export interface AmountLineProps {
   /** The words before the amount, with the space between them. */
   label: string;
-  /** The amount as `formatPesos` writes it. */
+  /** The amount as `formatPesos` writes it, or as it was entered, after its PHP. */
   children: string;
   /** The words after it. */
   after?: string | undefined;
@@ -24,13 +24,16 @@ export interface AmountLineProps {
 export function AmountLine({ label, children, after, weight, color }: AmountLineProps) {
   const { ink, muted } = useRoles();
   const words = [weight ? LOOKS[weight] : type.body, { color: color ?? (weight ? ink : muted) }];
+  // Stays behind the amount when the words after it go below.
+  const dot = after?.startsWith(DOT) === true ? DOT : "";
   return (
     <View style={styles.line}>
       <Text style={words}>{typeset(label)}</Text>
       <MoneyFigure color={color} size={weight === "heading" ? type.heading.fontSize : undefined}>
         {children}
       </MoneyFigure>
-      {after !== undefined && <Text style={words}>{typeset(after)}</Text>}
+      {dot !== "" && <Text style={words}>{dot}</Text>}
+      {after !== undefined && after !== dot && <Text style={words}>{typeset(after.slice(dot.length))}</Text>}
     </View>
   );
 }
@@ -41,7 +44,7 @@ export function AmountsLine({ amounts }: { amounts: Readonly<Record<string, Cent
   return (
     <View style={styles.line}>
       {labels.map((label, place) => (
-        <AmountLine key={label} label={`${label}: `} after={place + 1 < labels.length ? " · " : undefined}>
+        <AmountLine key={label} label={`${label}: `} after={place + 1 < labels.length ? DOT : undefined}>
           {formatPesos(amounts[label]!)}
         </AmountLine>
       ))}
@@ -49,6 +52,7 @@ export function AmountsLine({ amounts }: { amounts: Readonly<Record<string, Cent
   );
 }
 
+const DOT = " · ";
 const LOOKS = { strong: type.bodyStrong, heading: type.heading };
 
 const styles = StyleSheet.create({

@@ -26,7 +26,7 @@ export function CashCommandSummary({ command, driver, book }: CashCommandSummary
           {`${expense.tripId} · ${expense.description} · ${expense.incurredDate}`}
         </KnownLine>
       )}
-      <AmountLine label="Amount: PHP ">{amountPesos}</AmountLine>
+      <AmountLine label="Amount: ">{`PHP ${amountPesos}`}</AmountLine>
       <Words>{`Cash date: ${occurredDate}`}</Words>
       <Words>{`Reference: ${reference}`}</Words>
       <Words>{`Verification: ${note}`}</Words>

@@ -1,7 +1,7 @@
 import { lazy, type ComponentType } from "react";
-import { loadPatiently } from "../../platform/load-patiently";
-import { LETTER_FILES } from "../theme/letter-files";
-import { routeNames } from "./route-frames";
+import { routeNames } from "../../ui/shell/route-frames";
+import { LETTER_FILES } from "../../ui/theme/letter-files";
+import { fetchLaterCode } from "./fetch-later-code";
 
 interface RouteModule {
   default?: ComponentType;
@@ -27,11 +27,9 @@ const later = routeNames.map((name) => `./${name}.tsx`).filter((file) => !isFirs
  */
 export const ctx = Object.assign(
   (file: string): RouteModule => {
-    if (!isFirst(file)) return { default: lazy(async () => (await laterRoutes()).routeModule(file)) };
-    setTimeout(laterRoutes, HEAD_START_MS);
+    if (!isFirst(file)) return { default: lazy(async () => (await fetchLaterCode()).routeModule(file)) };
+    setTimeout(fetchLaterCode, HEAD_START_MS);
     return first(file);
   },
   { keys: () => [...first.keys(), ...later], resolve: (file: string) => file, id: "routes" },
 );
-
-const laterRoutes = () => loadPatiently(() => import("./later-routes"));

@@ -1,0 +1,10 @@
+import { loadPatiently } from "../../platform/load-patiently";
+
+type LaterCode = typeof import("./later-code");
+
+let fetched: LaterCode | null = null;
+
+/** The code that comes after the first screen; null until it is there. */
+export const laterCode = () => fetched;
+
+export const fetchLaterCode = async () => (fetched ??= await loadPatiently(() => import("./later-code")));

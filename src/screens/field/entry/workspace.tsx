@@ -1,0 +1,1 @@
+export { OpenedWorkspace as Workspace } from "./opened-workspace";
