@@ -93,6 +93,7 @@ function OpenDialog({ dialog }: { dialog: ShownDialog }) {
           ))}
         </div>
       </div>
+      <div ref={coverAtFirst} style={styles.cover} />
     </dialog>
   );
 }
@@ -106,7 +107,17 @@ function showAsModal(element: HTMLDialogElement) {
   return () => element.close();
 }
 
+/** Longer than between the two taps of a double tap. */
+const COVERED_MS = 500;
+
+/** The second tap was meant for what stood there before: it must answer nothing unread. */
+function coverAtFirst(cover: HTMLDivElement) {
+  const timer = setTimeout(() => (cover.hidden = true), COVERED_MS);
+  return () => clearTimeout(timer);
+}
+
 const styles = {
+  cover: { position: "fixed", inset: 0 },
   screen: {
     display: "flex",
     alignItems: "center",

@@ -3,6 +3,7 @@ import { usePreventRemove } from "expo-router/react-navigation";
 import { useEffect, useEffectEvent, useRef } from "react";
 import { holdBrowserBack } from "../platform/browser-back";
 import { dialogs } from "../platform/dialogs";
+import { DISCARD_TEXT, DISCARD_TITLE } from "./home-back";
 
 export interface LeaveGuard {
   /** There are entries that leaving would lose: the user is asked first. */
@@ -64,6 +65,10 @@ export function useLeaveGuard(guard: LeaveGuard): (action: () => void) => void {
 
   return leaveWith;
 }
+
+/** For a form whose entries are gone with its screen. */
+export const useEntriesGuard = (unsaved: boolean) =>
+  useLeaveGuard({ unsaved, title: DISCARD_TITLE, text: DISCARD_TEXT, leaveLabel: "Discard" });
 
 function ask(guard: LeaveGuard, leave: () => void) {
   const { title, text, keepLabel = "Keep editing", leaveLabel = "Leave workspace", busy, busyText } = guard;

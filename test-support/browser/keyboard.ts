@@ -37,12 +37,18 @@ export function createKeyboard(page: Page) {
   };
 }
 
-function faultOfFocus(): string | undefined {
+async function faultOfFocus(): Promise<string | undefined> {
   const element = document.activeElement!;
   const name = element.ariaLabel ?? element.textContent;
-  const { top, bottom } = element.getBoundingClientRect();
-  // For a pixel or two, browsers don't scroll.
-  if (top < -2 || bottom > innerHeight + 2) return `"${name}" is out of sight.`;
+  const isInSight = () => {
+    const { top, bottom } = element.getBoundingClientRect();
+    // Browsers leave it where a hair of it is cut off.
+    return top >= -2 && bottom <= innerHeight + 2;
+  };
+  // A page that slides in may still be on its way.
+  const slidUntil = performance.now() + 2000;
+  while (!isInSight() && performance.now() < slidUntil) await new Promise(requestAnimationFrame);
+  if (!isInSight()) return `"${name}" is out of sight.`;
   const isPressed = element.matches("button, a, [role]:not([role=none])");
   return isPressed && getComputedStyle(element).outlineStyle === "none"
     ? `"${name}" has no ring.`

@@ -3,6 +3,7 @@ import { createSingleFlight } from "../../basics/single-flight";
 import { MAX_EXPENSE_PHOTOS, type ExpenseAttachment } from "../../money-book/costs/photos";
 import { AlertText } from "../../ui/frames/alert-text";
 import { Card } from "../../ui/frames/card";
+import { useMovedButtons } from "../../ui/frames/held-presses";
 import { LiveText } from "../../ui/frames/live-text";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { Line, Words } from "../../ui/frames/words";
@@ -25,6 +26,7 @@ export interface EvidenceDraftProps {
 export function EvidenceDraft({ entries, disabled, isBusy, busyChanged }: EvidenceDraftProps) {
   const { acquire, viewing } = use(SamplePhotos);
   const photos = useSnapshotPart(entries, ({ attachments }) => attachments);
+  useMovedButtons(photos.length);
   const [flight] = useState(createSingleFlight);
   const [error, setError] = useState("");
   const [previewed, preview] = useState<ExpenseAttachment | null>(null);

@@ -1,4 +1,4 @@
-import { act, cleanup, screen } from "@testing-library/react";
+import { act, cleanup, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import ExpensesPreview from "../../../routes/expenses-preview";
@@ -100,7 +100,8 @@ test("a driver's expense is approved once its photo was seen", async () => {
   await press("Open supporting photo 1");
   await screen.findByText(/^Photo unavailable or integrity check failed/);
   await press("Close photo");
-  expect([isEnabled("Approve sample"), isEnabled("Reject sample")]).toEqual([false, true]);
+  await waitFor(() => expect(isEnabled("Reject sample")).toBe(true));
+  expect(isEnabled("Approve sample")).toBe(false);
   isReadable = true;
   await press("Open supporting photo 1");
   await screen.findByText("Photo opened · File integrity checked");

@@ -10,10 +10,10 @@ import type { SessionController } from "../../session/session-controller";
 import type { SessionKind, SessionSnapshot } from "../../session/session-snapshot";
 import { isSessionPreview, previewSettings } from "../../session/settings";
 import type { CompanyRole } from "../../team/team-records";
-import { useNewStep } from "../frames/held-presses";
+import { useHeldAround, useNewStep } from "../frames/held-presses";
 import { LiveText } from "../frames/live-text";
 import { officeStyles } from "../frames/office-styles";
-import { ReceiptAction } from "../frames/receipt-action";
+import { ReceiptAction, type ReceiptActionProps } from "../frames/receipt-action";
 import { useScrollToTop } from "../frames/scrolling-page";
 import { TakesOver } from "../frames/taking-focus";
 import { Heading, Words } from "../frames/words";
@@ -163,11 +163,7 @@ export function SessionContent({
           Check session
         </ReceiptAction>
       )}
-      {SIGNED_IN.has(kind) && (
-        <ReceiptAction quiet disabled={isOccupied} onPress={leave(controller.signout)}>
-          Sign out
-        </ReceiptAction>
-      )}
+      {SIGNED_IN.has(kind) && <SignOut disabled={isOccupied} onPress={leave(controller.signout)} />}
       <ReceiptAction
         quiet
         disabled={busy}
@@ -178,6 +174,16 @@ export function SessionContent({
       </ReceiptAction>
       {showsHelp && <RecoveryGuidance />}
     </>
+  );
+}
+
+/** Asks nothing, and without signal nobody gets in again: the second tap on the way here must not press it. */
+function SignOut(props: Pick<ReceiptActionProps, "disabled" | "onPress">) {
+  useHeldAround();
+  return (
+    <ReceiptAction quiet {...props}>
+      Sign out
+    </ReceiptAction>
   );
 }
 

@@ -1,3 +1,4 @@
+import { NavigationContext } from "expo-router/react-navigation";
 import {
   createContext,
   use,
@@ -26,10 +27,16 @@ export interface HeldPressesProps {
  */
 export function HeldPresses({ step, children }: HeldPressesProps) {
   const { setTimer, clearTimer } = use(PressTimers);
-  const around = useNewestStep();
-  const [held, setHeld] = useState<object>();
-  const hold = useCallback(() => setHeld({}), []);
-  useChange(step, hold);
+  const around = use(Held);
+  const [held, setHeld] = useState<HeldSince>();
+  const hold = useCallback(
+    (isStep: boolean) => setHeld((last) => ({ isStep: isStep || last?.isStep === true })),
+    [],
+  );
+  useChange(
+    step,
+    useCallback(() => hold(true), [hold]),
+  );
   useEffect(() => {
     if (!held) return undefined;
     const release = () => setHeld(undefined);
@@ -49,7 +56,43 @@ export function HeldPresses({ step, children }: HeldPressesProps) {
 }
 
 /** For a part of a screen that has steps of its own: each new one holds the buttons of the whole screen. */
-export const useNewStep = (step: unknown) => useChange(step, use(Hold));
+export function useNewStep(step: unknown) {
+  const hold = use(Hold);
+  useChange(
+    step,
+    useCallback(() => hold(true), [hold]),
+  );
+}
+
+/**
+ * For what moves buttons below the finger while the screen stays at its step, such as another row of a form.
+ * They are held too, but the focus stays where it is.
+ */
+export function useMovedButtons(arrangement: unknown) {
+  const hold = use(Hold);
+  useChange(
+    arrangement,
+    useCallback(() => hold(false), [hold]),
+  );
+}
+
+/**
+ * The same for what comes where others were pressed, and uncovers others when it goes. It comes back with its
+ * screen, too.
+ */
+export function useHeldAround() {
+  const hold = use(Hold);
+  const navigation = use(NavigationContext);
+  useLayoutEffect(() => {
+    const holdAround = () => hold(false);
+    holdAround();
+    const stopListening = navigation?.addListener("focus", holdAround);
+    return () => {
+      stopListening?.();
+      holdAround();
+    };
+  }, [hold, navigation]);
+}
 
 function useChange(value: unknown, onChange: () => void) {
   const last = useRef(value);
@@ -61,13 +104,21 @@ function useChange(value: unknown, onChange: () => void) {
   }, [value, onChange]);
 }
 
-export const useHeldPresses = () => useNewestStep() !== undefined;
+export const useHeldPresses = () => use(Held) !== undefined;
 
 /** An object of its own for each new step, until its buttons take presses. */
-export const useNewestStep = () => use(Held);
+export function useNewestStep() {
+  const held = use(Held);
+  return held?.isStep === true ? held : undefined;
+}
 
-const Held = createContext<object | undefined>(undefined);
-const Hold = createContext(() => {});
+interface HeldSince {
+  /** The screen is at a new step, and not only arranged anew. */
+  isStep: boolean;
+}
+
+const Held = createContext<HeldSince | undefined>(undefined);
+const Hold = createContext((_isStep: boolean) => {});
 
 /** Tests hand in timers of their own. */
 export const PressTimers = createContext<Pick<TimerPorts, "setTimer" | "clearTimer">>(systemTimers);

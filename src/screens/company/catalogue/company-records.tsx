@@ -1,6 +1,7 @@
-import { useEffect } from "react";
+import { useEffect, useState } from "react";
 import { ActivityIndicator } from "react-native-paper";
 import type { CatalogueKind, CatalogueRecord } from "../../../catalogue/catalogue-records";
+import { json } from "../../../field-protocol/checks";
 import { isOpen, isReady } from "../../../kept-saves/save-workflow";
 import { AlertText } from "../../../ui/frames/alert-text";
 import { useNewStep } from "../../../ui/frames/held-presses";
@@ -10,6 +11,7 @@ import { useScrollToTop } from "../../../ui/frames/scrolling-page";
 import { Words } from "../../../ui/frames/words";
 import { OptionButtons } from "../../../ui/kit/choices/option-buttons";
 import { optionsOf } from "../../../ui/kit/choices/options";
+import { useEntriesGuard } from "../../../ui/use-leave-guard";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import type { CatalogueEditor, CatalogueEditorSnapshot } from "./catalogue-editor";
 import { CatalogueForm } from "./catalogue-form";
@@ -62,7 +64,7 @@ export function CompanyRecords({ reader, editor }: CompanyRecordsProps) {
       )}
       {isOpen(flow) &&
         (form ? (
-          <RecordForm reader={reader} editor={editor} form={form} isBusy={isBusy} />
+          <RecordForm key={form.key} reader={reader} editor={editor} form={form} isBusy={isBusy} />
         ) : (
           <RecordList reader={reader} editor={editor} isBusy={isBusy} />
         ))}
@@ -79,6 +81,8 @@ function RecordForm({ reader, editor, form, isBusy }: PartProps & { form: Catalo
   const { key, id, draft, customerLabel } = form;
   const { kind, parentId } = draft;
   const isSaved = flow.kind === "confirmed";
+  const [initial] = useState(draft);
+  useEntriesGuard(isReady(flow) && json(draft) !== json(initial));
 
   async function close() {
     await editor.close();

@@ -1,6 +1,6 @@
 import { EntryForm, useEntries, type Entry } from "../../../ui/account/entry-form";
 import { Heading, Words } from "../../../ui/frames/words";
-import { useHomeFlag } from "../../../ui/home-back";
+import { useEntered, type HeldEntries } from "../../../ui/held-entries";
 import { SAMPLE_EMAIL, SAMPLE_MOBILE } from "./team-words";
 
 type Field = Omit<Entry, "value" | "onChangeText">;
@@ -52,7 +52,7 @@ export const NEW_OFFICE_MEMBER: NewMember = {
 
 const NOTHING = { name: "", contact: "" };
 
-export interface AddMemberProps {
+export interface AddMemberProps extends HeldEntries {
   kind: NewMember;
   preview: boolean;
   isBusy: boolean;
@@ -60,9 +60,9 @@ export interface AddMemberProps {
   add(name: string, contact: string): Promise<boolean>;
 }
 
-export function AddMember({ kind, preview, isBusy, add }: AddMemberProps) {
+export function AddMember({ kind, preview, isBusy, add, ...screen }: AddMemberProps) {
   const { texts, change, entry } = useEntries(NOTHING);
-  useHomeFlag("unsaved", texts.name.trim() !== "" || texts.contact.trim() !== "");
+  useEntered(screen, texts.name.trim() !== "" || texts.contact.trim() !== "");
 
   async function submit() {
     if (await add(texts.name, texts.contact)) change(NOTHING);

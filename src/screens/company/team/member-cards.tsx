@@ -7,25 +7,25 @@ import { useNewStep } from "../../../ui/frames/held-presses";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Line, Words } from "../../../ui/frames/words";
-import { useHomeFlag } from "../../../ui/home-back";
+import { useEntered, type HeldEntries } from "../../../ui/held-entries";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import type { TeamController } from "./team-controller";
 import type { TeamMemberRow } from "./team-port";
 
-export interface MemberCardsProps {
+export interface MemberCardsProps extends HeldEntries {
   members: readonly TeamMemberRow[];
   team: TeamController;
 }
 
 /** Everybody in the team. The owner gives one new name at a time, and resets one authenticator. */
-export function MemberCards({ members, team }: MemberCardsProps) {
+export function MemberCards({ members, team, holdEntries }: MemberCardsProps) {
   const { told, isBusy, resetUserId } = useSnapshot(team);
   const [renaming, setRenaming] = useState<{ userId: string; name: string }>();
   const [resettingId, setResettingId] = useState<string>();
   useNewStep(renaming?.userId);
   useNewStep(resettingId);
-  useHomeFlag(
-    "unsaved",
+  useEntered(
+    { holdEntries },
     members.some(({ userId }) => userId === renaming?.userId && renaming.name.trim() !== ""),
   );
 

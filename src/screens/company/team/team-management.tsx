@@ -5,7 +5,9 @@ import { LiveText } from "../../../ui/frames/live-text";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { useScrollToTop } from "../../../ui/frames/scrolling-page";
 import { Heading, Words } from "../../../ui/frames/words";
+import { useHeldEntries } from "../../../ui/held-entries";
 import { useHomeFlag } from "../../../ui/home-back";
+import { useEntriesGuard } from "../../../ui/use-leave-guard";
 import { useOwned } from "../../../ui/use-owned";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { AddMember, NEW_DRIVER, NEW_OFFICE_MEMBER } from "./add-member";
@@ -29,7 +31,10 @@ export interface TeamManagementProps {
 export function TeamManagement({ port, preview }: TeamManagementProps) {
   const team = useOwned(() => createTeamController(port), port);
   const { listing, isUnread, told, isBusy, code, resetUserId } = useSnapshot(team);
+  const { isUnsaved, holdEntries } = useHeldEntries();
   useHomeFlag("busy", isBusy);
+  useHomeFlag("unsaved", isUnsaved);
+  useEntriesGuard(isUnsaved);
   // A code is shown only once, and what is revoked or replaced makes others move up.
   useNewStep(code);
   useNewStep(listing);
@@ -50,8 +55,8 @@ export function TeamManagement({ port, preview }: TeamManagementProps) {
           Try again
         </ReceiptAction>
       )}
-      <AddMember kind={NEW_DRIVER} preview={preview} isBusy={isBusy} add={team.addDriver} />
-      <AddMember kind={NEW_OFFICE_MEMBER} preview={preview} isBusy={isBusy} add={team.addOffice} />
+      <AddMember kind={NEW_DRIVER} add={team.addDriver} {...{ preview, isBusy, holdEntries }} />
+      <AddMember kind={NEW_OFFICE_MEMBER} add={team.addOffice} {...{ preview, isBusy, holdEntries }} />
       {code && <CodeCard key={code.code} shown={code} preview={preview} onHide={team.hideCode} />}
       <Heading>Setups</Heading>
       {!listing && !isUnread && <Words>Loading…</Words>}
@@ -61,7 +66,7 @@ export function TeamManagement({ port, preview }: TeamManagementProps) {
       ))}
       <Divider />
       <Heading>Team</Heading>
-      {listing && <MemberCards members={listing.members} team={team} />}
+      {listing && <MemberCards members={listing.members} team={team} holdEntries={holdEntries} />}
     </>
   );
 }

@@ -1,7 +1,8 @@
-import { cleanup, render, screen } from "@testing-library/react";
+import { cleanup, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test } from "vitest";
 import { press } from "../../../../test-support/screens/hands";
+import { renderRoutes } from "../../../../test-support/screens/router";
 import { TeamScreen } from "./team-screen";
 
 afterEach(cleanup);
@@ -10,7 +11,7 @@ const company = () => screen.getAllByRole("heading")[1]!.textContent;
 const shownCode = async () => (await screen.findByLabelText(/^Setup code/)).textContent;
 
 test("the sample company takes a name, and a reset forgets all that was tried", async () => {
-  render(<TeamScreen />);
+  renderRoutes({ index: TeamScreen });
   const field = () => screen.getByLabelText<HTMLInputElement>("Company display name");
   await userEvent.clear(field());
   await press("Save sample company name");

@@ -3,6 +3,7 @@ import { LONGEST_QUANTITY } from "../../../trips/checks";
 import { MOST_LINES } from "../../../trips/rules";
 import { AlertText } from "../../../ui/frames/alert-text";
 import { Card } from "../../../ui/frames/card";
+import { useMovedButtons } from "../../../ui/frames/held-presses";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TextField } from "../../../ui/frames/text-field";
@@ -24,6 +25,8 @@ export interface DispatchFormProps {
 /** A new trip of the lab. */
 export function DispatchForm({ draft, onChange, disabled, onSubmit, error }: DispatchFormProps) {
   const { customerId, siteId, truckId, lines } = draft;
+  // Each line that comes or goes puts another one's button below the finger.
+  useMovedButtons(lines.length);
   const change = (changes: Partial<DispatchDraft>) => onChange({ ...draft, ...changes });
   return (
     <>

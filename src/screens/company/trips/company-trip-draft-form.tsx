@@ -8,6 +8,7 @@ import { MOST_LINES } from "../../../trips/rules";
 import type { TripWorkflowSnapshot } from "../../../trips/workflow";
 import { AlertText } from "../../../ui/frames/alert-text";
 import { Card } from "../../../ui/frames/card";
+import { useMovedButtons } from "../../../ui/frames/held-presses";
 import { LiveText } from "../../../ui/frames/live-text";
 import { officeColors } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
@@ -37,6 +38,8 @@ const FIELDS = {
 export function CompanyTripDraftForm({ editor, flow }: CompanyTripDraftFormProps) {
   useScheme();
   const { draft, picker, error } = useSnapshot(editor);
+  // Each line that comes or goes puts another one's button below the finger.
+  useMovedButtons(draft?.lines.length);
   if (!draft) return null;
   const { customer, lines } = draft;
   const disabled = !isReady(flow) || picker?.loading === true;

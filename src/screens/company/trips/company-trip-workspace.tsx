@@ -1,14 +1,17 @@
 import { useEffect } from "react";
+import { isReady } from "../../../kept-saves/save-workflow";
 import type { TripListRecord } from "../../../trips/list";
 import { isOpenTrip } from "../../../trips/rules";
 import { useNewStep } from "../../../ui/frames/held-presses";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { useScrollToTop } from "../../../ui/frames/scrolling-page";
+import { useEntriesGuard } from "../../../ui/use-leave-guard";
 import { useSnapshot, useSnapshotPart } from "../../../ui/use-snapshot";
 import { CompanyTripAssignmentForm } from "./company-trip-assignment-form";
 import { CompanyTripCancellationForm } from "./company-trip-cancellation-form";
 import { CompanyTripDraftForm } from "./company-trip-draft-form";
 import { CompanyTrips } from "./company-trips";
+import { hasPlanEntries } from "./trip-draft-editor";
 import { isUsable } from "./trip-reader";
 import type { TripWorkspace } from "./trip-workspace";
 
@@ -28,6 +31,10 @@ export function CompanyTripWorkspace(props: CompanyTripWorkspaceProps) {
   const isPlanning = useSnapshotPart(editor, ({ draft }) => draft !== null);
   const isCancelling = useSnapshotPart(cancellation, ({ trip }) => trip !== null);
   const isAssigning = useSnapshotPart(assignment, ({ trip }) => trip !== null);
+  const isPlanned = useSnapshotPart(editor, ({ draft }) => draft !== null && hasPlanEntries(draft));
+  const isExplained = useSnapshotPart(cancellation, ({ reason }) => reason !== "");
+  const isChosen = useSnapshotPart(assignment, ({ selected }) => selected !== null);
+  useEntriesGuard(isReady(flow) && (isPlanned || isExplained || isChosen));
   const hasForm = isPlanning || isCancelling || isAssigning;
   useNewStep(hasForm);
   useNewStep(flow.kind);

@@ -162,6 +162,10 @@ export function createTripDraftEditor({ reader, controller, catalogue, newId }: 
   };
 }
 
+/** Whether anything was chosen or typed. */
+export const hasPlanEntries = ({ customer, truck, lines }: TripDraft) =>
+  customer !== null || truck !== null || lines.some(({ material, quantity: typed }) => material || typed);
+
 /** The request that saves the draft, or why there is none. */
 function requestOf(draft: TripDraft, newId: () => string): TripRequest | string {
   try {

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from "react";
+import { useEffect, useState } from "react";
 import { Keyboard, StyleSheet, View } from "react-native";
 import type { DispatchCommand } from "../../../field-protocol/dispatch/commands";
 import { REFUSED } from "../../../field/office/kept-original";
@@ -11,6 +11,7 @@ import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { pageStyles, useScrollToTop } from "../../../ui/frames/scrolling-page";
 import { TakesOver } from "../../../ui/frames/taking-focus";
 import { Words } from "../../../ui/frames/words";
+import { useHeldEntries } from "../../../ui/held-entries";
 import { DISCARD_TEXT, DISCARD_TITLE, useHomeBack, useHomeFlag } from "../../../ui/home-back";
 import { UpdateBanner } from "../../../ui/updates/update-banner";
 import { useCurrentStep } from "../../../ui/use-current-step";
@@ -64,12 +65,8 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
     setView(next);
   }
 
-  const [heldParts, setHeldParts] = useState(0);
-  const holdEntries = useCallback(() => {
-    setHeldParts((parts) => parts + 1);
-    return () => setHeldParts((parts) => parts - 1);
-  }, []);
-  const isUnsaved = heldParts > 0 || preview !== null;
+  const { isUnsaved: hasEntries, holdEntries } = useHeldEntries();
+  const isUnsaved = hasEntries || preview !== null;
   useHomeFlag("busy", busy);
   useHomeFlag("unsaved", isUnsaved);
   useLeaveGuard({

@@ -5,8 +5,9 @@ import type { MaterialUnit } from "../../../money-book/model/materials";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TextField } from "../../../ui/frames/text-field";
 import { Heading, Words } from "../../../ui/frames/words";
+import { useEntered } from "../../../ui/held-entries";
 import { optionsOf, recordOptions } from "../../../ui/kit/choices/options";
-import { usableRecords, useEntered, type DispatchFormProps } from "./dispatch-form";
+import { usableRecords, type DispatchFormProps } from "./dispatch-form";
 import { FormChoice } from "./form-choice";
 
 export interface SetupFormProps extends DispatchFormProps {

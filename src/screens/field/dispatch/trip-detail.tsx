@@ -8,8 +8,9 @@ import { Card } from "../../../ui/frames/card";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TextField } from "../../../ui/frames/text-field";
 import { Words } from "../../../ui/frames/words";
+import { useEntered } from "../../../ui/held-entries";
 import { uiManilaToday } from "../../../ui/kit/work-dates";
-import { useEntered, type DispatchFormProps } from "./dispatch-form";
+import type { DispatchFormProps } from "./dispatch-form";
 import { TripSummary } from "./trip-summary";
 import { WORK_DATE_FORMAT, WorkDateInput } from "./work-date-input";
 

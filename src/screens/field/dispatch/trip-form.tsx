@@ -3,12 +3,14 @@ import type { SetupRecord } from "../../../field-protocol/dispatch/setup-records
 import { LONGEST_QUANTITY } from "../../../trips/checks";
 import { MOST_LINES } from "../../../trips/rules";
 import { Card } from "../../../ui/frames/card";
+import { useMovedButtons } from "../../../ui/frames/held-presses";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TextField } from "../../../ui/frames/text-field";
 import { Heading, Words } from "../../../ui/frames/words";
+import { useEntered } from "../../../ui/held-entries";
 import { recordOptions } from "../../../ui/kit/choices/options";
 import { uiManilaToday } from "../../../ui/kit/work-dates";
-import { usableRecords, useEntered, type DispatchFormProps } from "./dispatch-form";
+import { usableRecords, type DispatchFormProps } from "./dispatch-form";
 import { FormChoice } from "./form-choice";
 import { WORK_DATE_FORMAT, WorkDateInput } from "./work-date-input";
 
@@ -33,6 +35,8 @@ export function TripForm({ records, busy, id, onPreview, onBack, holdEntries }: 
   const [siteId, setSiteId] = useState<string | null>(null);
   const [truckId, setTruckId] = useState<string | null>(null);
   const [lines, setLines] = useState<readonly MaterialEntry[]>(() => [emptyLine(id())]);
+  // Each line that comes or goes puts another one's button below the finger.
+  useMovedButtons(lines.length);
   const [today] = useState(() => uiManilaToday(Date.now()));
   const [workDate, setWorkDate] = useState(today);
   const isLoaded = lines.some(({ materialId, quantity }) => materialId !== null || quantity !== "");

@@ -4,8 +4,12 @@ import { useState } from "react";
 import { AccessibilityInfo } from "react-native";
 import { SafeAreaProvider } from "react-native-safe-area-context";
 import { afterEach, expect, test, vi } from "vitest";
+import { createClock } from "../../../../test-support/clock";
 import { press } from "../../../../test-support/screens/hands";
 import type { CoverageState } from "../../../money-book/model/commands";
+import { DetailScreen } from "../../frames/detail-screen";
+import { PressTimers } from "../../frames/held-presses";
+import { ReceiptAction } from "../../frames/receipt-action";
 import { followMotionWish } from "../../less-motion";
 import { coverageLabels } from "../money-words";
 import { ExpenseChoices, type ChoiceRequest } from "./expense-choices";
@@ -56,6 +60,35 @@ test("a field takes its value from a list, which can be closed without a choice"
   await press("Fuel: Choose coverage");
   await press("Not applicable");
   await press("Fuel: Not applicable");
+});
+
+test("the second tap on a choice presses nothing of the form below, and the field has the focus again", async () => {
+  const clock = createClock();
+  const clear = vi.fn();
+  render(
+    <PressTimers value={clock}>
+      <DetailScreen title="Coverage">
+        <Checklist />
+        <ReceiptAction onPress={clear}>Clear</ReceiptAction>
+      </DetailScreen>
+    </PressTimers>,
+    { wrapper: SafeAreaProvider },
+  );
+  const tap = (name: string) => fireEvent.click(screen.getByRole("button", { name }));
+  const field = screen.getByRole("button", { name: "Fuel: Choose coverage" });
+  field.focus();
+  tap("Fuel: Choose coverage");
+  // Nor does the second tap on the field choose anything.
+  tap("Not applicable");
+  screen.getByRole("button", { name: "Close choices" });
+  act(() => clock.advance(500));
+  tap("Not applicable");
+  tap("Clear");
+  expect(clear).not.toHaveBeenCalled();
+  act(() => clock.advance(500));
+  expect(document.activeElement).toBe(field);
+  tap("Clear");
+  expect(clear).toHaveBeenCalledTimes(1);
 });
 
 test("a list with nothing in it says so", () => {

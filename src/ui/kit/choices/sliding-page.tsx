@@ -2,6 +2,7 @@ import { useCallback, useEffect, useEffectEvent, useRef, type ReactNode } from "
 import { Modal, ScrollView, StyleSheet, View, type Text } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { holdBrowserBack } from "../../../platform/browser-back";
+import { useHeldAround } from "../../frames/held-presses";
 import { pageStyles } from "../../frames/scrolling-page";
 import { Lead, takeFocus } from "../../frames/taking-focus";
 import { useKeyboardHeight } from "../../frames/use-keyboard-height";
@@ -25,6 +26,7 @@ export function SlidingPage({ title, onClose, children }: SlidingPageProps) {
   const paddingBottom = bottom + useKeyboardHeight();
   const pressBack = useEffectEvent(onClose);
   useEffect(() => holdBrowserBack(() => pressBack()), []);
+  useHeldAround();
 
   const heading = useRef<Text>(null);
   const lead = useCallback((next: Text | null) => void (heading.current ??= next), []);

@@ -1,6 +1,7 @@
 import { StyleSheet, View } from "react-native";
 import { MAX_FUEL_TARGETS } from "../../../money-book/book/limits";
 import type { FuelSplitFields } from "../../../requests/source-actions/fuel";
+import { useMovedButtons } from "../../frames/held-presses";
 import { officeColors } from "../../frames/office-styles";
 import { ReceiptAction } from "../../frames/receipt-action";
 import { TextField } from "../../frames/text-field";
@@ -30,6 +31,8 @@ export interface FuelFormProps {
 export function FuelForm(props: FuelFormProps) {
   const { entries, trips, allocated, disabled = false, choose, review } = props;
   const count = useSnapshotPart(entries, ({ lines }) => lines.length);
+  // Each row that comes or goes puts another one's button below the finger.
+  useMovedButtons(count);
   const change = (next: (lines: FuelLines) => FuelLines) =>
     entries.change({ lines: next(entries.getSnapshot().lines) });
 

@@ -1,5 +1,6 @@
 import { StyleSheet, View } from "react-native";
 import type { ReviewDecision } from "../../../money-book/model/commands";
+import { useHeldAround } from "../../frames/held-presses";
 import { LiveText } from "../../frames/live-text";
 import { ReceiptAction } from "../../frames/receipt-action";
 import { space } from "../../theme/tokens";
@@ -38,6 +39,8 @@ export function ReviewFields({ entries, review }: { entries: Entries<ReviewDraft
 
 /** The decision and its reason, without the card around them. */
 export function DecisionFields({ entries }: { entries: Entries<ReviewDraft> }) {
+  // They come where the way to this review was pressed.
+  useHeldAround();
   const kind = useSnapshotPart(entries, (draft) => draft.kind);
   const decision = useSnapshotPart(entries, (draft) => draft.decision);
   const { noun, note } = WORDS[kind];
