@@ -50,7 +50,7 @@ export default {
 /** Each row of the map that names its imports one by one. "Everything" and the like refuse nothing. */
 function readMap() {
   const map = readFileSync("ARCHITECTURE.md", "utf8");
-  const rows = map.matchAll(/^\| \[?`((?:src\/)?([\w-]+))\/`.* \| (nothing|`.*`) \|$/gm);
+  const rows = map.matchAll(/^\| *\[?`((?:src\/)?([\w-]+))\/`.* \| +(nothing|`.*`) *\|$/gm);
   return Array.from(rows, ([, folder, name, imports]) => {
     const mayImport = [name, "basics", ...Array.from(imports.matchAll(/`([\w-]+)`/g), ([, room]) => room)];
     return { folder, name, mayImport };
