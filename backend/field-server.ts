@@ -1,14 +1,11 @@
-import { randomUUID } from "node:crypto";
 import { createServer } from "node:http";
 import { Server as Listener } from "node:net";
 import { getRequestListener } from "@hono/node-server";
 import { Hono } from "hono";
 import { cors } from "hono/cors";
 import { createFieldFront } from "../src/field-server/hosted/field-front";
-import { createHostedFieldServer } from "../src/field-server/hosted/hosted-field-server";
-import { createStorageEvidence } from "../src/field-server/hosted/storage-evidence";
+import { openFieldServer } from "./open-field-server";
 import { openPostgresAt } from "./postgres";
-import { digestOf } from "./secrets";
 
 // The companies' field server alone, beside a hosted project that has all else.
 const SETTINGS = {
@@ -32,20 +29,11 @@ server.listen(Number(PORT), () => console.log(`The field server answers at port 
 for (const signal of ["SIGINT", "SIGTERM"]) process.once(signal, stop);
 
 function createService() {
-  const provider = { url, publishableKey };
   const service = new Hono();
   // The browser build comes from another address.
   service.use(cors());
   try {
-    const field = createHostedFieldServer({
-      begin: database.begin,
-      provider,
-      fetch,
-      now: Date.now,
-      digest: async (text) => digestOf(text),
-      newId: randomUUID,
-      storage: createStorageEvidence({ ...provider, fetch }),
-    });
+    const field = openFieldServer({ database, provider: { url, publishableKey }, fetch, now: Date.now });
     return service.mount("/functions/v1", createFieldFront(field).fetch);
   } catch (failure) {
     return stopWith(

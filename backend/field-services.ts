@@ -1,12 +1,10 @@
-import { randomUUID } from "node:crypto";
 import type { Fetcher } from "../src/app-api/http-request";
 import { createFieldFront } from "../src/field-server/hosted/field-front";
-import { createHostedFieldServer } from "../src/field-server/hosted/hosted-field-server";
-import { createStorageEvidence } from "../src/field-server/hosted/storage-evidence";
 import type { Accounts } from "./accounts";
+import { openFieldServer } from "./open-field-server";
 import { createPhotoStorage } from "./photo-storage";
 import type { PostgresDatabase } from "./postgres";
-import { digestOf, newSecret } from "./secrets";
+import { newSecret } from "./secrets";
 import session from "./session.json";
 
 /** Of the makers, who give companies their place on the field server. */
@@ -23,15 +21,7 @@ export interface FieldServicesOptions {
 /** The companies' field server and the storage of their photos, as they are hosted. */
 export function createFieldServices({ database, accounts, fetch, now }: FieldServicesOptions) {
   const { authUrl: url, publishableKey } = session;
-  const server = createHostedFieldServer({
-    begin: database.begin,
-    provider: { url, publishableKey },
-    fetch,
-    now,
-    digest: async (text) => digestOf(text),
-    newId: randomUUID,
-    storage: createStorageEvidence({ url, publishableKey, fetch }),
-  });
+  const server = openFieldServer({ database, provider: { url, publishableKey }, fetch, now });
 
   return {
     front: createFieldFront(server),

@@ -33,10 +33,7 @@ export function HeldPresses({ step, children }: HeldPressesProps) {
     (isStep: boolean) => setHeld((last) => ({ isStep: isStep || last?.isStep === true })),
     [],
   );
-  useChange(
-    step,
-    useCallback(() => hold(true), [hold]),
-  );
+  useChange(step, hold, true);
   useEffect(() => {
     if (!held) return undefined;
     const release = () => setHeld(undefined);
@@ -56,25 +53,13 @@ export function HeldPresses({ step, children }: HeldPressesProps) {
 }
 
 /** For a part of a screen that has steps of its own: each new one holds the buttons of the whole screen. */
-export function useNewStep(step: unknown) {
-  const hold = use(Hold);
-  useChange(
-    step,
-    useCallback(() => hold(true), [hold]),
-  );
-}
+export const useNewStep = (step: unknown) => useChange(step, use(Hold), true);
 
 /**
  * For what moves buttons below the finger while the screen stays at its step, such as another row of a form.
  * They are held too, but the focus stays where it is.
  */
-export function useMovedButtons(arrangement: unknown) {
-  const hold = use(Hold);
-  useChange(
-    arrangement,
-    useCallback(() => hold(false), [hold]),
-  );
-}
+export const useMovedButtons = (arrangement: unknown) => useChange(arrangement, use(Hold), false);
 
 /**
  * The same for what comes where others were pressed, and uncovers others when it goes. It comes back with its
@@ -94,14 +79,14 @@ export function useHeldAround() {
   }, [hold, navigation]);
 }
 
-function useChange(value: unknown, onChange: () => void) {
+function useChange(value: unknown, hold: (isStep: boolean) => void, isStep: boolean) {
   const last = useRef(value);
   // Before the new step is painted, and can be pressed.
   useLayoutEffect(() => {
     if (last.current === value) return;
     last.current = value;
-    onChange();
-  }, [value, onChange]);
+    hold(isStep);
+  }, [value, hold, isStep]);
 }
 
 export const useHeldPresses = () => use(Held) !== undefined;
