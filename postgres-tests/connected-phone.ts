@@ -60,6 +60,7 @@ export async function openConnectedPhone(
             getToken: async () => token,
             fetcher,
           }).listCompanies(),
+        network,
         setErrorSink: () => () => {},
         clock,
       }),

@@ -1,6 +1,5 @@
 import { startInterval, type TimerPorts } from "../basics/expiry-timer";
 import { isDriverOnline } from "../field-protocol/driver-lease";
-import { isUnsent } from "../field-protocol/queue";
 import type { CompanySessionBridge } from "../session/company-session";
 import type { FieldController } from "./controller/field-controller";
 
@@ -21,11 +20,11 @@ const TRY_AGAIN_MS = 60_000;
  * coordinator sees to it that the app is in front and its driver signed in. Returns what ends that.
  */
 export function keepTrying(
-  field: Pick<FieldController, "getSnapshot">,
+  field: Pick<FieldController, "hasDue">,
   { syncNow }: Pick<FieldSyncCoordinator, "syncNow">,
   clock: TimerPorts,
 ): () => void {
-  const tryAgain = () => void (field.getSnapshot().queue.some(isUnsent) && syncNow());
+  const tryAgain = () => void (field.hasDue() && syncNow());
   return startInterval(tryAgain, TRY_AGAIN_MS, clock);
 }
 
@@ -62,6 +61,8 @@ export function createFieldSyncCoordinator(
     if (key !== lastKey) isOwed = key !== null;
     // One more was saved, or a drain settled some and did not reach them all. Without signal it settles none.
     else if (key !== null && saved > 0 && (saved > last.saved || waiting < last.waiting)) isOwed = true;
+    // One with photos arrived beside all drains: what became of its money is read now.
+    else if (key !== null && !isRunning && waiting < last.waiting) isOwed = true;
     lastKey = key;
     last = { saved, waiting };
     if (isOwed) schedule();

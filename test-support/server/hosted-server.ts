@@ -4,6 +4,7 @@ import type { ErrorReport } from "../../src/error-reporting/error-reporter";
 import { FieldError } from "../../src/field-protocol/field-error";
 import { verifiedEvidence } from "../../src/field-protocol/hosted/hosted-proof-reads";
 import { createFieldIntake } from "../../src/field-protocol/intake";
+import { SAMPLE_FIELD_LIMITS } from "../../src/field-protocol/limits";
 import { emptyFieldState, type FieldState } from "../../src/field-protocol/state";
 import { createFieldDispatchService } from "../../src/field-server/dispatch-service";
 import { createFieldFront } from "../../src/field-server/hosted/field-front";
@@ -51,6 +52,7 @@ export async function startHostedServer({ companyIds, driverIds, memberOf, now }
 
   const { storage: photoStorage, evidence } = createMemoryPhotos();
   const reportedErrors: ErrorReport[] = [];
+  const limits = { ...SAMPLE_FIELD_LIMITS };
   let ids = 0;
   const newId = () => uuid((ids += 1));
 
@@ -78,7 +80,7 @@ export async function startHostedServer({ companyIds, driverIds, memberOf, now }
     return {
       session: lease,
       reportError: async (report) => reportedErrors.push(report) > 0,
-      intake: createFieldIntake(server, digest, verifiedEvidence, newId, readProof, hosted),
+      intake: createFieldIntake(server, digest, verifiedEvidence, newId, readProof, hosted, limits),
       dispatch: createFieldDispatchService({ ...deps, store }),
       financial: createFieldFinancialService(deps),
       readers: createFieldFinancialReaders(deps),
@@ -93,6 +95,8 @@ export async function startHostedServer({ companyIds, driverIds, memberOf, now }
 
   return {
     reportedErrors,
+    /** How much it holds for a company. */
+    limits,
     /** The reports that have arrived. */
     claims: (companyId: string) =>
       store

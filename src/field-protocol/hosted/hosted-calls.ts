@@ -1,8 +1,9 @@
 import { asksForAuthenticator, bearer, sendRequest, type Fetcher } from "../../app-api/http-request";
+import type { TimerPorts } from "../../basics/expiry-timer";
 import { isIdentifier } from "../../basics/identifiers";
 import { isRecord } from "../../basics/records";
 import { json } from "../checks";
-import { AlreadyReported, ensure, FieldError, type FieldErrorReason } from "../field-error";
+import { AlreadyReported, CompanyFull, ensure, FieldError, type FieldErrorReason } from "../field-error";
 
 /** The hosted service, as the app reaches it. */
 export interface HostedService {
@@ -12,6 +13,7 @@ export interface HostedService {
   fetcher: Fetcher;
   /** Of one attempt, the reply's body included. */
   timeoutMs: number;
+  clock: TimerPorts;
 }
 
 /** The company that a question is about, and whose token asks it. */
@@ -47,6 +49,8 @@ const POSTED_ONCE: readonly string[] = [
   "billing-send",
 ];
 const RETRY_DELAYS_MS = [250, 750];
+/** For whatever has more to carry, or less room, than a question on a line of its own. */
+export const TIMES_LONGER = 3;
 
 /** No 404: the field server sends none. While a new version of it starts, its host does. */
 const REASONS_BY_STATUS: Partial<Record<number, FieldErrorReason>> = {
@@ -58,17 +62,21 @@ const REASONS_BY_STATUS: Partial<Record<number, FieldErrorReason>> = {
 };
 
 export function createHostedCalls(
-  { origin, publishableKey, fetcher, timeoutMs }: HostedService,
+  { origin, publishableKey, fetcher, timeoutMs, clock }: HostedService,
   lease: () => Caller | null,
   sleep: (ms: number) => Promise<void>,
+  /** Whether a photo is on its way: over a slow line, every question waits behind its bytes. */
+  isLineFull: () => boolean,
 ): AskHosted {
   async function attempt(address: string, headers: Record<string, string>, body: string): Promise<unknown> {
-    const request = { method: "POST", headers, body, timeoutMs } as const;
+    const allowedMs = isLineFull() ? timeoutMs * TIMES_LONGER : timeoutMs;
+    const request = { method: "POST", headers, body, timeoutMs: allowedMs, clock } as const;
     try {
       return await sendRequest(fetcher, address, request, async (reply) => {
         if (reply.ok) return (await reply.json()) as unknown;
         if (reply.status === 403 && (await asksForAuthenticator(reply))) throw new FieldError("mfa_required");
-        if (reply.status === 409 && (await saysReported(reply))) throw new AlreadyReported();
+        if (reply.status === 409 && (await says(reply, "alreadyReported"))) throw new AlreadyReported();
+        if (reply.status === 503 && (await says(reply, "companyFull"))) throw new CompanyFull();
         throw new FieldError(hostedFieldStatus(reply.status));
       });
     } catch (failure) {
@@ -114,9 +122,10 @@ export function createHostedCalls(
   };
 }
 
-async function saysReported(refusal: Response): Promise<boolean> {
+/** Whether a refusal is marked as this one of those that share its status. */
+async function says(refusal: Response, mark: "alreadyReported" | "companyFull"): Promise<boolean> {
   const body: unknown = await refusal.json().catch(() => null);
-  return isRecord(body) && body["alreadyReported"] === true;
+  return isRecord(body) && body[mark] === true;
 }
 
 /** What the status of a refusal means. */

@@ -1,6 +1,12 @@
 import { Hono } from "hono";
 import { isRecord } from "../../basics/records";
-import { AlreadyReported, ensure, FieldError, type FieldErrorReason } from "../../field-protocol/field-error";
+import {
+  AlreadyReported,
+  CompanyFull,
+  ensure,
+  FieldError,
+  type FieldErrorReason,
+} from "../../field-protocol/field-error";
 import { CostError } from "../../money-book/cost-error";
 import { FinancialError, type FinancialReason } from "../../money-book/financial-error";
 import { TripError } from "../../trips/checks";
@@ -52,6 +58,11 @@ export function createFieldFront({ request, onboard }: Pick<HostedFieldServer, "
   front.onError((failure, context) => {
     const reason = reasonOf(failure);
     const operation = context.req.param("operation") ?? "onboard";
+    if (failure instanceof CompanyFull) {
+      // Only whoever runs the server can help, and has to know whom.
+      console.warn("company full", context.req.param("company"), operation);
+      return context.json({ error: failure.reason, companyFull: true }, STATUSES.unavailable);
+    }
     // All other refusals are the caller's affair. This one can keep a whole company from its work.
     if (reason === "unavailable") console.warn("field request unavailable", operation, placeOf(failure));
     if (failure instanceof AlreadyReported) {

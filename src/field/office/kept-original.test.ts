@@ -51,7 +51,7 @@ async function send(...answers: readonly Answer[]) {
     (failure) => failure instanceof OriginalRefused,
   );
   const presses: Settlement[] = [];
-  while (state.get().original && left.length > 0) {
+  while (state.get().original && left.length > 0 && presses.length < 20) {
     const press = state.get().refused ? "discard" : state.get().notFound ? "retry" : "result";
     presses.push(press);
     await settle(press, original, step).catch(() => {});

@@ -4,6 +4,7 @@ import type { Digest } from "../../field-protocol/checks";
 import { ensure } from "../../field-protocol/field-error";
 import { createHostedFieldClient, type HostedFieldOptions } from "../../field-protocol/hosted/hosted-client";
 import type { FieldIntake } from "../../field-protocol/intake";
+import type { Network } from "../../platform/ports";
 import { createCompanySessionBridge } from "../../session/company-session";
 import type { SessionController } from "../../session/session-controller";
 import { sessionFromToken } from "../../session/session-token";
@@ -28,6 +29,7 @@ export interface ConnectedFieldWorkspaceOptions
   /** A new random UUID. */
   newId(): string;
   evidence: FieldEvidence;
+  network: Network;
   /** Sends uncaught errors from now on. Returns what ends that. */
   setErrorSink(sink: ErrorSink): () => void;
   clock?: TimerPorts;
@@ -118,7 +120,8 @@ export function createConnectedFieldWorkspace(options: ConnectedFieldWorkspaceOp
       onCompanyGone: ({ userId }) => runtime.field.signout(userId).catch(() => {}),
       onRefused: account.lock,
     }),
-    send: createReportSender({ session, hosted, evidence }),
+    transport: createReportSender({ session, hosted, evidence }),
+    network: options.network,
     digest,
     newFieldId: newId,
     clock,

@@ -4,6 +4,7 @@ import type { FieldInboxRow, FieldIntake } from "../../field-protocol/intake";
 import type { FieldTransport } from "../../field-protocol/synchronizer";
 import type { CompanyMoneyReply } from "../../field-server/money/company-money";
 import type { SyntheticFault } from "../../field-server/ports";
+import type { Network } from "../../platform/ports";
 import type { CompanySessionBridge, CompanySessionLease } from "../../session/company-session";
 import type { SessionController } from "../../session/session-controller";
 import type { WorkspaceAvailability } from "../../session/workspace-availability";
@@ -84,8 +85,10 @@ export interface FieldRuntimeParts
   store: FieldControllerPorts["store"] & Parameters<typeof createFieldReviewController>[0];
   service: FieldIntake;
   dispatchService: RuntimeDispatchService;
-  /** Carries a driver's report, within one call. */
-  send: FieldTransport["send"];
+  /** Carries a driver's reports, each within one call. */
+  transport: FieldTransport;
+  /** Tells of every change of the phone's connection. Without it, the company is on the phone itself. */
+  network?: Network;
   digest: Digest;
   isConnected: boolean;
 }
@@ -106,7 +109,10 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
       lease: session.getSnapshot,
       download: ({ companyId }, token) => call("result", () => service.download(companyId, token)),
       verify: parts.evidence.verifyFieldEvidence,
-      transport: { send: (wire, token, mode) => call(mode, () => parts.send(wire, token, mode)) },
+      transport: {
+        ...parts.transport,
+        send: (wire, token, mode) => call(mode, () => parts.transport.send(wire, token, mode)),
+      },
     },
     GRANT_LIFETIME_MS,
     isConnected,
@@ -155,6 +161,16 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
   );
   const stopTrying = keepTrying(field, sync, clock);
 
+  /** What was tried in vain need not wait any longer. */
+  function syncNow() {
+    field.hurry();
+    return sync.syncNow();
+  }
+  const { network } = parts;
+  const stopListening = network?.onChange(() => {
+    void network.isOffline().then((isOffline) => !isOffline && syncNow());
+  });
+
   function hide() {
     field.lock();
     clearOffice();
@@ -170,7 +186,7 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
     service: { ...service, openProof: openingProof(service, call) },
     ...money,
     financialStatus,
-    sync,
+    sync: { ...sync, syncNow },
     dispatch,
     dispatchService,
     newFieldId,
@@ -198,6 +214,7 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
     },
     dispose() {
       stopTrying();
+      stopListening?.();
       sync.dispose();
       financialStatus.dispose();
       stopExpiring();
