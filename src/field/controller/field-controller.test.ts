@@ -316,6 +316,9 @@ test("a photo that can't be read keeps one report back, and the driver is told",
     message:
       "A saved report was not sent, because a photo of it can't be read on this phone. The other reports were checked.",
   });
+  phone.happening = failingAt("before send", new UnreadableEvidence());
+  await controller.send();
+  expect(controller.getSnapshot().message).toMatch(/ Tell the Office what that report says\.$/);
   expect(await controller.sync()).toBe(true);
 });
 
