@@ -14,7 +14,10 @@ const backend = { address: "http://127.0.0.1:9" };
 
 test("a server whose database stands still can be stopped", async () => {
   const line = await openLine(inject("postgres"));
-  const server = await startFieldServer({ backend, databaseAddress: databaseAddress(line.folder, await newDatabase()) });
+  const server = await startFieldServer({
+    backend,
+    databaseAddress: databaseAddress(line.folder, await newDatabase()),
+  });
   line.standStill();
   const stoppedAt = Date.now();
   await server.stop();
