@@ -158,6 +158,11 @@ test.each<[string, string, (controller: FieldController) => void]>([
   expect(controller.getSnapshot()).toMatchObject({ grant: null, draft: null, busy: false });
   await controller.unlock(driver);
   expect(draftOf(controller)).toMatchObject({ amount: "250", photos: [{ mime: "image/jpeg" }] });
+  // What is typed after the photo is in memory alone.
+  controller.edit(draftOf(controller), { amount: "300" });
+  controller.lock();
+  await controller.unlock(driver);
+  expect(draftOf(controller)).toMatchObject({ amount: "300", photos: [{ mime: "image/jpeg" }] });
   expect(await controller.save(draftOf(controller))).toBe(true);
 });
 
