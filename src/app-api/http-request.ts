@@ -11,7 +11,7 @@ export interface HttpRequest {
   body?: string | Uint8Array<ArrayBuffer>;
   /** From the start until `read` is done, the body included. */
   timeoutMs: number;
-  clock?: TimerPorts;
+  clock?: TimerPorts | undefined;
 }
 
 /**

@@ -1,6 +1,6 @@
 import { isProjectAddress, isPublishableKey } from "../../app-api/hosted-service";
 import type { Fetcher } from "../../app-api/http-request";
-import { systemTimers, type TimerPorts } from "../../basics/expiry-timer";
+import type { TimerPorts } from "../../basics/expiry-timer";
 import { parsedJson } from "../../basics/json";
 import { isRecord } from "../../basics/records";
 import type { ErrorReport } from "../../error-reporting/error-reporter";
@@ -38,7 +38,7 @@ const MOST_DOWNLOADS = 50;
  * rest with `FieldError`.
  */
 export function createHostedFieldClient(options: HostedFieldOptions) {
-  const { publishableKey, fetcher, lease, timeoutMs = 10_000, sleep = wait, clock = systemTimers } = options;
+  const { publishableKey, fetcher, lease, timeoutMs = 10_000, sleep = wait, clock } = options;
   const address = new URL(options.origin);
   ensure(isProjectAddress(address, "/") && isPublishableKey(publishableKey));
   const { origin } = address;

@@ -1,5 +1,5 @@
 import { sendRequest } from "../../app-api/http-request";
-import type { TimerPorts } from "../../basics/expiry-timer";
+import { systemTimers, type TimerPorts } from "../../basics/expiry-timer";
 import { hasExactKeys, isRecord } from "../../basics/records";
 import type { ExpenseAttachment } from "../../money-book/costs/photos";
 import { ensure, FieldError } from "../field-error";
@@ -24,7 +24,7 @@ export interface EarlierTries {
 
 /** Stores a report's photo. One that is there already stays as it is, and counts as uploaded. */
 export async function uploadEvidence(
-  { origin, publishableKey, fetcher, timeoutMs, clock }: HostedService,
+  { origin, publishableKey, fetcher, timeoutMs, clock = systemTimers }: HostedService,
   { companyId, token }: Caller,
   userId: string,
   sourceId: string,

@@ -33,9 +33,10 @@ export function sentenceOf(failure: unknown): string {
   return failure instanceof LateEvidence ? PHOTO_LATE : NOT_CONFIRMED;
 }
 
-/** What the driver may expect of reports that were not sent. A photo that is gone is no reason to wait. */
-export function hopeAfter(failure: unknown): string {
-  if (failure instanceof UnreadableEvidence) return "";
+/** What becomes of reports that were not sent. */
+export function nextStepAfter(failure: unknown): string {
+  // No try brings a photo back that is gone from the phone.
+  if (failure instanceof UnreadableEvidence) return " Tell the Office what that report says.";
   const isRare = failure instanceof LateEvidence || failure instanceof CompanyFull;
   return isRare
     ? " What waits is tried again by itself from time to time, and at once when you press Sync."

@@ -166,9 +166,8 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
     field.hurry();
     return sync.syncNow();
   }
-  const { network } = parts;
-  const stopListening = network?.onChange(() => {
-    void network.isOffline().then((isOffline) => !isOffline && syncNow());
+  const stopListening = parts.network?.onChange((isOffline) => {
+    if (!isOffline) void syncNow();
   });
 
   function hide() {
