@@ -1,4 +1,5 @@
 import { Hono } from "hono";
+import { compress } from "hono/compress";
 import { isRecord } from "../../basics/records";
 import { AlreadyReported, ensure, FieldError, type FieldErrorReason } from "../../field-protocol/field-error";
 import { CostError } from "../../money-book/cost-error";
@@ -29,6 +30,8 @@ const STATUSES = {
  */
 export function createFieldFront({ request, onboard }: Pick<HostedFieldServer, "request" | "onboard">): Hono {
   const front = new Hono();
+  // After some months the office reads megabytes at each opening, mostly over a mobile line.
+  front.use(compress());
   const company = "/field/v1/companies/:company";
 
   front.post(`${company}/field/:operation`, async (context) => {
