@@ -42,7 +42,8 @@ export function createFieldFront({ request, onboard }: Pick<HostedFieldServer, "
     const services = await request(tokenOf(context.req.header("authorization")), companyId);
     const bytes = await received(context.req.raw);
     if (!bytes) return context.json({ error: "invalid" }, 413);
-    const reply = await FIELD_OPERATIONS[operation]!(services, postedIn(bytes));
+    const also = context.req.query("also")?.split(",") ?? [];
+    const reply = await FIELD_OPERATIONS[operation]!(services, { ...postedIn(bytes), also });
     return context.json(reply as object);
   });
 
@@ -84,7 +85,7 @@ async function received(request: Request): Promise<Uint8Array | null> {
   }
 }
 
-function postedIn(bytes: Uint8Array): Posted {
+function postedIn(bytes: Uint8Array): Omit<Posted, "also"> {
   try {
     const text = new TextDecoder("utf-8", { fatal: true }).decode(bytes);
     const content: unknown = JSON.parse(text);

@@ -27,9 +27,9 @@ function useSignal(): boolean {
   const [hasSignal, setSignal] = useState(true);
   useEffect(() => {
     if (isSessionPreview) return undefined;
-    const look = () => void network.isOffline().then((isOffline) => setSignal(!isOffline));
-    look();
-    return network.onChange(look);
+    const show = (isOffline: boolean) => setSignal(!isOffline);
+    void network.isOffline().then(show);
+    return network.onChange(show);
   }, []);
   return hasSignal;
 }
