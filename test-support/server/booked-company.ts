@@ -7,6 +7,7 @@ import type { FieldReceipt } from "../../src/field-protocol/receipt";
 import { seal } from "../../src/field-protocol/sealed-row";
 import type { FieldClaimRow, FieldState } from "../../src/field-protocol/state";
 import type { FieldServerStore } from "../../src/field-server/ports";
+import { evidenceRows } from "../../src/field-server/store/evidence-rows";
 import { MemoryBookState } from "../../src/money-book/book/memory-book";
 import type { MoneyBook } from "../../src/money-book/book/money-book";
 import { stepBook } from "../../src/money-book/book/money-step";
@@ -73,7 +74,7 @@ export interface CompanyRecords {
 
 /** Puts all of this at once in the place of what the company began with. */
 export async function storeCompany(
-  { store, database }: { store: FieldServerStore; database: Pick<FieldDatabase, "execute"> },
+  { store, database }: { store: FieldServerStore; database: Pick<FieldDatabase, "execute" | "transaction"> },
   { records, state, book, links }: CompanyRecords,
   /** All that the store has. */
   companyIds: readonly string[] = [state.companyId],
@@ -88,6 +89,14 @@ export async function storeCompany(
     }),
     () => {},
   );
+  await database.transaction(async (tx) => {
+    const { addVerified } = evidenceRows(tx, companyId);
+    for (const { authorId, claim, wire, receipt } of state.claims) {
+      const report = { authorId, sourceId: claim.sourceId, wireSha256: wire.sha256 };
+      for (const { id: photoId, ...photo } of claim.evidence)
+        await addVerified({ ...report, photoId, ...photo, verifiedAt: receipt.receivedAt });
+    }
+  });
   const { payload, sha256 } = await seal(book, digest);
   // Whatever the company began with gives way to its document. A store of rows makes them of it.
   for (const table of ["books", "heads"]) {

@@ -45,13 +45,13 @@ export function idOf(name: string): string {
   return `${hex.slice(0, 8)}-${hex.slice(8, 12)}-4${hex.slice(13, 16)}-8${hex.slice(17, 20)}-${hex.slice(20, 32)}`;
 }
 
-const CUSTOMERS = Array.from({ length: 16 }, (_, n) => ({
+export const CUSTOMERS = Array.from({ length: 16 }, (_, n) => ({
   id: idOf(`customer ${n}`),
   siteId: idOf(`site ${n}`),
   label: `${["Santos", "Reyes", "Cruz", "Bautista"][n % 4]} ${["Builders", "Concrete", "Homes", "Trading"][n >> 2]}`,
 }));
-const TRUCKS = Array.from({ length: 10 }, (_, n) => idOf(`truck ${n}`));
-const MATERIALS = Array.from({ length: 8 }, (_, n) => idOf(`material ${n}`));
+export const TRUCKS = Array.from({ length: 10 }, (_, n) => idOf(`truck ${n}`));
+export const MATERIALS = Array.from({ length: 8 }, (_, n) => idOf(`material ${n}`));
 
 /** Two of three trips are for the first customer: what the server takes of one customer is reached as well. */
 const customerOf = (n: number) => CUSTOMERS[n % 3 ? 0 : (n / 3) % CUSTOMERS.length]!;
@@ -83,8 +83,12 @@ export async function fullCompany(members: FullCompanyMembers): Promise<CompanyR
     return { ...inCompany(assignedTrip(input)), driverId: driverIds[n % driverIds.length]! };
   });
   const drivers = driverIds.map((userId) => ({ ...money.driver, userId, companyId }));
-  const server = createMemoryFieldServer({ ...fieldState(trips), companyId }, [owner, ...drivers]);
   const secondOf = (share: number) => Math.floor((endsAt - FIRST) / 1000 - (1 - share) * DAYS * 86_400);
+  const schedules = trips.map(({ id: tripId }, n) => {
+    return { tripId, version: 1, workDate: manilaDate(money.at(secondOf(n / trips.length))) };
+  });
+  const planned = { ...fieldState(trips), companyId, schedules };
+  const server = createMemoryFieldServer(planned, [owner, ...drivers]);
   const intake = memoryIntake(server, { limits });
 
   server.seconds = secondOf(0);
@@ -194,28 +198,26 @@ export async function fullCompany(members: FullCompanyMembers): Promise<CompanyR
       });
     }
   }
-  // Those who have one delivery after another are charged for each, and pay twice for it.
   const billed = state.trips.filter(({ state: stage }) => stage === "confirmed").slice(0, -STILL_OPEN);
-  for (const { id: tripId, version, lines } of billed) {
+  for (const [n, { id: tripId, version, lines }] of billed.entries()) {
     const { source: chargeTrip } = await confirmedDelivery(state, tripId, digest);
     const rates = lines.map((line) => ({ sourceLineId: line.id, ratePesos: "850" }));
-    const chargeId = post(money.recordCharges({ tripId, expectedTripVersion: version, rates }), {
-      chargeTrip,
-    });
+    const charge = money.recordCharges({ tripId, expectedTripVersion: version, rates });
+    const chargeId = post(charge, { chargeTrip });
     const receiptCustomer = customers.find(({ id }) => id === chargeTrip.customer.id)!;
     const { id: customerId } = receiptCustomer;
-    for (const part of [1, 2]) {
-      const receiptId = post(money.recordReceipt({ customerId }), { receiptCustomer });
-      const pays = { customerId, receiptId, chargeId, totalAppliedPesos: String(1000 * part) };
-      if (posted % 2) post(money.allocateReceipt(pays), { receiptCustomer, chargeTrip });
-    }
-    const writeOff = { customerId, chargeId, totalWrittenOffPesos: "10" };
-    post(money.recordWriteOff(writeOff), { receiptCustomer, chargeTrip });
+    const receiptId = post(money.recordReceipt({ customerId }), { receiptCustomer });
+    const pays = money.allocateReceipt({ customerId, receiptId, chargeId });
+    if (n % 2) post(pays, { receiptCustomer, chargeTrip });
+    else post(money.recordWriteOff({ customerId, chargeId }), { receiptCustomer, chargeTrip });
   }
-  for (let n = 0; n < 600; n += 1) {
+  const [receiptCustomer] = customers as [CustomerFacts];
+  for (let n = billed.length; n < limits.book.receipts - STILL_OPEN; n += 1)
+    post(money.recordReceipt({ customerId: receiptCustomer.id }), { receiptCustomer });
+  for (let n = 0; n < 4 * cashDrivers.length; n += 1) {
     const cashDriver = cashDrivers[n % cashDrivers.length]!;
-    const action = (["advance", "handover", "count"] as const)[n % 3]!;
-    post(money.recordDriverCash({ driverId: cashDriver.id, action, amountPesos: "500" }), { cashDriver });
+    const action = n % 2 ? "advance" : "handover";
+    post(money.recordDriverCash({ driverId: cashDriver.id, action }), { cashDriver });
   }
   return { records, state, book: book.book(), links };
 }
