@@ -100,7 +100,7 @@ export function FieldReportForm({ runtime, draft }: FieldReportFormProps) {
       step={isConfirming}
       footer={isConfirming && confirmation}
     >
-      {!isOnline && <OfflineBanner />}
+      {!isOnline && <OfflineBanner runtime={runtime} />}
       <TripCard download={download} />
       {isConfirming ? (
         <NoticeInView title="Confirm your report">
