@@ -9,7 +9,7 @@ import type { FinancialRequest } from "../../money-book/messages/financial-reque
 import type { CompanyRole } from "../../money-book/model/snapshots";
 import type { CompanySessionLease } from "../../session/company-session";
 import type { BillingIntent } from "../billing-context";
-import { json, sendMode, type SendMode } from "../checks";
+import { json, sendMode, type Digest, type SendMode } from "../checks";
 import type { FieldWire } from "../claim";
 import type { DispatchRequest } from "../dispatch/dispatch-messages";
 import { ensure } from "../field-error";
@@ -17,6 +17,7 @@ import { refuseAsMoney } from "../money-refusal";
 import type { DeliveryReview } from "../review-messages";
 import { createHostedCalls, type AskHosted, type Caller } from "./hosted-calls";
 import { readProofLink, uploadEvidence, type EarlierTries } from "./hosted-evidence";
+import { askingForNews } from "./known-rows";
 
 export interface HostedFieldOptions {
   origin: string;
@@ -26,6 +27,8 @@ export interface HostedFieldOptions {
   timeoutMs?: number;
   sleep?(ms: number): Promise<void>;
   clock?: TimerPorts;
+  /** With it, the server is told which rows of long lists are here already. */
+  digest?: Digest;
 }
 
 export type HostedFieldClient = ReturnType<typeof createHostedFieldClient>;
@@ -44,7 +47,8 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
   const { origin } = address;
   const service = { origin, publishableKey, fetcher, timeoutMs, clock };
   let photosOnWay = 0;
-  const ask = createHostedCalls(service, lease, sleep, () => photosOnWay > 0);
+  const calls = createHostedCalls(service, lease, sleep, () => photosOnWay > 0);
+  const ask = askingForNews(calls, options.digest);
   const askMoney: AskHosted = (operation, question) => ask(operation, question).catch(refuseAsMoney);
 
   const opener = (askProof: AskHosted) => ({
