@@ -5,6 +5,15 @@
  */
 export type OpenWork = "operation" | "billing" | "review" | "dispatch";
 
+const NAMES: Readonly<Record<OpenWork, string>> = {
+  operation: "An expense, cost or driver cash save",
+  billing: "A customer billing save",
+  review: "A delivery review save",
+  dispatch: "A trip or setup save",
+};
+/** How a screen tells its user of it. */
+export const openWorkWords = (work: OpenWork) => `${NAMES[work]} is not confirmed yet.`;
+
 /** Names the request that must be settled before another one is begun. */
 export type FindOpenWork = () => Promise<OpenWork | null>;
 

@@ -2,7 +2,7 @@ import { useState, type ReactNode } from "react";
 import { Keyboard } from "react-native";
 import { financialJson } from "../../money-book/canonical-json";
 import { saysNotKept, workElsewhere } from "../../requests/action-workflow";
-import type { OpenWork } from "../../requests/open-work";
+import { openWorkWords, type OpenWork } from "../../requests/open-work";
 import { emptyActionDraft } from "../../requests/source-actions/action-draft";
 import type {
   ActionConfirmation,
@@ -12,7 +12,7 @@ import type {
 import { Card } from "../../ui/frames/card";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { TakesOver } from "../../ui/frames/taking-focus";
-import { Heading } from "../../ui/frames/words";
+import { Heading, Words } from "../../ui/frames/words";
 import { useHomeFlag } from "../../ui/home-back";
 import { ExpenseChoices, type ChoiceRequest } from "../../ui/kit/choices/expense-choices";
 import { AmountLine } from "../../ui/kit/money/amount-line";
@@ -44,6 +44,7 @@ export function SourceActionWorkspace(props: SourceActionWorkspaceProps) {
   // Only what changes with a step: each field draws its own entry.
   const phase = useSnapshotPart(controller, (snapshot) => snapshot.phase);
   const message = useSnapshotPart(controller, (snapshot) => snapshot.message);
+  const pendingProtocol = useSnapshotPart(controller, (snapshot) => snapshot.pendingProtocol);
   const elsewhere = useSnapshotPart(controller, workElsewhere);
   const bundle = useSnapshotPart(controller, (snapshot) => snapshot.bundle);
   const confirmation = useSnapshotPart(controller, (snapshot) => snapshot.confirmation);
@@ -92,6 +93,9 @@ export function SourceActionWorkspace(props: SourceActionWorkspaceProps) {
       busy={busy ? "Checking financial action" : undefined}
     >
       {elsewhere && otherWork?.(elsewhere)}
+      {phase === "pending" && !elsewhere && pendingProtocol && (
+        <Words>{openWorkWords(pendingProtocol)}</Words>
+      )}
       {bundle && <SourceDetailCard detail={bundle.detail} />}
       {phase === "editing" && bundle && (
         <SourceActionFields

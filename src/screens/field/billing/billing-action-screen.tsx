@@ -6,6 +6,7 @@ import { json } from "../../../field-protocol/checks";
 import type { BillingActionSnapshot, FieldBillingAction } from "../../../field/office/billing-action";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { saysNotKept, workElsewhere } from "../../../requests/action-workflow";
+import { openWorkWords } from "../../../requests/open-work";
 import type { RetainedScope } from "../../../requests/retained-journal";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
@@ -122,13 +123,18 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
         </TakesOver>
       )}
       {isSaved && receipt && <Words selectable>{`Confirmed original: ${receipt.requestId}`}</Words>}
-      {phase === "pending" && !elsewhere && (
-        <ReceiptAction
-          primary
-          onPress={() => (pendingProtocol === "operation" ? operationRecovery() : controller.openRecovery())}
-        >
-          Recover retained original
-        </ReceiptAction>
+      {phase === "pending" && !elsewhere && pendingProtocol && (
+        <>
+          <Words>{openWorkWords(pendingProtocol)}</Words>
+          <ReceiptAction
+            primary
+            onPress={() =>
+              pendingProtocol === "operation" ? operationRecovery() : controller.openRecovery()
+            }
+          >
+            Recover retained original
+          </ReceiptAction>
+        </>
       )}
       {(phase === "idle" || phase === "locked" || phase === "error" || isSaved) && (
         <ReceiptAction quiet={isSaved} onPress={() => void controller.open()}>

@@ -19,7 +19,7 @@ import { useCurrentStep } from "../../../ui/use-current-step";
 import { useLeaveGuard } from "../../../ui/use-leave-guard";
 import { useManilaToday } from "../../../ui/use-manila-today";
 import { useSettledSnapshot, useSnapshot } from "../../../ui/use-snapshot";
-import { OtherWork, type WaysToWork } from "../office/other-work";
+import { WorkBeforePlanning, type WaysToWork } from "../office/other-work";
 import { DispatchReview } from "./dispatch-review";
 import { HOME, isForm, type DispatchStart, type DispatchView } from "./dispatch-view";
 import { OpenForm } from "./open-form";
@@ -141,7 +141,7 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
         </TakesOver>
       )}
       {!directory && !isCovered && !busy && <Words>Refresh to load current company setup and trips.</Words>}
-      {other && <OtherWork work={other} open={leads} busy={busy} />}
+      {other && <WorkBeforePlanning work={other} open={leads} busy={busy} />}
       {directory && !isCovered && view.kind === "home" && (
         <TripListHead
           {...list}

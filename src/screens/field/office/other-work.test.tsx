@@ -19,7 +19,7 @@ async function loseTripSave({ runtime }: PreviewWorkspace) {
   expect(dispatch.getSnapshot().original).not.toBeNull();
 }
 
-const NAMED = /^Another original setup or dispatch save needs reconciliation\. Open (Trips|Dispatch) /;
+const NAMED = /^A trip or setup save is not confirmed yet\. Open (Trips|Dispatch) and check it /;
 
 test("an open trip save is told of before any money is entered, and settled from there", async () => {
   await openOfficeWorkspace(owner, { before: loseTripSave });

@@ -1,6 +1,6 @@
 import { createContext, use } from "react";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
-import type { OpenWork } from "../../../requests/open-work";
+import { openWorkWords, type OpenWork } from "../../../requests/open-work";
 import { AlertText } from "../../../ui/frames/alert-text";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { useLeaseRead } from "../../../ui/use-lease-read";
@@ -19,32 +19,55 @@ export const WaysToWorkContext = createContext<WaysToWork>({});
 
 export interface OtherWorkProps {
   work: OpenWork;
-  /** Without them, those of the workspace around. */
-  open?: WaysToWork;
   busy?: boolean;
 }
 
-/** What the user has kept of another kind. Until it is settled, nothing else is taken. */
-export function OtherWork({ work, open, busy = false }: OtherWorkProps) {
-  const around = use(WaysToWorkContext);
-  const ways = open ?? around;
-  const { kind, page, lead } = {
-    review: { kind: "delivery-review", page: "Review", lead: ways.review },
-    dispatch: { kind: "setup or dispatch", page: ways.dispatchPage ?? "Trips", lead: ways.dispatch },
-    operation: { kind: "financial", page: "Money", lead: ways.recovery },
-    billing: { kind: "financial", page: "Money", lead: ways.recovery },
-  }[work];
+/** Names what the user has kept and not settled, and leads there. Until then, nothing else is taken. */
+export function OtherWork({ work, busy = false }: OtherWorkProps) {
+  const { page, lead } = placeOf(work, use(WaysToWorkContext));
+  return (
+    <>
+      <AlertText>
+        {`${openWorkWords(work)} Open ${page} and check it before you enter anything new.`}
+      </AlertText>
+      <LeadButton {...{ page, lead, busy }} />
+    </>
+  );
+}
+
+export interface WorkBeforePlanningProps {
+  work: OpenWork;
+  open: WaysToWork;
+  busy: boolean;
+}
+
+/** The same, where trips are planned. */
+export function WorkBeforePlanning({ work, open, busy }: WorkBeforePlanningProps) {
+  const { page, lead } = placeOf(work, open);
+  const kind = work === "review" ? "delivery-review" : "financial";
   return (
     <>
       <AlertText>
         {`Another original ${kind} save needs reconciliation. Open ${page} and check that save before creating or changing work.`}
       </AlertText>
-      {lead && (
-        <ReceiptAction primary disabled={busy} onPress={lead}>
-          {`Open ${page}`}
-        </ReceiptAction>
-      )}
+      <LeadButton {...{ page, lead, busy }} />
     </>
+  );
+}
+
+/** Where the work is settled, and the way there. */
+function placeOf(work: OpenWork, ways: WaysToWork) {
+  if (work === "review") return { page: "Review", lead: ways.review };
+  if (work === "dispatch") return { page: ways.dispatchPage ?? "Trips", lead: ways.dispatch };
+  return { page: "Money", lead: ways.recovery };
+}
+
+function LeadButton({ page, lead, busy }: ReturnType<typeof placeOf> & { busy: boolean }) {
+  if (!lead) return null;
+  return (
+    <ReceiptAction primary disabled={busy} onPress={lead}>
+      {`Open ${page}`}
+    </ReceiptAction>
   );
 }
 
