@@ -136,13 +136,13 @@ export function createActionWorkflow<
   controller,
   createRecovery,
   openWork,
-  empty: own,
+  empty: emptyFields,
   messages,
   explain,
 }: WorkflowParts<Own, Request, Receipt>) {
   type Snapshot = ActionSnapshot<Own>;
 
-  const empty = { ...own, pendingProtocol: null };
+  const empty = { ...emptyFields, pendingProtocol: null };
   const locked: Snapshot = deepFreeze({ ...empty, phase: "locked", message: messages.locked });
   const state = createObservable<Snapshot>({ ...empty, phase: "idle", message: messages.idle });
   const recovery = createRecovery(recoverySession(boundary, () => state.get().phase === "recovery"));

@@ -269,7 +269,7 @@ test("what could not be kept is not sent, and costs no entry", async () => {
 });
 
 test("a request that another window has settled meanwhile is not said to be lost", async () => {
-  const { action, enter, confirm, journals, line, phone, shown, company } = await openAction();
+  const { enter, confirm, journals, line, phone, shown, company } = await openAction();
   await enter();
   line.fail("lost answer");
   phone.looks = async () => {

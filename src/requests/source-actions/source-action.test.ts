@@ -459,9 +459,7 @@ test("a request that was kept meanwhile comes first", async () => {
 });
 
 test("what the phone refuses to keep is not saved, and costs neither entry nor photo", async () => {
-  const { action, journal, shown, enter, line } = openAction(INTENTS.review, [
-    claim({ attachments: photos }),
-  ]);
+  const { action, journal, shown, line } = openAction(INTENTS.review, [claim({ attachments: photos })]);
   await action.open();
   const { context } = action.getSnapshot().bundle!;
   for (const { id } of photos) action.viewed(id, context);
