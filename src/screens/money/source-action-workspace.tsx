@@ -1,4 +1,4 @@
-import { useState, type ReactNode } from "react";
+import { useState, type ComponentType, type ReactNode } from "react";
 import { Keyboard } from "react-native";
 import { financialJson } from "../../money-book/canonical-json";
 import { saysNotKept, workElsewhere } from "../../requests/action-workflow";
@@ -34,12 +34,12 @@ export type SourceActionWorkspaceProps = ActionPhotos & {
   /** Shown in place of the screen's own while the user settles a request. */
   recoveryWorkspace?: ReactNode;
   /** Names a request that is settled elsewhere, and leads there. */
-  otherWork?(work: OpenWork): ReactNode;
+  OtherWork?: ComponentType<{ work: OpenWork }>;
 };
 
 /** One decision of the office about one record: entered, confirmed beside that record, and sent once. */
 export function SourceActionWorkspace(props: SourceActionWorkspaceProps) {
-  const { controller, onBack, recoveryWorkspace, otherWork, ...photos } = props;
+  const { controller, onBack, recoveryWorkspace, OtherWork, ...photos } = props;
   const { action } = controller.intent;
   // Only what changes with a step: each field draws its own entry.
   const phase = useSnapshotPart(controller, (snapshot) => snapshot.phase);
@@ -92,7 +92,7 @@ export function SourceActionWorkspace(props: SourceActionWorkspaceProps) {
       isSaved={isSaved}
       busy={busy ? "Checking financial action" : undefined}
     >
-      {elsewhere && otherWork?.(elsewhere)}
+      {elsewhere && OtherWork && <OtherWork work={elsewhere} />}
       {phase === "pending" && !elsewhere && pendingProtocol && (
         <Words>{openWorkWords(pendingProtocol)}</Words>
       )}

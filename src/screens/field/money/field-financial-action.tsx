@@ -32,7 +32,7 @@ function ActionOf({ runtime, scope, intent, onBack }: FieldFinancialActionProps 
       recoveryWorkspace={
         <FieldRecoveryEntry runtime={runtime} askedId={action.sentId()} onBack={action.leaveRecovery} />
       }
-      otherWork={(work) => <OtherWork work={work} />}
+      OtherWork={OtherWork}
     />
   );
 }
