@@ -14,19 +14,27 @@ export interface FieldSyncCoordinator {
   dispose(): void;
 }
 
+/** Tells of each connection that the phone gets. Returns what ends that. */
+export type OnConnection = (listener: () => void) => () => void;
+
 const TRY_AGAIN_MS = 60_000;
 
 /**
- * Nobody tells of the end of a dead spot: while a report waits, sending is tried again every minute. The
+ * Nobody tells of the end of a dead spot, unless the phone had no connection at all: while a report waits, sending
+ * is tried again with each connection, and every minute. The
  * coordinator sees to it that the app is in front and its driver signed in. Returns what ends that.
  */
 export function keepTrying(
   field: Pick<FieldController, "getSnapshot">,
   { syncNow }: Pick<FieldSyncCoordinator, "syncNow">,
   clock: TimerPorts,
+  onConnection: OnConnection,
 ): () => void {
   const tryAgain = () => void (field.getSnapshot().queue.some(isUnsent) && syncNow());
-  return startInterval(tryAgain, TRY_AGAIN_MS, clock);
+  const ends = [startInterval(tryAgain, TRY_AGAIN_MS, clock), onConnection(tryAgain)];
+  return () => {
+    for (const end of ends) end();
+  };
 }
 
 export function createFieldSyncCoordinator(

@@ -217,7 +217,9 @@ test("what could not be sent goes by itself: a slow photo keeps no other back, a
   );
 
   workspace.onWay = () => {};
-  await expect.poll(aMinuteLater).toEqual(["uploaded", "uploaded"]);
+  // The phone has found a better network.
+  workspace.phone.connect(true);
+  await sent(runtime);
   expect(workspace.asked.filter((operation) => [first, second].includes(operation))).toEqual([first, second]);
   // With nothing left to send, nothing is asked either.
   await new Promise((resolve) => setTimeout(resolve, 20));
