@@ -144,7 +144,8 @@ export function createSessionCore(options: SessionControllerOptions) {
       if (!state.get().busy) state.set(checking);
       let kind = await step();
       if (isOvertaken()) return;
-      const owedTo = kind === "ready" ? codes.owedTo() : null;
+      // Where they could not be made, a check goes on without them. The next unlock offers them again.
+      const owedTo = kind === "ready" && operation.from !== "backup_codes" ? codes.owedTo() : null;
       if (owedTo) kind = await codes.issue(owedTo);
       if (isOvertaken()) return;
       if (operation.isLockDue && !OUTLASTS_LOCK.has(kind)) {
@@ -154,7 +155,7 @@ export function createSessionCore(options: SessionControllerOptions) {
       const { companyToReturnTo } = memory;
       showResult(kind);
       if (kind === "ready") await (companyToReturnTo ? access.select(companyToReturnTo) : access.refresh());
-      if (owedTo) await codes.settle();
+      if (memory.backupCodes?.length) await codes.settle();
     } catch (failure) {
       if (isOvertaken()) return;
       if (operation.isLockDue) hide();

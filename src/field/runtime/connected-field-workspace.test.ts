@@ -316,6 +316,15 @@ test("a sign-out ends the user's work offline, and everybody's when nobody knows
   await next.account.signout();
   expect(next.account.getSnapshot().kind).toBe("signed_out");
   expect(await next.field.unlock(lease)).toBe(false);
+
+  // Nor is it left where nobody can read who is signed in.
+  await workspace.signIn(next);
+  await next.field.download();
+  await workspace.store.set("session", "{");
+  const last = workspace.startField().runtime;
+  await last.account.restore();
+  await last.account.signout();
+  expect([last.account.getSnapshot().kind, await last.field.unlock(lease)]).toEqual(["unavailable", false]);
 });
 
 test("a sign-out ends the sign-in, also when the phone can't store the end of offline work", async () => {
