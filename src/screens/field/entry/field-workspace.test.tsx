@@ -97,6 +97,25 @@ test("whoever is not let in at once need not say again who they are, and the nex
   expect((await field("Email address")).value).toBe("");
 });
 
+test("who signs out is told of the reports that wait on the phone, also once the work is locked", async () => {
+  const { owners } = createPreviewWorkspace();
+  const owner = owners.fieldRuntimeOwner()!;
+  show(owner, false);
+  await press("Open local field workspace");
+  for (const step of ["Sample Driver", "Use sample code", "Open Zedur Ozadezu · Sample", "Open field work"])
+    await press(step);
+  await press("Skip");
+  const waiting = "1 report waits on this phone. It goes out after the next sign-in here.";
+  await press("Account and connection");
+  await button("Sign out");
+  expect(screen.queryByText(waiting)).toBeNull();
+  await press("Open field work");
+  await press("Simulate offline");
+  await act(() => saveReport(owner.runtime, 0, { photos: 0 }));
+  await press("Disable offline access and lock");
+  await screen.findByText(waiting);
+});
+
 test("a driver without signal leaves the saved work for the account, and finds the way back", async () => {
   const workspace = await createConnectedWorkspace();
   const owner = workspace.startField();
