@@ -217,9 +217,13 @@ test("what could not be sent goes by itself: a slow photo keeps no other back, a
   );
 
   workspace.onWay = () => {};
-  // The phone has found a better network.
+  // The next report lies half entered, and the phone has found a better network.
+  field.begin(field.getSnapshot().downloads[1]!, "collection", field.getSnapshot().grant!);
+  const { draft } = field.getSnapshot();
   workspace.phone.connect(true);
   await sent(runtime);
+  expect(field.getSnapshot().draft).toBe(draft);
+  await field.discard(draft!);
   expect(workspace.asked.filter((operation) => [first, second].includes(operation))).toEqual([first, second]);
   // With nothing left to send, nothing is asked either.
   await new Promise((resolve) => setTimeout(resolve, 20));
