@@ -60,8 +60,8 @@ export async function openConnectedPhone(
             getToken: async () => token,
             fetcher,
           }).listCompanies(),
-        network,
         setErrorSink: () => () => {},
+        network,
         clock,
       }),
   });

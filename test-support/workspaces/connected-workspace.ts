@@ -105,8 +105,8 @@ export async function createConnectedWorkspace() {
             companies,
             fetcher,
             sleep: async () => {},
-            network: phone.network,
             setErrorSink: reporter.setErrorSink,
+            network: phone.network,
             clock,
           }),
       });

@@ -29,9 +29,9 @@ export interface ConnectedFieldWorkspaceOptions
   /** A new random UUID. */
   newId(): string;
   evidence: FieldEvidence;
-  network: Network;
   /** Sends uncaught errors from now on. Returns what ends that. */
   setErrorSink(sink: ErrorSink): () => void;
+  network: Pick<Network, "onChange">;
   clock?: TimerPorts;
 }
 
@@ -125,11 +125,14 @@ export function createConnectedFieldWorkspace(options: ConnectedFieldWorkspaceOp
       },
     }),
     transport: createReportSender({ session, hosted, evidence }),
-    network: options.network,
     digest,
     newFieldId: newId,
     clock,
     isConnected: true,
+    onConnection: (listener) =>
+      options.network.onChange((isOffline) => {
+        if (!isOffline) listener();
+      }),
     initialize: store.initialize,
   });
 

@@ -4,7 +4,6 @@ import type { FieldInboxRow, FieldIntake } from "../../field-protocol/intake";
 import type { FieldTransport } from "../../field-protocol/synchronizer";
 import type { CompanyMoneyReply } from "../../field-server/money/company-money";
 import type { SyntheticFault } from "../../field-server/ports";
-import type { Network } from "../../platform/ports";
 import type { CompanySessionBridge, CompanySessionLease } from "../../session/company-session";
 import type { SessionController } from "../../session/session-controller";
 import type { WorkspaceAvailability } from "../../session/workspace-availability";
@@ -15,7 +14,12 @@ import { createFieldFinancialStatus, type FieldFinancialStatus } from "../financ
 import { createFieldDispatchController, type FieldDispatchController } from "../office/dispatch-controller";
 import { createFieldReviewController, type FieldReviewController } from "../office/review-controller";
 import type { OfficeDirectory, OfficeDispatchService } from "../services/dispatch-service";
-import { createFieldSyncCoordinator, keepTrying, type FieldSyncCoordinator } from "../sync-coordinator";
+import {
+  createFieldSyncCoordinator,
+  keepTrying,
+  type FieldSyncCoordinator,
+  type OnConnection,
+} from "../sync-coordinator";
 import { openingProof, throughCalls } from "./field-calls";
 import { createRuntimeMoney, type RuntimeMoney, type RuntimeMoneyParts } from "./runtime-money";
 
@@ -39,6 +43,8 @@ export interface FieldRuntime extends RuntimeMoney {
   financialStatus: FieldFinancialStatus;
   /** Sends the driver's saved reports by itself. */
   sync: FieldSyncCoordinator;
+  /** What had no answer can be asked again then. */
+  onConnection: OnConnection;
   /** How the office changes its setup list and its trips. */
   dispatch: FieldDispatchController;
   dispatchService: RuntimeDispatchService;
@@ -79,7 +85,14 @@ export interface FieldRuntimeParts
   extends
     Pick<
       FieldRuntime,
-      "account" | "session" | "availability" | "evidence" | "initialize" | "arm" | "sampleName"
+      | "account"
+      | "session"
+      | "availability"
+      | "evidence"
+      | "onConnection"
+      | "initialize"
+      | "arm"
+      | "sampleName"
     >,
     Omit<RuntimeMoneyParts, "session"> {
   store: FieldControllerPorts["store"] & Parameters<typeof createFieldReviewController>[0];
@@ -87,8 +100,6 @@ export interface FieldRuntimeParts
   dispatchService: RuntimeDispatchService;
   /** Carries a driver's reports, each within one call. */
   transport: FieldTransport;
-  /** Tells of every change of the phone's connection. Without it, the company is on the phone itself. */
-  network?: Network;
   digest: Digest;
   isConnected: boolean;
 }
@@ -97,7 +108,18 @@ export interface FieldRuntimeParts
 export const GRANT_LIFETIME_MS = 8 * 60 * 60 * 1000;
 
 export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
-  const { account, session, availability, store, service, call, clock, newFieldId, isConnected } = parts;
+  const {
+    account,
+    session,
+    availability,
+    store,
+    service,
+    call,
+    clock,
+    newFieldId,
+    isConnected,
+    onConnection,
+  } = parts;
   const { now } = clock;
 
   const field = createFieldController(
@@ -159,16 +181,13 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
     financialStatus.refresh,
     now,
   );
-  const stopTrying = keepTrying(field, sync, clock);
+  const stopTrying = keepTrying(field, sync, clock, onConnection);
 
   /** What was tried in vain need not wait any longer. */
   function syncNow() {
     field.hurry();
     return sync.syncNow();
   }
-  const stopListening = parts.network?.onChange((isOffline) => {
-    if (!isOffline) void syncNow();
-  });
 
   function hide() {
     field.lock();
@@ -186,6 +205,7 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
     ...money,
     financialStatus,
     sync: { ...sync, syncNow },
+    onConnection,
     dispatch,
     dispatchService,
     newFieldId,
@@ -213,7 +233,6 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
     },
     dispose() {
       stopTrying();
-      stopListening?.();
       sync.dispose();
       financialStatus.dispose();
       stopExpiring();
