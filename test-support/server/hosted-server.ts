@@ -4,6 +4,7 @@ import type { ErrorReport } from "../../src/error-reporting/error-reporter";
 import { FieldError } from "../../src/field-protocol/field-error";
 import { verifiedEvidence } from "../../src/field-protocol/hosted/hosted-proof-reads";
 import { createFieldIntake } from "../../src/field-protocol/intake";
+import { PILOT_FIELD_LIMITS as limits } from "../../src/field-protocol/limits";
 import { emptyFieldState, type FieldState } from "../../src/field-protocol/state";
 import { createFieldDispatchService } from "../../src/field-server/dispatch-service";
 import { createFieldFront } from "../../src/field-server/hosted/field-front";
@@ -44,7 +45,7 @@ const started = new Map<string, MemoryStorage>();
 export async function startHostedServer({ companyIds, driverIds, memberOf, now }: HostedServerPorts) {
   const key = [...companyIds, ...driverIds].join();
   const storage = (await started.get(key)?.afterKill()) ?? createMemoryStorage();
-  const store = createServerStore(createPhoneDatabase(storage).transaction, digest);
+  const store = createServerStore(createPhoneDatabase(storage).transaction, digest, undefined, limits);
   await store.initialize(companyIds.map((companyId) => firstState(companyId, driverIds)));
   await store.financial.initialize(companyIds);
   if (!started.has(key)) started.set(key, await storage.afterKill());
@@ -70,6 +71,7 @@ export async function startHostedServer({ companyIds, driverIds, memberOf, now }
       verify: verifiedEvidence,
       readProof,
       hosted,
+      limits,
       authorize: memberOf,
       now,
       driver: (_, id) => drivers.find((driver) => driver.id === id) ?? null,
@@ -78,7 +80,7 @@ export async function startHostedServer({ companyIds, driverIds, memberOf, now }
     return {
       session: lease,
       reportError: async (report) => reportedErrors.push(report) > 0,
-      intake: createFieldIntake(server, digest, verifiedEvidence, newId, readProof, hosted),
+      intake: createFieldIntake(server, digest, verifiedEvidence, newId, readProof, hosted, limits),
       dispatch: createFieldDispatchService({ ...deps, store }),
       financial: createFieldFinancialService(deps),
       readers: createFieldFinancialReaders(deps),
@@ -102,7 +104,7 @@ export async function startHostedServer({ companyIds, driverIds, memberOf, now }
         )
         .transaction(companyId, "", async ({ state }) => state.claims),
     /** Gives the server what it had before this run: phones know of it. */
-    remember: (companyId: string, earlier: Pick<FieldState, "downloads" | "claims">) =>
+    remember: (companyId: string, earlier: Partial<FieldState>) =>
       store
         .server(
           () => actor("office", { companyId }),
