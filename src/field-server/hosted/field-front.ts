@@ -59,8 +59,10 @@ export function createFieldFront({ request, onboard }: Pick<HostedFieldServer, "
   front.onError((failure, context) => {
     const reason = reasonOf(failure);
     const operation = context.req.param("operation") ?? "onboard";
-    // All other refusals are the caller's affair. This one can keep a whole company from its work.
-    if (reason === "unavailable") console.warn("field request unavailable", operation, placeOf(failure));
+    // All other refusals are the caller's affair. These can keep somebody, or a whole company, from their work
+    // until whoever runs this server enters them, or mends a setting.
+    if (reason === "unavailable" || reason === "forbidden")
+      console.warn(`field request ${reason}`, operation, placeOf(failure));
     if (failure instanceof AlreadyReported) {
       return context.json({ error: failure.reason, alreadyReported: true }, STATUSES.conflict);
     }
