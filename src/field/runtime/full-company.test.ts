@@ -1,53 +1,75 @@
 import { expect, test } from "vitest";
-import { createTrip, definition } from "../../../test-support/records/dispatch";
+import { createTrip } from "../../../test-support/records/dispatch";
 import { uuid } from "../../../test-support/records/field";
+import { CUSTOMERS, MATERIALS, STILL_OPEN, TRUCKS } from "../../../test-support/server/full-company";
 import { USER } from "../../../test-support/sign-in/tokens";
-import { createConnectedWorkspace, USER_2 } from "../../../test-support/workspaces/connected-workspace";
-import type { DispatchCommand } from "../../field-protocol/dispatch/commands";
+import { openFullWorkspace } from "../../../test-support/workspaces/full-workspace";
+import { manilaDate } from "../../basics/dates";
 import { PILOT_FIELD_LIMITS as limits } from "../../field-protocol/limits";
-import type { FieldState } from "../../field-protocol/state";
-import type { Trip } from "../../trips/trip";
+import { financialViews } from "../../money-book/messages/financial-read";
 
-test("whoever meets a limit of the company's records reads which one", async () => {
-  const workspace = await createConnectedWorkspace();
-  const { runtime, lease } = await workspace.enter("office", USER_2);
-  const { dispatch, dispatchService } = runtime;
-  await dispatch.refresh(lease);
-  const { trips, records } = dispatch.getSnapshot().directory!;
-  const [trip] = trips;
-  const fill = (state: Partial<FieldState>) => workspace.company.remember(lease.companyId, state);
-  const many = (count: number, changes: Partial<Trip>) => {
-    const added = Array.from({ length: count }, (_, n) => ({ ...trip!, id: `trip-${n}`, ...changes }));
-    const all = [...trips, ...added];
-    return { trips: all, assignments: all.map(({ id, version }) => ({ tripId: id, version })) };
-  };
-  async function refusalOf(command: DispatchCommand) {
-    expect(await dispatch.preview(command, lease)).toBe(false);
-    return dispatch.getSnapshot().message;
+test("a company that is full reads every screen, and goes on with what it has", async () => {
+  const workspace = await openFullWorkspace("owner");
+  const { runtime, lease, phone } = workspace;
+  const { review, dispatch, today, finance } = runtime;
+
+  await review.refresh();
+  const { rows } = review.getSnapshot();
+  expect(rows).toHaveLength(limits.claims - STILL_OPEN);
+  const report = rows.find(
+    ({ claim, receipt }) => claim.kind === "delivery" && receipt.review === "needs_review",
+  )!;
+  await review.confirm(report, lease, [], "The site manager called");
+  expect(review.getSnapshot().message).toMatch(/^Office delivery review confirmed/);
+
+  const { tripId, lines } = report.download;
+  const [{ id: customerId, siteId }] = CUSTOMERS as [(typeof CUSTOMERS)[0]];
+  const date = manilaDate(phone.clock.now());
+  const charge = runtime.billingAction(lease, { kind: "record-charges", sourceId: tripId });
+  const receipt = runtime.billingAction(lease, { kind: "record-customer-receipt", sourceId: customerId });
+  const rates = Object.fromEntries(lines.map(({ id }) => [id, "850"]));
+  for (const [action, entered, mark] of [
+    [charge, { rates, mode: "included", note: "Agreed" }, { reviewed: true }],
+    [
+      receipt,
+      { date, note: "Counted", amount: "900", method: "cash", reference: "OR 1" },
+      { verified: true },
+    ],
+  ] as const) {
+    await action.open();
+    action.change(entered);
+    action.change(mark);
+    await action.review();
+    await action.confirm(action.getSnapshot().confirmation!);
+    expect(action.getSnapshot()).toMatchObject({ phase: "completed" });
   }
 
-  const { id: tripId, version: expectedVersion } = trips.find(({ driverId }) => driverId === USER_2)!;
-  await fill(many(limits.downloadsPerDriver, { driverId: USER }));
-  expect(await refusalOf({ kind: "assign-trip", tripId, expectedVersion, driverId: USER })).toBe(
-    "Not saved. This driver has 50 trips to deliver, as many as a phone takes along. Assign this one later, or to another driver.",
-  );
-  await fill(many(limits.trips - trips.length, { state: "cancelled", cancellationReason: "Rain" }));
-  expect(await refusalOf(createTrip(1))).toBe(
-    "Not saved. Your company’s records hold 500 trips, cancelled ones included, and take no more.",
-  );
+  expect(await today.money()).toMatchObject({ unpriced: { total: STILL_OPEN } });
+  expect(await finance.decisions()).not.toHaveLength(0);
+  expect((await runtime.financialDirectory()).drivers).toHaveLength(50);
+  expect((await runtime.billingDirectory()).trips).toHaveLength(limits.trips - STILL_OPEN);
+  const subjects = { customer: customerId, driver: USER, trip: tripId, reimbursements: USER };
+  for (const view of financialViews) {
+    const reading = runtime.financialRead(lease);
+    const subjectId = view in subjects ? subjects[view as keyof typeof subjects] : null;
+    expect(await reading.select({ view, subjectId, from: null, to: null })).toBe(true);
+    const { pages } = reading.getSnapshot().data!;
+    expect(pages === 1 || (await reading.page(pages - 1))).toBe(true);
+  }
 
-  const truck = definition({ kind: "truck", label: "Truck 8", ownership: "owned" });
-  const addTruck = (n: number): DispatchCommand => ({
-    kind: "save-setup",
-    recordId: uuid(n),
-    expectedVersion: 0,
-    definition: truck,
+  const link = (id: string) => ({ id, version: 1 });
+  const [truck, material] = [TRUCKS[0]!, MATERIALS[0]!].map(link) as [{ id: string; version: 1 }, never];
+  const planned = createTrip(1, {
+    customer: link(customerId),
+    site: link(siteId),
+    truck,
+    lines: [{ id: uuid(2), material, quantity: "10" }],
   });
-  for (let n = records.length; n < 50; n += 1) {
-    expect(await dispatch.preview(addTruck(n), lease)).toBe(true);
-    expect(await dispatch.confirm(dispatch.getSnapshot().preview!)).toBe(true);
+  const assigned = { kind: "assign-trip", tripId: uuid(1), expectedVersion: 1, driverId: USER } as const;
+  for (const command of [planned, assigned]) {
+    await dispatch.refresh(lease);
+    await dispatch.preview(command, lease);
+    await dispatch.confirm(dispatch.getSnapshot().preview!);
   }
-  expect(await refusalOf(addTruck(50))).toBe(
-    "Not saved. Your company has 50 customers, sites, trucks and materials together, archived ones included, and can’t have more.",
-  );
+  expect(dispatch.getSnapshot().directory!.trips).toHaveLength(limits.trips);
 });
