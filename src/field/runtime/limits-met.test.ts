@@ -11,7 +11,7 @@ import type { Trip } from "../../trips/trip";
 test("whoever meets a limit of the company's records reads which one", async () => {
   const workspace = await createConnectedWorkspace();
   const { runtime, lease } = await workspace.enter("office", USER_2);
-  const { dispatch, dispatchService } = runtime;
+  const { dispatch } = runtime;
   await dispatch.refresh(lease);
   const { trips, records } = dispatch.getSnapshot().directory!;
   const [trip] = trips;
