@@ -2,6 +2,7 @@ import { asksForAuthenticator, bearer, sendRequest, type Fetcher } from "../../a
 import type { TimerPorts } from "../../basics/expiry-timer";
 import { isIdentifier } from "../../basics/identifiers";
 import { isRecord } from "../../basics/records";
+import { isTextUpTo } from "../../basics/texts";
 import { json } from "../checks";
 import { AlreadyReported, CompanyFull, ensure, FieldError, type FieldErrorReason } from "../field-error";
 
@@ -56,6 +57,7 @@ const POSTED_ONCE: readonly string[] = [
 const RETRY_DELAYS_MS = [250, 750];
 /** For whatever has more to carry, or less room, than a question on a line of its own. */
 export const TIMES_LONGER = 3;
+const LONGEST_SENTENCE = 300;
 
 /** No 404: the field server sends none. While a new version of it starts, its host does. */
 const REASONS_BY_STATUS: Partial<Record<number, FieldErrorReason>> = {
@@ -80,9 +82,12 @@ export function createHostedCalls(
       return await sendRequest(fetcher, address, request, async (reply) => {
         if (reply.ok) return (await reply.json()) as unknown;
         if (reply.status === 403 && (await asksForAuthenticator(reply))) throw new FieldError("mfa_required");
-        if (reply.status === 409 && (await says(reply, "alreadyReported"))) throw new AlreadyReported();
-        if (reply.status === 503 && (await says(reply, "companyFull"))) throw new CompanyFull();
-        throw new FieldError(hostedFieldStatus(reply.status));
+        const refusal: unknown = await reply.json().catch(() => null);
+        const { alreadyReported, companyFull, sentence } = isRecord(refusal) ? refusal : {};
+        if (reply.status === 409 && alreadyReported === true) throw new AlreadyReported();
+        if (reply.status === 503 && companyFull === true) throw new CompanyFull();
+        const isReadable = isTextUpTo(sentence, LONGEST_SENTENCE) && sentence !== "";
+        throw new FieldError(hostedFieldStatus(reply.status), isReadable ? sentence : undefined);
       });
     } catch (failure) {
       throw failure instanceof FieldError ? failure : new FieldError("unavailable");
@@ -126,12 +131,6 @@ export function createHostedCalls(
       throw new FieldError("unavailable");
     }
   };
-}
-
-/** Whether a refusal is marked as this one of those that share its status. */
-async function says(refusal: Response, mark: "alreadyReported" | "companyFull"): Promise<boolean> {
-  const body: unknown = await refusal.json().catch(() => null);
-  return isRecord(body) && body[mark] === true;
 }
 
 /** What the status of a refusal means. */

@@ -7,6 +7,7 @@ import {
   CompanyFull,
   ensure,
   FieldError,
+  sentenceOf,
   type FieldErrorReason,
 } from "../../field-protocol/field-error";
 import { withoutKnown } from "../../field-protocol/hosted/known-rows";
@@ -78,7 +79,8 @@ export function createFieldFront({ request, onboard }: Pick<HostedFieldServer, "
     if (failure instanceof AlreadyReported) {
       return context.json({ error: failure.reason, alreadyReported: true }, STATUSES.conflict);
     }
-    if (reason) return context.json({ error: reason }, STATUSES[reason]);
+    const sentence = sentenceOf(failure);
+    if (reason) return context.json({ error: reason, ...(sentence && { sentence }) }, STATUSES[reason]);
     console.error("field request failed", operation, faultFacts(failure));
     return context.json({ error: "unavailable" }, 500);
   });
