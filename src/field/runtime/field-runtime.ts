@@ -171,13 +171,7 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
     session.subscribe(clearOffice),
   ];
   const financialStatus = createFieldFinancialStatus(field, session, finance.outcomes);
-  const sync = createFieldSyncCoordinator(
-    // The driver goes on working while it sends.
-    { ...field, sync: field.send },
-    session,
-    financialStatus.refresh,
-    now,
-  );
+  const sync = createFieldSyncCoordinator(field, session, financialStatus.refresh, now);
   const stopTrying = keepTrying(field, sync, clock, onConnection);
 
   function hide() {
