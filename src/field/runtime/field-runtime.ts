@@ -1,5 +1,6 @@
 import { startInterval } from "../../basics/expiry-timer";
 import type { Digest } from "../../field-protocol/checks";
+import { GRANT_LIFETIME_MS } from "../../field-protocol/download";
 import type { FieldInboxRow, FieldIntake } from "../../field-protocol/intake";
 import type { FieldTransport } from "../../field-protocol/synchronizer";
 import type { CompanyMoneyReply } from "../../field-server/money/company-money";
@@ -103,9 +104,6 @@ export interface FieldRuntimeParts
   digest: Digest;
   isConnected: boolean;
 }
-
-/** How long a driver may work offline after each download. */
-export const GRANT_LIFETIME_MS = 8 * 60 * 60 * 1000;
 
 export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
   const {
