@@ -111,8 +111,8 @@ export interface AppEvents {
 export interface Network {
   /** True when the device says for certain that it has none. What it can't tell counts as connected; it never fails. */
   isOffline(): Promise<boolean>;
-  /** Tells of each connection that comes or goes. Returns the unsubscribe operation. */
-  onChange(listener: () => void): () => void;
+  /** Tells of each connection that comes or goes, and whether none is left. Returns the unsubscribe operation. */
+  onChange(listener: (isOffline: boolean) => void): () => void;
 }
 
 export interface DialogButton {

@@ -147,7 +147,7 @@ export function createMemoryPhone({ number = 1, clock = createClock() } = {}): M
     network: {
       isOffline: async () => isOffline,
       onChange(listener) {
-        const subscribed = () => listener();
+        const subscribed = () => listener(isOffline);
         networkListeners.add(subscribed);
         return () => void networkListeners.delete(subscribed);
       },

@@ -27,6 +27,11 @@ export interface HostedQuestion<Reply> {
   request?: unknown;
   /** Without a request, the company is posted, and these members beside it. */
   members?: object;
+  /**
+   * Members of the answer that came once phones were in use. Those refuse what they don't know, so the server
+   * leaves such a member out unless it is asked for.
+   */
+  also?: readonly string[];
   /** Reads the reply. One that cannot be read is no answer. */
   read?(reply: unknown): Reply;
 }
@@ -90,7 +95,7 @@ export function createHostedCalls(
 
   return async <Reply>(
     operation: string,
-    { caller, request, members, read = (reply) => reply as Reply }: HostedQuestion<Reply> = {},
+    { caller, request, members, also, read = (reply) => reply as Reply }: HostedQuestion<Reply> = {},
   ) => {
     const asking = caller ?? lease();
     ensure(asking, "forbidden");
@@ -102,7 +107,8 @@ export function createHostedCalls(
     ensure(isIdentifier(companyId));
     const posted = request ?? { ...members, protocol: 1, companyId };
     const body = typeof posted === "string" ? posted : json(posted);
-    const address = `${origin}/functions/v1/field/v1/companies/${companyId}/field/${operation}`;
+    const asked = also ? `${operation}?also=${also.join()}` : operation;
+    const address = `${origin}/functions/v1/field/v1/companies/${companyId}/field/${asked}`;
 
     const delaysMs = POSTED_ONCE.includes(operation) ? [] : RETRY_DELAYS_MS;
     const reply = await insist(delaysMs, () => attempt(address, headers, body));

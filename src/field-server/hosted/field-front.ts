@@ -39,7 +39,8 @@ export function createFieldFront({ request, onboard }: Pick<HostedFieldServer, "
     const services = await request(tokenOf(context.req.header("authorization")), companyId);
     const bytes = await received(context.req.raw);
     if (!bytes) return context.json({ error: "invalid" }, 413);
-    const reply = await FIELD_OPERATIONS[operation]!(services, postedIn(bytes));
+    const also = context.req.query("also")?.split(",") ?? [];
+    const reply = await FIELD_OPERATIONS[operation]!(services, { ...postedIn(bytes), also });
     return context.json(reply as object);
   });
 
@@ -52,8 +53,10 @@ export function createFieldFront({ request, onboard }: Pick<HostedFieldServer, "
   front.onError((failure, context) => {
     const reason = reasonOf(failure);
     const operation = context.req.param("operation") ?? "onboard";
-    // All other refusals are the caller's affair. This one can keep a whole company from its work.
-    if (reason === "unavailable") console.warn("field request unavailable", operation, placeOf(failure));
+    // All other refusals are the caller's affair. These can keep somebody, or a whole company, from their work
+    // until whoever runs this server enters them, or mends a setting.
+    if (reason === "unavailable" || reason === "forbidden")
+      console.warn(`field request ${reason}`, operation, placeOf(failure));
     if (failure instanceof AlreadyReported) {
       return context.json({ error: failure.reason, alreadyReported: true }, STATUSES.conflict);
     }
@@ -81,7 +84,7 @@ async function received(request: Request): Promise<Uint8Array | null> {
   }
 }
 
-function postedIn(bytes: Uint8Array): Posted {
+function postedIn(bytes: Uint8Array): Omit<Posted, "also"> {
   try {
     const text = new TextDecoder("utf-8", { fatal: true }).decode(bytes);
     const content: unknown = JSON.parse(text);

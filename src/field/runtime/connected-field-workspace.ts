@@ -116,7 +116,11 @@ export function createConnectedFieldWorkspace(options: ConnectedFieldWorkspaceOp
       companies: options.companies,
       // A failure is told by field work itself, which stays locked.
       onCompanyGone: ({ userId }) => runtime.field.signout(userId).catch(() => {}),
-      onRefused: account.lock,
+      onRefused({ token }, hasEnded) {
+        // What was refused is asked again under the next lease.
+        if (hasEnded && account.distrust(token)) void session.refresh();
+        else account.lock();
+      },
     }),
     send: createReportSender({ session, hosted, evidence }),
     digest,

@@ -6,6 +6,7 @@ import { isEnabled, line, press } from "../../../../test-support/screens/hands";
 import { saveReport } from "../../../../test-support/workspaces/preview-workspace";
 import { createFieldFinancialStatus } from "../../../field/financial-status";
 import { replayTour } from "../../../ui/guide/guide";
+import { manilaDay } from "../../../ui/kit/manila-time";
 import { currentScheme } from "../../../ui/theme/scheme";
 import { CashTab } from "./cash-tab";
 import { ReportTab } from "./report-tab";
@@ -68,9 +69,15 @@ test("a report that the company refused is counted, kept and told apart from tho
 
   await openTab("Report");
   screen.getByText("Saved reports · 2");
+  const newestFirst = screen
+    .getAllByRole("heading", { name: /^(Trip|Report kept)/ })
+    .map((report) => report.textContent);
+  expect(newestFirst).toEqual(["Report kept on phone", `Trip ${trip!.tripId}`]);
   screen.getByRole("heading", { name: "Report kept on phone" });
   screen.getByText("Needs attention · already reported · Original kept");
   screen.getByText(/^The Office already has a delivery report of trip FIELD-\d+\./);
+  // What the company never got, its driver can tell it.
+  await line("Delivery failed · 4 m3 Gravel · No receiver named");
   fireEvent.keyUp(document.body, { key: "Escape" });
   await screen.findByRole("heading", { name: "My trips" });
 });
@@ -120,7 +127,10 @@ test("trips are offered for a report in the order of their days, like the trips 
   render(<ReportTab {...tab} work={{ ...work, downloads }} runtime={runtime} openHistory={undefined} />);
   const offered = screen.getAllByRole("button", { name: /^Report delivery/ }).map((each) => each.textContent);
   expect(offered).toEqual(
-    [1, 2, 0].map((n) => `Report delivery · ${downloads[n]!.tripId}\nSample Builders · Gate ${n}`),
+    [1, 2, 0].map(
+      (n) =>
+        `Report delivery · ${downloads[n]!.tripId}\n${manilaDay(days[n]!)} · Sample Builders · Gate ${n}`,
+    ),
   );
 });
 

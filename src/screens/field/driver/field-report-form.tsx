@@ -16,17 +16,19 @@ import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { useScrollToTop } from "../../../ui/frames/scrolling-page";
 import { SideBySide } from "../../../ui/frames/side-by-side";
 import { TakesOver } from "../../../ui/frames/taking-focus";
-import { Note, Words } from "../../../ui/frames/words";
+import { Line, Note, Words } from "../../../ui/frames/words";
 import { DISCARD_TITLE, useHomeBack, useHomeFlag } from "../../../ui/home-back";
 import { tripNo } from "../../../ui/kit/trip-words";
 import { useScheme } from "../../../ui/theme/scheme";
 import { type } from "../../../ui/theme/tokens";
 import { useLeaveGuard } from "../../../ui/use-leave-guard";
+import { useManilaToday } from "../../../ui/use-manila-today";
 import { useSnapshotPart } from "../../../ui/use-snapshot";
 import { OfflineBanner, toldByWorkspace, useDriverOnline } from "./driver-status";
 import { reportEntries } from "./report-entries";
 import { draftNow, useDraftPart } from "./report-entry";
 import { ReportPhotos } from "./report-photos";
+import { workDay } from "./work-day";
 
 export interface FieldReportFormProps {
   runtime: FieldRuntime;
@@ -100,7 +102,7 @@ export function FieldReportForm({ runtime, draft }: FieldReportFormProps) {
       step={isConfirming}
       footer={isConfirming && confirmation}
     >
-      {!isOnline && <OfflineBanner />}
+      {!isOnline && <OfflineBanner runtime={runtime} />}
       <TripCard download={download} />
       {isConfirming ? (
         <NoticeInView title="Confirm your report">
@@ -151,11 +153,13 @@ export function FieldReportForm({ runtime, draft }: FieldReportFormProps) {
 
 function TripCard({ download }: { download: FieldDownload }) {
   useScheme();
+  const today = useManilaToday();
   const { tripId, customerName, siteName, lines } = download;
   const load = lines.map(({ label }) => label).join(", ");
   return (
     <Card>
       <Text style={officeStyles.section}>{`Trip ${tripNo(tripId)} · ${customerName}`}</Text>
+      <Line strong>{`Work date: ${workDay(download, today)}`}</Line>
       <Words>{[siteName, load].filter(Boolean).join(" · ")}</Words>
     </Card>
   );

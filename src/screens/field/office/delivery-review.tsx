@@ -106,6 +106,9 @@ export function DeliveryReview({ runtime, row, onBack }: DeliveryReviewProps) {
       {isConfirming ? (
         <>
           <Line strong>This confirms the trip outcome and the quantities above. No money is recorded.</Line>
+          {payload.outcome === "failed" && (
+            <Line strong>A failed delivery can't be billed, nor continued with its remainder.</Line>
+          )}
           <ReceiptAction primary disabled={busy || !mayApprove} onPress={approve}>
             Confirm approval
           </ReceiptAction>
@@ -133,10 +136,13 @@ function ticketRows(row: FieldInboxRow, payload: DeliveryPayload): readonly Tick
   const { outcome, receiver, reason, actual } = payload;
   const isDelivered = outcome === "delivered";
   const isNamed = receiver !== "";
-  const loads = actual.map(({ lineId, quantity }): TicketRowProps => {
+  const loads = actual.flatMap(({ lineId, quantity }): TicketRowProps[] => {
     const line = download.lines.find(({ id }) => id === lineId);
-    const planned = `${quantityLabel(line?.quantityMilli ?? 0)} ${line?.unit ?? ""}`;
-    return { label: line?.label ?? "Load", value: `${quantity} of ${planned}`.trim(), figure: true };
+    const plannedMilli = line?.quantityMilli ?? 0;
+    // Nobody has taken back what the driver's form began with: it would be read as delivered.
+    if (!isDelivered && Math.round(Number(quantity) * 1000) === plannedMilli) return [];
+    const planned = `${quantityLabel(plannedMilli)} ${line?.unit ?? ""}`;
+    return [{ label: line?.label ?? "Load", value: `${quantity} of ${planned}`.trim(), figure: true }];
   });
   // What the driver had on the phone, where the day has been moved since.
   const seen = download.workDate ?? null;

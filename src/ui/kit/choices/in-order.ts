@@ -10,4 +10,8 @@ export const openFirst = <Row>(rows: readonly Row[], isOpen: (row: Row) => boole
   Array.from(rows).sort((a, b) => Number(isOpen(b)) - Number(isOpen(a)));
 
 /** What is kept in the order in which it came, the latest on top. */
-export const newestFirst = <Row>(rows: readonly Row[]): readonly Row[] => Array.from(rows).reverse();
+export function newestFirst<Row>(rows: readonly Row[]): readonly Row[] {
+  const latest = Array.from(rows);
+  latest.reverse();
+  return latest;
+}
