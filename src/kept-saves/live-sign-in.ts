@@ -62,7 +62,7 @@ export function createLiveSignIn(options: LiveSignInOptions): LiveSignIn {
   let isDisposed = false;
   let unsubscribers: (() => void)[] = [];
   let stopWork = () => {};
-  let access: Access = "confirmed";
+  let standing: Access = "confirmed";
 
   function invalidate() {
     isUnchanged = changes.next();
@@ -103,13 +103,13 @@ export function createLiveSignIn(options: LiveSignInOptions): LiveSignIn {
 
   async function authorize() {
     const isSame = isUnchanged;
-    access = "unknown";
+    standing = "unknown";
     requireSelected();
     const companies = parseCompanies(await gateway.listCompanies());
     await requireStill(isSame);
     const company = companies.find((membership) => membership.companyId === companyId);
-    access = company && isOfficeRole(company.role) ? "confirmed" : "refused";
-    requireTeam(access === "confirmed", "forbidden");
+    standing = company && isOfficeRole(company.role) ? "confirmed" : "refused";
+    requireTeam(standing === "confirmed", "forbidden");
   }
 
   /** What stays on this phone needs no token: without signal, there may be none any more. */
@@ -136,7 +136,7 @@ export function createLiveSignIn(options: LiveSignInOptions): LiveSignIn {
     },
     getToken,
     authorize,
-    access: () => access,
+    access: () => standing,
     guard: (store) => ({
       read: () => guarded(() => store.read()),
       compareAndSet(revision, next) {
