@@ -1,6 +1,9 @@
 import { Hono } from "hono";
+import { compress } from "hono/compress";
 import { isRecord } from "../../basics/records";
+import type { Digest } from "../../field-protocol/checks";
 import { AlreadyReported, ensure, FieldError, type FieldErrorReason } from "../../field-protocol/field-error";
+import { withoutKnown } from "../../field-protocol/hosted/known-rows";
 import { CostError } from "../../money-book/cost-error";
 import { FinancialError, type FinancialReason } from "../../money-book/financial-error";
 import { TripError } from "../../trips/checks";
@@ -8,6 +11,7 @@ import { faultFacts, placeOf } from "../fault-facts";
 import { FIELD_OPERATIONS, type Posted } from "./field-operations";
 import type { HostedFieldServer } from "./hosted-field-server";
 import { readCapped } from "./read-capped";
+import { digestOf } from "./storage-evidence";
 
 /** A report is at most 64,000 characters long, and within a request each of them can take up to four bytes. */
 const MOST_BYTES = 256 * 1024;
@@ -29,6 +33,8 @@ const STATUSES = {
  */
 export function createFieldFront({ request, onboard }: Pick<HostedFieldServer, "request" | "onboard">): Hono {
   const front = new Hono();
+  // After some months the office reads megabytes at each opening, mostly over a mobile line.
+  front.use(compress());
   const company = "/field/v1/companies/:company";
 
   front.post(`${company}/field/:operation`, async (context) => {
@@ -40,8 +46,9 @@ export function createFieldFront({ request, onboard }: Pick<HostedFieldServer, "
     const bytes = await received(context.req.raw);
     if (!bytes) return context.json({ error: "invalid" }, 413);
     const also = context.req.query("also")?.split(",") ?? [];
-    const reply = await FIELD_OPERATIONS[operation]!(services, { ...postedIn(bytes), also });
-    return context.json(reply as object);
+    const posted = postedIn(bytes);
+    const reply = await FIELD_OPERATIONS[operation]!(services, { ...posted, also });
+    return context.json((await withoutKnown(operation, reply, posted.content["known"], digest)) as object);
   });
 
   front.post(`${company}/onboard`, async (context) =>
@@ -66,6 +73,8 @@ export function createFieldFront({ request, onboard }: Pick<HostedFieldServer, "
   });
   return front;
 }
+
+const digest: Digest = (text) => digestOf(new TextEncoder().encode(text));
 
 function tokenOf(authorization: string | undefined): string {
   return /^Bearer (.+)$/.exec(authorization ?? "")?.[1] ?? "";
