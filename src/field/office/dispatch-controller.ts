@@ -9,7 +9,7 @@ import {
   type DispatchReceipt,
   type DispatchRequest,
 } from "../../field-protocol/dispatch/dispatch-messages";
-import { ensure, reasonOf } from "../../field-protocol/field-error";
+import { ensure, reasonOf, sentenceOf } from "../../field-protocol/field-error";
 import type { CompanySessionBridge, CompanySessionLease } from "../../session/company-session";
 import { fieldCopy } from "../../session/wording";
 import { TripError } from "../../trips/checks";
@@ -239,7 +239,7 @@ const notSaved = (failure: unknown) => `Not saved. ${reasonWhy(failure)}`;
 function reasonWhy(failure: unknown): string {
   // The trip rules refuse with a sentence of their own, which the hosted server tells as "invalid".
   const reason = failure instanceof TripError ? "invalid" : reasonOf(failure);
-  return SENTENCES[reason ?? "unavailable"] ?? UNREACHABLE;
+  return sentenceOf(failure) ?? SENTENCES[reason ?? "unavailable"] ?? UNREACHABLE;
 }
 
 /** A trip can't be given to a driver who has left. To post it again would only cost the user their sign-in. */
