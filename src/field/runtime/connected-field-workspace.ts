@@ -4,6 +4,7 @@ import type { Digest } from "../../field-protocol/checks";
 import { ensure } from "../../field-protocol/field-error";
 import { createHostedFieldClient, type HostedFieldOptions } from "../../field-protocol/hosted/hosted-client";
 import type { FieldIntake } from "../../field-protocol/intake";
+import type { Network } from "../../platform/ports";
 import { createCompanySessionBridge } from "../../session/company-session";
 import type { SessionController } from "../../session/session-controller";
 import { sessionFromToken } from "../../session/session-token";
@@ -30,6 +31,7 @@ export interface ConnectedFieldWorkspaceOptions
   evidence: FieldEvidence;
   /** Sends uncaught errors from now on. Returns what ends that. */
   setErrorSink(sink: ErrorSink): () => void;
+  network: Pick<Network, "onChange">;
   clock?: TimerPorts;
 }
 
@@ -127,6 +129,10 @@ export function createConnectedFieldWorkspace(options: ConnectedFieldWorkspaceOp
     newFieldId: newId,
     clock,
     isConnected: true,
+    onConnection: (listener) =>
+      options.network.onChange((isOffline) => {
+        if (!isOffline) listener();
+      }),
     initialize: store.initialize,
   });
 
