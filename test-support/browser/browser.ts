@@ -55,6 +55,16 @@ export async function openConnected({ address }: Pick<Backend, "address">, path 
   return openApp(path, context, "dist/connected");
 }
 
+/** The same, with its requests on the browser's own line, which can be made slow. */
+export async function openOverLine({ address }: Pick<Backend, "address">): Promise<OpenedApp> {
+  const context = await newContext();
+  await context.addInitScript(`{
+    const ask = window.fetch;
+    window.fetch = (url, init) => ask(String(url).replace("${session.apiOrigin}", "${address}"), init);
+  }`);
+  return openApp("/", context, "dist/connected");
+}
+
 /** Opens the sample driver's work in a preview build, by the way that its user goes. */
 export async function openMyTrips(): Promise<OpenedApp> {
   const opened = await openApp("/field-workspace-preview");
