@@ -1,6 +1,6 @@
 import { isRecord } from "../../basics/records";
+import type { Trip } from "../../trips/trip";
 import type { Digest } from "../checks";
-import type { ScheduleEntry } from "../dispatch/work-dates";
 import { ensure } from "../field-error";
 import type { AskHosted, HostedQuestion } from "./hosted-calls";
 
@@ -13,6 +13,9 @@ interface Report {
   currentWorkDate: string | null;
   tripSince?: string;
 }
+
+/** For rows without records in them. */
+const allOf = (row: object): unknown[] => Object.values(row);
 
 /**
  * The lists that grow for as long as a company is at work and are read at each opening, by the names in their
@@ -28,17 +31,10 @@ const GROWING: Readonly<Record<string, Marks>> = {
       tripSince,
     ],
   },
-  "financial-decisions": {
-    rows: (row: { sourceId: string; status: string; version: number }) => [
-      row.sourceId,
-      row.status,
-      row.version,
-    ],
-  },
-  "dispatch-directory": {
-    trips: ({ id, version }: { id: string; version: number }) => [id, version],
-    schedules: ({ tripId, version, workDate }: ScheduleEntry) => [tripId, version, workDate],
-  },
+  "dispatch-directory": { trips: ({ id, version }: Trip) => [id, version], schedules: allOf },
+  "financial-decisions": { rows: allOf },
+  "financial-directory": { trips: allOf },
+  "billing-directory": { trips: allOf },
 };
 
 /** Neighbours that one fingerprint stands for. Mostly the last ones change. */
