@@ -3,21 +3,40 @@ import { expect, test } from "vitest";
 import { postgresPrograms } from "../backend/postgres-server";
 import { SAMPLE_PASSWORD } from "../backend/sample-company";
 import type { HostedCompany } from "../postgres-tests/hosted-company";
+import { manilaDate } from "../src/basics/dates";
+import { json } from "../src/field-protocol/checks";
 import { PILOT_FIELD_LIMITS as limits } from "../src/field-protocol/limits";
+import type { FieldState } from "../src/field-protocol/state";
 import type { FieldTransactionRunner } from "../src/field-server/ports";
 import { postgresFieldSql } from "../src/field-server/postgres/postgres-sql";
 import { MONEY_IN_ROWS } from "../src/field-server/rows/money-in-rows";
 import { createServerStore } from "../src/field-server/store/server-store";
 import { MOST_DRIVERS } from "../src/money-book/model/snapshots";
-import { fill, openOverLine, press } from "../test-support/browser/browser";
-import { digest } from "../test-support/records/field";
+import { bill, fill, openConnected, openOverLine, press } from "../test-support/browser/browser";
+import { digest, sha256 } from "../test-support/records/field";
 import { storeCompany } from "../test-support/server/booked-company";
+import { busyCompany } from "../test-support/server/busy-company";
 import { behindTheBack } from "../test-support/server/field-server";
-import { fullCompany } from "../test-support/server/full-company";
+import { CUSTOMERS, fullCompany, STILL_OPEN } from "../test-support/server/full-company";
 import { enterOffice, openBilling, openCompany } from "./hosted-office";
 
-/** Gives the company as much as its server holds, and as many drivers. */
-async function fillUp({ backend, company, companyId, database, owner, driver }: HostedCompany) {
+/** Gives the company as many trips and reports as its server holds. */
+async function fillUp({ companyId, database }: HostedCompany) {
+  const { state } = (await busyCompany(limits, 1)).server;
+  const payload = json(state).replaceAll(`"${state.companyId}"`, `"${companyId}"`);
+  const { revision } = JSON.parse(payload) as FieldState;
+  await database.begin((query) =>
+    query("UPDATE field_private.field_server SET revision=$1,payload=$2,sha256=$3 WHERE company_id=$4", [
+      revision,
+      payload,
+      sha256(payload),
+      companyId,
+    ]),
+  );
+}
+
+/** Gives the company three months of work, and as many drivers as it may have. */
+async function live({ backend, company, companyId, database, owner, driver }: HostedCompany) {
   const driverIds = [driver.id];
   while (driverIds.length < MOST_DRIVERS) {
     const contact = `driver-${driverIds.length}@hauling.example`;
@@ -60,51 +79,86 @@ const slowSteps = (page: Page, kind: "type" | "scroll") =>
     return times.sort((a, b) => a - b)[54];
   }, kind);
 
-/** A common mobile line: 400 kbit/s, and 400 ms on each way to the server and back. */
-const MOBILE = { offline: false, latency: 400, downloadThroughput: 50_000, uploadThroughput: 50_000 };
-
 test.skipIf(!postgresPrograms())(
-  "in a full company nobody waits for a list, and the owner gets on over a mobile line",
+  "in a company with 500 trips and 1,400 reports nobody waits for a list to be searched or scrolled",
   async () => {
     const company = await openCompany();
     await fillUp(company);
-    const { page, context, consoleMessages } = await openOverLine(company.backend);
-    await enterOffice(page, company, "office");
-    await page.getByRole("tab", { name: "Review" }).click();
+    const { page, consoleMessages } = await openConnected(company.backend);
+    await enterOffice(page, company, "owner");
+    await page.getByRole("button", { name: /to review/ }).click();
     await page
       .getByRole("heading", { name: /^Delivery · Trip/ })
       .first()
       .waitFor();
     expect(await slowSteps(page, "scroll")).toBeLessThan(250);
+    await press(page, "Account and company");
+    await press(page, "Sign out");
+
+    await enterOffice(page, company, "office");
     await page.getByRole("tab", { name: "Trips" }).click();
-    await page.getByText("Company trips · 499").waitFor();
+    await page.getByText("Company trips · 500").waitFor();
     expect(await slowSteps(page, "type")).toBeLessThan(250);
     await page.getByLabel("Search company trips").fill("");
     expect(await slowSteps(page, "scroll")).toBeLessThan(250);
+    expect(consoleMessages).toEqual([]);
+  },
+);
+
+/** A common mobile line: 400 kbit/s, and 400 ms until the first byte of an answer. */
+const MOBILE = { offline: false, latency: 400, downloadThroughput: 50_000, uploadThroughput: 50_000 };
+
+test.skipIf(!postgresPrograms())(
+  "after three months the owner approves, bills and takes in money over a mobile line",
+  async () => {
+    const company = await openCompany();
+    await live(company);
+    const { page, context, consoleMessages } = await openOverLine(company.backend);
+    // Phones have all of the app. A browser fetches the rest of it with the first sign-in.
+    await enterOffice(page, company, "office");
+    await page.getByText("EARLIER · 498").waitFor();
     await press(page, "Account and company");
     await press(page, "Sign out");
 
     const line = await context.newCDPSession(page);
     await line.send("Network.emulateNetworkConditions", MOBILE);
-    page.setDefaultTimeout(90_000);
-    const t = Date.now();
-    const lap = async (what: string) => { console.log(what, Date.now() - t); await page.screenshot({ path: `/tmp/e/${what}.png` }); };
+    page.setDefaultTimeout(60_000);
     await enterOffice(page, company, "owner");
-    await lap("entered");
-    await page.getByRole("button", { name: /to review/ }).first().click();
-    await lap("review");
-    await page.getByRole("button", { name: /^Review delivery/ }).first().click();
-    await lap("report");
+    await press(page, `${STILL_OPEN} deliveries to review. Open`);
+    await page
+      .getByRole("button", { name: /^Review delivery/ })
+      .first()
+      .click();
     await fill(page, "Owner proof exception reason", "The site manager called");
     await press(page, "Approve delivery");
     await press(page, "Confirm approval");
     await page.getByText(/^Office delivery review confirmed/).waitFor();
-    await lap("approved");
+
     await openBilling(page);
-    await lap("billing");
-    await page.getByRole("button", { name: /^Record charges/ }).first().click({ timeout: 10_000 });
-    await lap("charge");
+    const toCharge = page.getByRole("button", { name: /^Record charges/ }).first();
+    await bill(page, {
+      start: (await toCharge.getAttribute("aria-label"))!,
+      pick: { "Hauling treatment: Choose hauling treatment": "Included in material rates" },
+      fill: {
+        "Material rate 1 in pesos": "850",
+        "Material rate 2 in pesos": "900",
+        "Charge review note": "As agreed",
+      },
+      review: "Review trip charges",
+    });
+    await press(page, `Customer account · ${CUSTOMERS[0]!.label}`);
+    await bill(page, {
+      start: "Record verified office receipt",
+      pick: { "Payment method: Choose payment method": "Cash received" },
+      fill: {
+        "Received amount (PHP)": "5000",
+        "Received date (YYYY-MM-DD)": manilaDate(Date.now()),
+        "Company receipt reference": "OR 1024",
+        "Payment verification note": "Counted",
+      },
+      review: "Review customer receipt",
+    });
     expect(consoleMessages).toEqual([]);
   },
-  180_000,
+  120_000,
 );

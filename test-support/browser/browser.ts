@@ -123,6 +123,23 @@ export async function fillIn(page: Page, { pick = {}, fill: texts }: FormEntries
   for (const [label, text] of Object.entries(texts)) await fill(page, label, text);
 }
 
+export interface Billing extends FormEntries {
+  /** The button that it starts with. */
+  start: string;
+  review: string;
+}
+
+/** Enters one change, confirms it, and comes back to where it was started. */
+export async function bill(page: Page, { start, review, ...entries }: Billing) {
+  await press(page, start);
+  await fillIn(page, entries);
+  await page.getByRole("checkbox").click();
+  await press(page, review);
+  await press(page, "Confirm billing action");
+  await page.getByText(/^Confirmed original: /).waitFor();
+  await press(page, "Back to customer billing");
+}
+
 export const fill = (page: Page, label: string, text: string) =>
   page.getByLabel(label, { exact: true }).fill(text);
 
