@@ -105,7 +105,8 @@ test("a sign-in that ends in a dead spot goes on by itself, with the work that i
     expect([runtime.account.getSnapshot().kind, asked() - before]).toEqual(["unavailable", 4]);
     expect(entry.getSnapshot().screen).toBe(role === "driver" ? "driver" : "account");
     workspace.hasSignal = true;
-    workspace.phone.clock.advance(60_000);
+    // The phone has found a network.
+    workspace.phone.connect(true);
     await rest();
     await shows(role);
     expect(runtime.session.getSnapshot()?.role).toBe(role);
