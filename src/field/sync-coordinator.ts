@@ -6,7 +6,7 @@ import type { FieldController } from "./controller/field-controller";
 
 /**
  * Sends the driver's saved reports by itself: when the driver comes within reach of the server, and when
- * a report was saved there. What failed is not tried again until then, or until it is asked to.
+ * a report was saved there. It does not try again what failed: `keepTrying` asks it to.
  */
 export interface FieldSyncCoordinator {
   /** Answers whether the queue was gone through. While a report is being entered, that waits for its end. */
@@ -14,23 +14,38 @@ export interface FieldSyncCoordinator {
   dispose(): void;
 }
 
+/** Tells of each connection that the phone gets. Returns what ends that. */
+export type OnConnection = (listener: () => void) => () => void;
+
 const TRY_AGAIN_MS = 60_000;
 
 /**
- * Nobody tells of the end of a dead spot: while a report waits, sending is tried again every minute. The
- * coordinator sees to it that the app is in front and its driver signed in. Returns what ends that.
+ * Nobody tells of the end of a dead spot, unless the phone had no connection at all: while a report waits, sending
+ * is tried again with each connection, and every minute. The coordinator sees to it that the app is in front and
+ * its driver signed in. Returns what ends that.
  */
 export function keepTrying(
-  field: Pick<FieldController, "getSnapshot">,
+  field: Pick<FieldController, "getSnapshot" | "send">,
   { syncNow }: Pick<FieldSyncCoordinator, "syncNow">,
   clock: TimerPorts,
+  onConnection: OnConnection,
 ): () => void {
-  const tryAgain = () => void (field.getSnapshot().queue.some(isUnsent) && syncNow());
-  return startInterval(tryAgain, TRY_AGAIN_MS, clock);
+  function tryAgain() {
+    const { queue, draft } = field.getSnapshot();
+    if (!queue.some(isUnsent)) return;
+    // The next report may lie there half entered for hours, and the coordinator waits for its end.
+    const sending = draft ? field.send() : syncNow();
+    // Without signal, or a sign-in, there is another try.
+    sending.catch(() => {});
+  }
+  const ends = [startInterval(tryAgain, TRY_AGAIN_MS, clock), onConnection(tryAgain)];
+  return () => {
+    for (const end of ends) end();
+  };
 }
 
 export function createFieldSyncCoordinator(
-  field: Pick<FieldController, "getSnapshot" | "subscribe" | "sync">,
+  field: Pick<FieldController, "getSnapshot" | "subscribe" | "send">,
   session: Pick<CompanySessionBridge, "getSnapshot" | "subscribe">,
   /** Reads how the office judged the driver's money, once their reports have arrived. */
   refresh: () => Promise<unknown>,
@@ -84,7 +99,7 @@ export function createFieldSyncCoordinator(
     isOwed = false;
     isRunning = true;
     try {
-      await field.sync();
+      await field.send();
       const after = driver();
       const isSame = after?.lease === before.lease && after.grant === before.grant;
       if (isSame && !isDisposed) await refresh();

@@ -1,5 +1,6 @@
 import { AccessError } from "../app-api/access-error";
 import type { Fetcher } from "../app-api/http-request";
+import type { TokenSource } from "../app-api/signed-in";
 import { requireTeam } from "../app-api/team-error";
 import { createGeneration } from "../basics/generation";
 import type { JournalStore } from "../basics/journal-row";
@@ -23,11 +24,15 @@ export interface LiveSignInOptions {
 }
 
 /** What is watched of the app's session. */
-export type SignInSource = Pick<SessionController, "getSnapshot" | "subscribe" | "getToken"> & {
-  readonly access: Pick<SessionController["access"], "getSnapshot" | "subscribe">;
-};
+export type SignInSource = Pick<SessionController, "getSnapshot" | "subscribe" | "getToken"> &
+  Pick<TokenSource, "distrust"> & {
+    readonly access: Pick<SessionController["access"], "getSnapshot" | "subscribe">;
+  };
 
 type KeptJournal = Pick<SaveJournal<unknown>, "entry">;
+
+/** Without an answer nobody knows whether the user may still keep the company's records. */
+export type Access = "confirmed" | "unknown" | "refused";
 
 export interface LiveSignIn {
   /** Stops the work, from now on, whenever the sign-in or the company's choice changed, or may have. */
@@ -36,8 +41,8 @@ export interface LiveSignIn {
   getToken(): Promise<string>;
   /** Asks the app API again whether the user may keep the company's records. */
   authorize(): Promise<void>;
-  /** Whether the last such question was refused, or had no answer. */
-  isRefused(): boolean;
+  /** What the last such question came to. */
+  access(): Access;
   /** Neither reads nor writes the journal for anybody else. */
   guard<Journal extends KeptJournal>(store: JournalStore<Journal>): JournalStore<Journal>;
   /** Passes on what the call comes to, and stops the work when the sign-in did not outlast it. */
@@ -53,13 +58,13 @@ export interface LiveSignIn {
  */
 export function createLiveSignIn(options: LiveSignInOptions): LiveSignIn {
   const { origin, userId, companyId, session, fetcher, now = nowInSeconds } = options;
-  const gateway = createHttpAccessGateway({ origin, getToken, fetcher });
+  const gateway = createHttpAccessGateway({ origin, getToken, distrust: session.distrust, fetcher });
   const changes = createGeneration();
   let isUnchanged = changes.next();
   let isDisposed = false;
   let unsubscribers: (() => void)[] = [];
   let stopWork = () => {};
-  let isRefused = false;
+  let standing: Access = "confirmed";
 
   function invalidate() {
     isUnchanged = changes.next();
@@ -100,13 +105,13 @@ export function createLiveSignIn(options: LiveSignInOptions): LiveSignIn {
 
   async function authorize() {
     const isSame = isUnchanged;
-    isRefused = true;
+    standing = "unknown";
     requireSelected();
     const companies = parseCompanies(await gateway.listCompanies());
     await requireStill(isSame);
     const company = companies.find((membership) => membership.companyId === companyId);
-    requireTeam(company && isOfficeRole(company.role), "forbidden");
-    isRefused = false;
+    standing = company && isOfficeRole(company.role) ? "confirmed" : "refused";
+    requireTeam(standing === "confirmed", "forbidden");
   }
 
   /** What stays on this phone needs no token: without signal, there may be none any more. */
@@ -133,7 +138,7 @@ export function createLiveSignIn(options: LiveSignInOptions): LiveSignIn {
     },
     getToken,
     authorize,
-    isRefused: () => isRefused,
+    access: () => standing,
     guard: (store) => ({
       read: () => guarded(() => store.read()),
       compareAndSet(revision, next) {

@@ -26,7 +26,7 @@ export interface SessionControllerOptions {
   auth: SessionPort;
   /** Without it, no backup codes are offered. */
   backupCodes?: BackupCodePort | undefined;
-  access(getToken: () => Promise<string | null>): AccessGateway;
+  access(getToken: () => Promise<string | null>, distrust?: (token: string) => boolean): AccessGateway;
   /** Whether the device says for certain that nothing it sends can arrive. Without it, all is tried. */
   isOffline?: (() => Promise<boolean>) | undefined;
   /** In whole seconds since the epoch. */
@@ -94,7 +94,7 @@ export function createSessionCore(options: SessionControllerOptions) {
   const journal = createSessionJournal({ vault, audience, now, inTurn });
   const renewal = createSessionRenewal({ audience, auth, phoneKeep, journal, now, tell });
 
-  const companies = options.access(getToken);
+  const companies = options.access(getToken, distrust);
   // Asked while the state is still being decided, when `getToken` gives nothing yet.
   const undecided = options.access(async () => journal.record().session?.token ?? null);
   const inspection = createSessionInspection({
@@ -144,7 +144,8 @@ export function createSessionCore(options: SessionControllerOptions) {
       if (!state.get().busy) state.set(checking);
       let kind = await step();
       if (isOvertaken()) return;
-      const owedTo = kind === "ready" ? codes.owedTo() : null;
+      // Where they could not be made, a check goes on without them. The next unlock offers them again.
+      const owedTo = kind === "ready" && operation.from !== "backup_codes" ? codes.owedTo() : null;
       if (owedTo) kind = await codes.issue(owedTo);
       if (isOvertaken()) return;
       if (operation.isLockDue && !OUTLASTS_LOCK.has(kind)) {
@@ -154,7 +155,7 @@ export function createSessionCore(options: SessionControllerOptions) {
       const { companyToReturnTo } = memory;
       showResult(kind);
       if (kind === "ready") await (companyToReturnTo ? access.select(companyToReturnTo) : access.refresh());
-      if (owedTo) await codes.settle();
+      if (memory.backupCodes?.length) await codes.settle();
     } catch (failure) {
       if (isOvertaken()) return;
       if (operation.isLockDue) hide();

@@ -54,7 +54,7 @@ export function createSessionJournal({ vault, audience, now, inTurn }: SessionJo
   /** What can't be removed is written over, so that no step is found again that has ended. */
   function empty(rest: StoredSessionRecord): Promise<void> {
     const [clear, write] = [() => vault.clear(), () => vault.write(rest)];
-    return inTurn(() => (rest.factorWithoutCodes ? write().catch(clear) : clear().catch(write)));
+    return inTurn(() => (rest.factorWithoutCodes ? write().catch(write).catch(clear) : clear().catch(write)));
   }
 
   return {

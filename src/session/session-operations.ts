@@ -92,7 +92,7 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
       if (phoneKeep && !phoneKeep.hasScreenLock()) memory.message = NO_SCREEN_LOCK;
       await renewal.adoptSignIn(grant);
       return inspect();
-    }, "Sign-in result could not be confirmed. Do not repeat it; use Check session or assisted recovery.");
+    }, "Sign-in result could not be confirmed. Press Check session to go on.");
   }
 
   async function verify(code: string): Promise<void> {
@@ -161,7 +161,10 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
     const kept = phoneKeep?.opened();
     await run(async () => {
       let grant: Session;
-      await codes.owe(enrolment.factorId);
+      if (!(await codes.owe(enrolment.factorId))) {
+        memory.message = NOTHING_SENT;
+        return "enrol";
+      }
       try {
         const challengeId = await auth.challenge(session, enrolment.factorId);
         grant = await auth.verify(session, enrolment.factorId, challengeId, code);
@@ -227,9 +230,19 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
 
   async function signout(first?: () => Promise<unknown>): Promise<void> {
     const { pending, session: current } = journal.record();
-    const mayUnlock = state.get().unlock === true;
-    if (!memory.isRestored || pending || !(current || phoneKeep?.isOnPhone())) return;
-    let failureText = "Sign-out could not be confirmed. Company access is hidden; ask for assisted recovery.";
+    const { kind, unlock } = state.get();
+    const mayUnlock = unlock === true;
+    // A step that is open is settled first, and the way there begins with the lock.
+    if (pending && kind === "locked") {
+      await (mayUnlock ? core.unlock() : core.restore());
+      return;
+    }
+    if (!memory.isRestored || pending || !(current || phoneKeep?.isOnPhone())) {
+      await first?.();
+      return;
+    }
+    let failureText =
+      "Sign-out could not be confirmed. Company access is hidden. Press Check session to go on.";
     await runConnected(
       async () => {
         await first?.();
@@ -237,7 +250,7 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
         if (phoneKeep) {
           await phoneKeep.forget();
           failureText =
-            "This phone no longer keeps your sign-in, but the server did not confirm sign-out. Company access is hidden; ask for assisted recovery.";
+            "This phone no longer keeps your sign-in, but the server did not confirm sign-out. Company access is hidden. Press Check session to go on.";
         }
         if (session && !(await begin("logout", session))) return "unavailable";
         const isEnded = session !== null && (await endAtService(session));

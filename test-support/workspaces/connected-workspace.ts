@@ -104,6 +104,7 @@ export async function createConnectedWorkspace() {
             fetcher,
             sleep: async () => {},
             setErrorSink: reporter.setErrorSink,
+            network: phone.network,
             clock,
           }),
       });

@@ -1,5 +1,6 @@
 import { isIdentifier } from "../../basics/identifiers";
 import { companyOf, notBefore, type BookState } from "../book/book-state";
+import { requireRoom } from "../book/full-book";
 import { requireCost } from "../cost-error";
 import type { ReviewCollection, SubmitCollection } from "../model/commands";
 import type { MoneyEvent } from "../model/events";
@@ -29,10 +30,8 @@ export const submitCollection: CommandRule<SubmitCollection> = {
     const { actor, command, at, receiptCustomer } = event;
     const head = state.head();
     requireCurrent(state, event);
-    requireCost(
-      head.collections < limits.collectionClaims,
-      "Local collection capacity reached. Existing claims can still be reviewed",
-    );
+    const isFull = "Local collection capacity reached. Existing claims can still be reviewed";
+    requireRoom(head.collections, limits, "collectionClaims", isFull);
     const reference = receiptReferenceKey(command.reference);
     requireCost(
       !state.key("collection-ref", reference) && !state.key("receipt-ref", reference),
@@ -71,7 +70,8 @@ export const submitCollection: CommandRule<SubmitCollection> = {
     ]);
   },
 
-  transactionDate: (_state, { command }) => command.receivedDate,
+  // Whatever a driver reports can be looked at, and rejected.
+  transactionDate: () => null,
 };
 
 /** Approving a claim makes it real money: a customer receipt, and cash in the driver's hands when it was cash. */
@@ -115,8 +115,11 @@ export const reviewCollection: CommandRule<ReviewCollection> = {
     ]);
   },
 
-  transactionDate: (state, { command: { collectionId } }) =>
-    isIdentifier(collectionId) ? state.entity("collection", collectionId)?.command.receivedDate : undefined,
+  transactionDate(state, { command: { collectionId, decision } }) {
+    if (!isIdentifier(collectionId)) return undefined;
+    const collection = state.entity("collection", collectionId);
+    return collection && decision === "rejected" ? null : collection?.command.receivedDate;
+  },
 };
 
 function requireCurrent(state: BookState, { command, at }: CollectionEvent): void {

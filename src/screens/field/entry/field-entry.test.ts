@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { CODE, membership, signin } from "../../../../test-support/sign-in/sign-in";
 import { until } from "../../../../test-support/until";
 import { createConnectedWorkspace } from "../../../../test-support/workspaces/connected-workspace";
-import { GRANT_LIFETIME_MS } from "../../../field/runtime/field-runtime";
+import { GRANT_LIFETIME_MS } from "../../../field-protocol/download";
 import type { CompanyMembershipRow } from "../../../session/access";
 import { createFieldEntry } from "./field-entry";
 import type { FieldScreen } from "./field-route";
@@ -105,7 +105,8 @@ test("a sign-in that ends in a dead spot goes on by itself, with the work that i
     expect([runtime.account.getSnapshot().kind, asked() - before]).toEqual(["unavailable", 4]);
     expect(entry.getSnapshot().screen).toBe(role === "driver" ? "driver" : "account");
     workspace.hasSignal = true;
-    workspace.phone.clock.advance(60_000);
+    // The phone has found a network.
+    workspace.phone.connect(true);
     await rest();
     await shows(role);
     expect(runtime.session.getSnapshot()?.role).toBe(role);

@@ -236,7 +236,17 @@ export function createFieldEntry(
     else if (needsSignal) remember({ automaticLeaseId: null });
   }
 
-  const ends = [account, account.access, session, field].map((source) => source.subscribe(follow));
+  function comeToConnection() {
+    timesAsked = 0;
+    wait();
+    checkAgain();
+    follow();
+  }
+
+  const ends = [
+    ...[account, account.access, session, field].map((source) => source.subscribe(follow)),
+    runtime.onConnection(comeToConnection),
+  ];
   wait();
   follow();
 

@@ -3,6 +3,7 @@ import { counted } from "../../../basics/texts";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { formatPesos } from "../../../money-book/money";
+import type { OpenWork } from "../../../requests/open-work";
 import { Card } from "../../../ui/frames/card";
 import { LiveText } from "../../../ui/frames/live-text";
 import { officeStyles } from "../../../ui/frames/office-styles";
@@ -16,8 +17,9 @@ import { useScheme } from "../../../ui/theme/scheme";
 import { brand, space, type } from "../../../ui/theme/tokens";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { moneyPosition, useFieldMoney, type FieldMoneyState } from "./company-money";
-import { countReports, useFieldToday, type CompanyToday } from "./company-today";
+import { countReports, isUnreviewedDelivery, useFieldToday, type CompanyToday } from "./company-today";
 import type { StepPlace } from "./first-steps";
+import { isOfMoney, useOpenWork } from "./other-work";
 import { OwnerGuide } from "./owner-guide";
 import { isOfEarlierAssignment, isUndecided, type MoneyDecisions } from "./review-rows";
 
@@ -41,7 +43,8 @@ export function TodayTab(props: TodayTabProps) {
   const { runtime, decisions, hasOriginal, busy, open } = props;
   const today = useFieldToday(runtime);
   const money = useFieldMoney(runtime);
-  const tasks = tasksOf({ ...props, money });
+  const work = useOpenWork(runtime);
+  const tasks = tasksOf({ ...props, money, work });
   const isReading = busy || !decisions.isCurrent || money?.kind === "loading";
   const lease = useSnapshot(runtime.session);
   const isUrgent = hasOriginal || money?.kind === "pending" || (today?.kind === "ready" && today.retained);
@@ -54,6 +57,7 @@ export function TodayTab(props: TodayTabProps) {
           companyId={lease.companyId}
           today={today}
           urgent={isUrgent}
+          busy={busy}
           go={open}
         />
       )}
@@ -81,9 +85,11 @@ function tasksOf({
   hasOriginal,
   isUnread,
   money,
+  work,
   open,
-}: TodayTabProps & { money: FieldMoneyState | undefined }): readonly Task[] {
+}: TodayTabProps & { money: FieldMoneyState | undefined; work: OpenWork | null }): readonly Task[] {
   const { review: deliveries } = countReports(rows);
+  const lacksPhotos = rows.some((row) => isUnreviewedDelivery(row) && row.claim.evidence.length === 0);
   const changed = rows.filter((row) => isOfEarlierAssignment(row, decisions)).length;
   const undecided = decisions.statusById ? rows.filter((row) => isUndecided(row, decisions)).length : 0;
   const unbilled = money?.kind === "ready" ? money.unpriced.total : 0;
@@ -96,11 +102,18 @@ function tasksOf({
       onPress: open.review,
     },
     {
-      isDue: money?.kind === "pending",
+      isDue: money?.kind === "pending" || isOfMoney(work),
       tone: "due",
       title: "A money save is not confirmed",
       detail: "Balances stay hidden until you check it",
       onPress: open.recovery,
+    },
+    {
+      isDue: work === "dispatch",
+      tone: "due",
+      title: "A trip or setup save is not confirmed",
+      detail: "Check it before planning trips or recording money",
+      onPress: open.trips,
     },
     {
       isDue: isUnread || decisions.hasFailed,
@@ -113,7 +126,7 @@ function tasksOf({
       isDue: deliveries > 0,
       tone: "wait",
       title: `${counted(deliveries, "delivery", "deliveries")} to review`,
-      detail: "Photos in, waiting for approval",
+      detail: `${lacksPhotos ? "Waiting" : "Photos in, waiting"} for approval`,
       onPress: open.review,
     },
     {
