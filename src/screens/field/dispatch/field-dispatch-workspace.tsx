@@ -100,6 +100,8 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
   const isCovered = original !== null || preview !== null || other !== null;
   const today = useManilaToday();
   const list = { busy, open };
+  // What has come of a trip is told together with the way to it: its place in the list may be far down.
+  const changedId = news === "" ? undefined : (receipt?.childId ?? receipt?.recordId);
   const arm = !original && dispatchService.arm;
 
   function rows() {
@@ -152,6 +154,7 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
           today={today}
           date={date}
           onDate={setDate}
+          saved={directory.trips.find(({ id }) => id === changedId)}
         />
       )}
       {directory && isForm(view) && (
