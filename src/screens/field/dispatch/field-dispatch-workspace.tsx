@@ -1,6 +1,7 @@
-import { useEffect, useState } from "react";
+import { useEffect, useMemo, useState } from "react";
 import { Keyboard, StyleSheet, View } from "react-native";
 import type { DispatchCommand } from "../../../field-protocol/dispatch/commands";
+import type { DispatchSnapshot } from "../../../field/office/dispatch-controller";
 import { REFUSED } from "../../../field/office/kept-original";
 import { companyLabel } from "../../../field/runtime/company-label";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
@@ -13,6 +14,7 @@ import { TakesOver } from "../../../ui/frames/taking-focus";
 import { Words } from "../../../ui/frames/words";
 import { useHeldEntries } from "../../../ui/held-entries";
 import { DISCARD_TEXT, DISCARD_TITLE, useHomeBack, useHomeFlag } from "../../../ui/home-back";
+import { byName } from "../../../ui/kit/choices/in-order";
 import { UpdateBanner } from "../../../ui/updates/update-banner";
 import { useCurrentStep } from "../../../ui/use-current-step";
 import { useLeaveGuard } from "../../../ui/use-leave-guard";
@@ -41,8 +43,9 @@ export function FieldDispatchWorkspace(props: FieldDispatchWorkspaceProps) {
 function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySessionLease }) {
   const { runtime, title = "Dispatch", initial = "home", open: leads, lease } = props;
   const { dispatch, dispatchService, session } = runtime;
-  const { directory, preview, original, receipt, notFound, refused, isUnreadable, message, busy } =
+  const { preview, original, receipt, notFound, refused, isUnreadable, message, busy, ...read } =
     useSettledSnapshot(dispatch);
+  const directory = useChoices(read.directory);
   const [view, setView] = useState<DispatchView>({ kind: initial });
   const [heard, setHeard] = useState("");
   const [date, setDate] = useState("");
@@ -182,6 +185,18 @@ function useDirectory({ dispatch }: FieldRuntime, lease: CompanySessionLease) {
     };
   }, [dispatch, lease]);
 }
+
+/** The directory, with all that is chosen from it by name. */
+const useChoices = (directory: DispatchSnapshot["directory"]) =>
+  useMemo(
+    () =>
+      directory && {
+        ...directory,
+        records: byName(directory.records),
+        drivers: byName(directory.drivers),
+      },
+    [directory],
+  );
 
 /** Shows what has come up from its top: the button that led to it may stand at the other end of the page. */
 function StartsAtTop() {
