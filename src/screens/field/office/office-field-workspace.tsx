@@ -20,6 +20,7 @@ import { OfficeHead, OfficePage } from "./office-page";
 import { officeScreens, type OfficeScreens, type OfficeTarget } from "./office-screens";
 import { officeTabs } from "./office-tabs";
 import { OpenedMoney } from "./opened-money";
+import { WaysToWorkContext } from "./other-work";
 import { isUnread, ReviewPage } from "./review-page";
 import { TodayTab } from "./today-tab";
 import { useDriverNames } from "./use-driver-names";
@@ -106,16 +107,18 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
   const opener = (kind: "billing" | "history" | "recovery") => () =>
     stepUp ? stepUp(kind) : place.open({ kind });
   const openers = { billing: opener("billing"), history: opener("history"), recovery: opener("recovery") };
+  const dispatchPage = isOwner ? "Trips" : "Dispatch";
+  const waysToWork = {
+    review: () => goTo("Review"),
+    recovery: money && (() => guardEntries(openers.recovery)),
+    dispatch: Dispatch && (() => goTo(dispatchPage)),
+    dispatchPage,
+  };
 
   function openPage() {
     if (page === "Dispatch" && Dispatch)
       return (
-        <Dispatch
-          runtime={runtime}
-          title={place.page}
-          initial={place.dispatchStart}
-          open={{ review: () => goTo("Review"), recovery: money && openers.recovery }}
-        />
+        <Dispatch runtime={runtime} title={place.page} initial={place.dispatchStart} open={waysToWork} />
       );
     if (page === "CompanyTrips" && CompanyTrips)
       return (
@@ -206,7 +209,9 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
           failure: failure || unread,
         }}
       >
-        <HeldPresses step={delivery?.claim.sourceId}>{openScreen()}</HeldPresses>
+        <WaysToWorkContext value={waysToWork}>
+          <HeldPresses step={delivery?.claim.sourceId}>{openScreen()}</HeldPresses>
+        </WaysToWorkContext>
       </OfficeHead>
       {!isOwner && !original && initial === null && <OfficeTour lease={lease} />}
     </HomeChrome>
