@@ -17,6 +17,7 @@ import { Note, Words } from "../../../ui/frames/words";
 import { byName } from "../../../ui/kit/choices/in-order";
 import { shortIds, tripNo } from "../../../ui/kit/trip-words";
 import { useLeaseRead } from "../../../ui/use-lease-read";
+import { isOfMoney, OtherWork } from "../office/other-work";
 
 /** The journal that holds a request whose outcome is open. */
 export type PendingProtocol = "operation" | "billing";
@@ -39,13 +40,16 @@ export function BillingHome(props: BillingHomeProps) {
   const [reads, setReads] = useState(0);
   const answer = useLeaseRead(
     runtime,
-    async () => ({ kind: "ready" as const, directory: await runtime.billingDirectory() }),
+    async () => {
+      const directory = await runtime.billingDirectory();
+      return { kind: "ready" as const, directory, work: await runtime.finance.openWork() };
+    },
     reads,
   );
-  const directory = answer?.kind === "ready" ? answer.directory : undefined;
+  const { directory, work = null } = answer?.kind === "ready" ? answer : NOTHING;
   const isOwner = lease.role === "owner";
   const { arm } = runtime.billing;
-  const next = directory?.pending ? undefined : directory?.trips.find(isUncharged);
+  const next = work ? undefined : directory?.trips.find(isUncharged);
 
   const customers = byName(directory?.customers ?? []);
   const trips = directory?.trips ?? [];
@@ -135,6 +139,7 @@ export function BillingHome(props: BillingHomeProps) {
       {answer?.kind === "loading" && (
         <ActivityIndicator accessibilityLabel="Reading current customer billing" />
       )}
+      {work && !isOfMoney(work) && <OtherWork work={work} />}
       {pending && (
         <>
           <AlertText>An original financial request needs recovery before new financial work.</AlertText>
@@ -146,6 +151,8 @@ export function BillingHome(props: BillingHomeProps) {
     </DetailScreen>
   );
 }
+
+const NOTHING: { directory?: BillingDirectory & { pending: null }; work?: null } = {};
 
 interface TripCardProps {
   trip: BillingDirectory["trips"][number];

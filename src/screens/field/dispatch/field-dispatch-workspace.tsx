@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useState } from "react";
 import { Keyboard, StyleSheet, View } from "react-native";
 import type { DispatchCommand } from "../../../field-protocol/dispatch/commands";
+import { openWorkIn } from "../../../field/journals/work-admission";
 import type { DispatchSnapshot } from "../../../field/office/dispatch-controller";
 import { REFUSED } from "../../../field/office/kept-original";
 import { companyLabel } from "../../../field/runtime/company-label";
@@ -20,16 +21,18 @@ import { useCurrentStep } from "../../../ui/use-current-step";
 import { useLeaveGuard } from "../../../ui/use-leave-guard";
 import { useManilaToday } from "../../../ui/use-manila-today";
 import { useSettledSnapshot, useSnapshot } from "../../../ui/use-snapshot";
+import { WorkBeforePlanning, type WaysToWork } from "../office/other-work";
 import { DispatchReview } from "./dispatch-review";
 import { HOME, isForm, type DispatchStart, type DispatchView } from "./dispatch-view";
 import { OpenForm } from "./open-form";
-import { OtherWork, otherWorkIn, type OtherWorkProps } from "./other-work";
 import { RetainedDispatch } from "./retained-dispatch";
 import { setupRows } from "./setup-list";
 import { TripListHead, tripRows } from "./trip-list";
 
-export interface FieldDispatchWorkspaceProps extends Pick<OtherWorkProps, "open"> {
+export interface FieldDispatchWorkspaceProps {
   runtime: FieldRuntime;
+  /** To where other kept work is settled. */
+  open: WaysToWork;
   title?: string;
   initial?: DispatchStart | undefined;
 }
@@ -91,7 +94,9 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
     void dispatch.preview(command, lease);
   });
 
-  const other = directory && !original && !preview ? otherWorkIn(directory.pending) : null;
+  // Its own request is the original.
+  const other =
+    directory && !original && !preview ? openWorkIn({ ...directory.pending, dispatch: null }) : null;
   const isCovered = original !== null || preview !== null || other !== null;
   const today = useManilaToday();
   const list = { busy, open };
@@ -139,7 +144,7 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
         </TakesOver>
       )}
       {!directory && !isCovered && !busy && <Words>Refresh to load current company setup and trips.</Words>}
-      {other && <OtherWork work={other} open={leads} busy={busy} />}
+      {other && <WorkBeforePlanning work={other} open={leads} busy={busy} />}
       {directory && !isCovered && view.kind === "home" && (
         <TripListHead
           {...list}

@@ -3,7 +3,7 @@ import { Text } from "react-native";
 import { afterEach, expect, test } from "vitest";
 import { openDriverWorkspace, openTab } from "../../../../test-support/screens/driver-screens";
 import { isEnabled, line, press } from "../../../../test-support/screens/hands";
-import { saveReport } from "../../../../test-support/workspaces/preview-workspace";
+import { office, saveReport, secondDriver } from "../../../../test-support/workspaces/preview-workspace";
 import { createFieldFinancialStatus } from "../../../field/financial-status";
 import { replayTour } from "../../../ui/guide/guide";
 import { manilaDay } from "../../../ui/kit/manila-time";
@@ -80,6 +80,25 @@ test("a report that the company refused is counted, kept and told apart from tho
   await line("Delivery failed · 4 m3 Gravel · No receiver named");
   fireEvent.keyUp(document.body, { key: "Escape" });
   await screen.findByRole("heading", { name: "My trips" });
+});
+
+test("money on a trip that went to somebody else doesn't wait for a decision that nobody can take", async () => {
+  const { runtime, dispatchAs, idle } = await openDriverWorkspace();
+  const [trip] = runtime.field.getSnapshot().downloads;
+  await act(() => saveReport(runtime, 0, { kind: "expense", amount: "250", photos: 0 }));
+  await act(idle);
+  await openTab("Report");
+  await screen.findByText("Money review: needs review");
+  await dispatchAs(office, {
+    kind: "assign-trip",
+    tripId: trip!.tripId,
+    expectedVersion: 2,
+    driverId: secondDriver.id,
+  });
+  await openTab("My trips");
+  await press("Sync saved reports and review results");
+  await openTab("Report");
+  await screen.findByText("Money review: assignment changed");
 });
 
 test("the phone's owner hides the work, or ends it for good on this phone", async () => {

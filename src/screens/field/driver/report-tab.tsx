@@ -106,15 +106,25 @@ function SavedReport({ record, outcomes, isOnWay }: SavedReportProps) {
   );
 }
 
-/** What was rejected is for the driver to settle: it stands out. */
+/** What nobody will pay as it is, is for the driver to settle: it stands out. */
 function MoneyReview({ status }: Pick<FinancialOutcome, "status">) {
   const { due } = useRoles();
   const words = `Money review: ${status.replaceAll("_", " ")}`;
-  return status === "rejected" ? (
-    <Line strong color={due}>
-      {words}
-    </Line>
-  ) : (
+  const nextStep = MONEY_TO_SETTLE[status];
+  return nextStep === undefined ? (
     <Note>{words}</Note>
+  ) : (
+    <>
+      <Line strong color={due}>
+        {words}
+      </Line>
+      <Words>{nextStep}</Words>
+    </>
   );
 }
+
+const MONEY_TO_SETTLE: Readonly<Partial<Record<FinancialOutcome["status"], string>>> = {
+  rejected: "The Office has written down why. Ask them for the reason.",
+  assignment_changed:
+    "The trip changed after this report, so it can't be approved any more. Ask the Office about this money.",
+};

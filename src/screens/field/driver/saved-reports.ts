@@ -1,4 +1,4 @@
-import type { DeliveryPayload, FieldClaim } from "../../../field-protocol/claim";
+import type { DeliveryPayload, FieldClaim, ReportContent } from "../../../field-protocol/claim";
 import type { FieldDownload } from "../../../field-protocol/download";
 import type { DriverFinancialOutcomes, FinancialOutcome } from "../../../field-protocol/outcomes";
 import type { FieldQueueRecord } from "../../../field-protocol/queue";
@@ -58,12 +58,12 @@ export const claimOf = ({ wire, blockedReason }: FieldQueueRecord): FieldClaim |
  * What a report says, in its driver's own words: it tells one of money from the others of its trip, and lets the
  * driver tell the office of one that never arrives.
  */
-export function reportedWords(claim: FieldClaim, { lines }: FieldDownload): readonly string[] {
-  if (claim.kind !== "delivery") {
-    const words = claim.kind === "expense" ? claim.payload.description : claim.payload.note;
-    return [`${words} · ${formatPesos(parsePesos(claim.payload.amountPesos))}`];
+export function reportedWords(report: ReportContent, { lines }: FieldDownload): readonly string[] {
+  if (report.kind !== "delivery") {
+    const words = report.kind === "expense" ? report.payload.description : report.payload.note;
+    return [`${words} · ${formatPesos(parsePesos(report.payload.amountPesos))}`];
   }
-  const { outcome, receiver, reason, actual } = claim.payload;
+  const { outcome, receiver, reason, actual } = report.payload;
   const loads = lines.map(({ id, label, unit }) => {
     const quantity = actual.find(({ lineId }) => lineId === id)?.quantity ?? "0";
     return `${quantity} ${unit} ${label}`;

@@ -22,6 +22,7 @@ import { tripNo } from "../../../ui/kit/trip-words";
 import { useLeaveGuard } from "../../../ui/use-leave-guard";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { FieldProofs } from "../money/field-proofs";
+import { OtherWork, useOpenWork } from "./other-work";
 
 export interface DeliveryReviewProps {
   runtime: FieldRuntime;
@@ -39,6 +40,7 @@ export function DeliveryReview({ runtime, row, onBack }: DeliveryReviewProps) {
   const { claim, download } = row;
   const { busy, message, original } = useSnapshot(review);
   const lease = useSnapshot(session);
+  const work = useOpenWork(runtime);
   const [viewedIds, setViewedIds] = useState<readonly string[]>([]);
   const [exception, setException] = useState("");
   const [isConfirming, setConfirming] = useState(false);
@@ -77,6 +79,7 @@ export function DeliveryReview({ runtime, row, onBack }: DeliveryReviewProps) {
       action={<Stamp tone="wait">For review</Stamp>}
       step={isConfirming}
     >
+      {work && work !== "review" && <OtherWork work={work} busy={busy} />}
       <Ticket label={download.customerName} right={plannedLoad(download)}>
         {ticketRows(row, payload).map((line, place, all) => (
           <TicketRow key={place} {...line} last={place === all.length - 1} />
