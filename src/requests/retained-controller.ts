@@ -3,7 +3,7 @@ import { createObservable } from "../basics/observable";
 import { isRecord } from "../basics/records";
 import { createSingleFlight } from "../basics/single-flight";
 import type { SendMode } from "../field-protocol/checks";
-import { reasonOf } from "../field-protocol/field-error";
+import { reasonOf, sentenceOf } from "../field-protocol/field-error";
 import { refusalOf } from "../field-protocol/synchronizer";
 import { CostError } from "../money-book/cost-error";
 import { FinancialError, requireFinancial } from "../money-book/financial-error";
@@ -207,7 +207,9 @@ export function createRetainedController<Request extends MoneyRequest<unknown>, 
     } catch (failure) {
       if (!isRefusal(failure)) throw failure;
       // If this isn't kept, the next try is refused again.
-      await save(journal, { pending: { ...pending, status: "refused" } }).catch(() => {});
+      const refusal = sentenceOf(failure);
+      const refused = { ...pending, status: "refused", ...(refusal && { refusal }) } as const;
+      await save(journal, { pending: refused }).catch(() => {});
       throw new RequestRefused();
     }
     requireFinancial(await confirm(journal, pending, reply), "unavailable");

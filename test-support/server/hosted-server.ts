@@ -107,7 +107,7 @@ export async function startHostedServer({ companyIds, driverIds, memberOf, now }
         )
         .transaction(companyId, "", async ({ state }) => state.claims),
     /** Gives the server what it had before this run: phones know of it. */
-    remember: (companyId: string, earlier: Pick<FieldState, "downloads" | "claims">) =>
+    remember: (companyId: string, earlier: Partial<FieldState>) =>
       store
         .server(
           () => actor("office", { companyId }),

@@ -2,7 +2,13 @@ import { Hono } from "hono";
 import { compress } from "hono/compress";
 import { isRecord } from "../../basics/records";
 import type { Digest } from "../../field-protocol/checks";
-import { AlreadyReported, ensure, FieldError, type FieldErrorReason } from "../../field-protocol/field-error";
+import {
+  AlreadyReported,
+  ensure,
+  FieldError,
+  sentenceOf,
+  type FieldErrorReason,
+} from "../../field-protocol/field-error";
 import { withoutKnown } from "../../field-protocol/hosted/known-rows";
 import { CostError } from "../../money-book/cost-error";
 import { FinancialError, type FinancialReason } from "../../money-book/financial-error";
@@ -67,7 +73,8 @@ export function createFieldFront({ request, onboard }: Pick<HostedFieldServer, "
     if (failure instanceof AlreadyReported) {
       return context.json({ error: failure.reason, alreadyReported: true }, STATUSES.conflict);
     }
-    if (reason) return context.json({ error: reason }, STATUSES[reason]);
+    const sentence = sentenceOf(failure);
+    if (reason) return context.json({ error: reason, ...(sentence && { sentence }) }, STATUSES[reason]);
     console.error("field request failed", operation, faultFacts(failure));
     return context.json({ error: "unavailable" }, 500);
   });

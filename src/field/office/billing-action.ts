@@ -16,6 +16,7 @@ import {
 } from "../../field-protocol/billing-draft";
 import type { BillingPreview } from "../../field-protocol/billing-reads";
 import { json } from "../../field-protocol/checks";
+import { sentenceOf } from "../../field-protocol/field-error";
 import { CostError } from "../../money-book/cost-error";
 import { FinancialError, requireFinancial } from "../../money-book/financial-error";
 import {
@@ -224,7 +225,7 @@ async function previewOrRefusal(preview: () => Promise<BillingPreview>): Promise
   } catch (failure) {
     if (failure instanceof CostError) return failure.message;
     if (!isRefusal(failure)) throw failure;
-    return "Check every required field and review the current amounts again.";
+    return sentenceOf(failure) ?? "Check every required field and review the current amounts again.";
   }
 }
 

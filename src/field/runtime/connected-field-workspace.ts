@@ -35,6 +35,9 @@ export interface ConnectedFieldWorkspaceOptions
   clock?: TimerPorts;
 }
 
+/** All that the hosted client must have of a service, whose answers it hands on unchecked. */
+type OperationsOf<Service> = Record<keyof Omit<Service, "arm">, unknown>;
+
 /** Field work of a real company: its server is hosted, and the phone keeps what its users do until that has it. */
 export function createConnectedFieldWorkspace(options: ConnectedFieldWorkspaceOptions): FieldRuntime {
   const { store, digest, newId, evidence, clock = systemTimers } = options;
@@ -97,15 +100,19 @@ export function createConnectedFieldWorkspace(options: ConnectedFieldWorkspaceOp
     store,
     evidence,
     // Whoever works with an answer, or keeps it, checks it there.
-    service: hosted.intake as FieldIntake,
-    finance: createFieldFinancialService({ store, session, server: hosted.financial }) as RuntimeFinance,
+    service: hosted.intake satisfies OperationsOf<FieldIntake> as FieldIntake,
+    finance: createFieldFinancialService({
+      store,
+      session,
+      server: hosted.financial,
+    }) satisfies OperationsOf<RuntimeFinance> as RuntimeFinance,
     billing: createFieldBillingService({ store, server: hosted.billing }),
     billingReads: createFieldBillingReads({ store, session, server: hosted.billingReads }),
     moneyReaders: createFieldFinancialReaders({
       store,
       session,
       server: hosted.readers,
-    }) as RuntimeMoneyReaders,
+    }) satisfies OperationsOf<RuntimeMoneyReaders> as RuntimeMoneyReaders,
     journals: store,
     dispatchService: createFieldDispatchService({
       store: { dispatch: store.dispatch, financial: store },

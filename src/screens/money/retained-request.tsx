@@ -35,7 +35,7 @@ export function RetainedRequest(props: RetainedRequestProps) {
   useNewStep(prompt);
   const isAbsent = phase === "retry_ready";
   const mayDiscard = isAbsent && pending.status === "refused_not_found";
-  const refusal = mayDiscard && !isBarred ? refusalWords(isUnreadable) : null;
+  const refusal = mayDiscard && !isBarred ? refusalWords(isUnreadable, pending.refusal) : null;
 
   async function retry() {
     await controller.retryOriginal();
@@ -131,8 +131,9 @@ function explanationOf({ status }: PendingRequest, copy: ReturnType<typeof field
 }
 
 /** Why a request was refused for good, and what its user does next. */
-export function refusalWords(isUnreadable: boolean): { title: string; next?: string } {
+export function refusalWords(isUnreadable: boolean, refusal?: string): { title: string; next?: string } {
   if (isUnreadable) return { title: "The server can't read this request" };
+  if (refusal) return { title: "Nothing was saved", next: refusal };
   // What the server can read, it refuses because the records are others than those that it was made for.
   return {
     title: "Nothing was saved: the records have changed",

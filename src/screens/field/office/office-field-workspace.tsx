@@ -1,5 +1,6 @@
 import { usePreventRemove } from "expo-router/react-navigation";
 import { useLayoutEffect, useState } from "react";
+import { sentenceOf } from "../../../field-protocol/field-error";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import { companyLabel } from "../../../field/runtime/company-label";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
@@ -95,9 +96,10 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
     setPreparing(true);
     setFailure("");
     const open = whileCurrent((intent: ActionIntent) => place.open({ kind: "decision", intent }));
-    const fail = whileCurrent(() =>
-      setFailure("This report could not be prepared. Refresh it; no money decision was sent."),
-    );
+    const fail = whileCurrent((refusal: unknown) => {
+      const why = sentenceOf(refusal) ?? "Refresh it; no money decision was sent.";
+      setFailure(`This report could not be prepared. ${why}`);
+    });
     await runtime.finance.prepare(row.claim.sourceId).then(open, fail);
     setPreparing(false);
   }
