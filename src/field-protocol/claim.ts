@@ -75,6 +75,16 @@ export type ReportContent = {
   [Kind in FieldClaimKind]: Pick<ClaimOf<Kind>, "kind" | "payload">;
 }[FieldClaimKind];
 
+/**
+ * Whether a quantity of a failed delivery is only what the report's form began with. Shown to people, it would be
+ * read as delivered.
+ */
+export const isLeftAsPlanned = (
+  { outcome }: Pick<DeliveryPayload, "outcome">,
+  quantityText: string,
+  plannedMilli: number,
+): boolean => outcome === "failed" && Math.round(Number(quantityText) * 1000) === plannedMilli;
+
 /** A claim's exact bytes on their way to the server, with their hash. */
 export interface FieldWire {
   protocol: 1;
