@@ -81,7 +81,7 @@ test("what the money book would never take is refused beside the form, which say
     [{ "Amount (PHP)": "1250.50" }, /Description is required \(up to 240 characters\)\.$/],
     [
       { "Expense description": "Toll", "Business date (YYYY-MM-DD)": "2999-01-01" },
-      / before saving\. Incurred date cannot be in the future\.$/,
+      / before saving\. Incurred date cannot be in the future\. By the clock, today is/,
     ],
   ] as const) {
     await fill(entries);
@@ -101,6 +101,7 @@ test("what the money book would never take is refused beside the form, which say
   expect(screen.queryByText(/^Private supporting photos/)).toBeNull();
   await fill({ "Collection reference": "OR 7" });
   await press("Send report");
+  await line(/^Received cash · OR 7 · \d{4}-\d\d-\d\d$/);
   // Without a photo, and with the signal there all the time.
   await press("Save and send");
   await openTab("Report");
