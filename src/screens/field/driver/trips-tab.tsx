@@ -18,7 +18,7 @@ export function TripsTab(tab: DriverTabProps) {
     Array.from(downloads).sort((a, b) => Number(isReported(a)) - Number(isReported(b))),
     ({ workDate }) => workDate,
     (download) => !isReported(download),
-    useManilaToday(),
+    useManilaToday(downloads),
   );
   const trips = groups.flatMap(({ group, rows }) => [
     <SectionLabel key={group}>{`${driverGroupLabel[group]} · ${rows.length}`}</SectionLabel>,
