@@ -9,7 +9,7 @@ import { bodyOf, textOf } from "./requests";
 import { newCode, passwordDigest, typedCodeDigest } from "./secrets";
 
 const MOST_TRIES = 5;
-const RESET_MS = 86_400_000;
+const DAY_MS = 86_400_000;
 
 export interface AccountHelpOptions {
   accounts: Accounts;
@@ -27,11 +27,18 @@ interface AllowedReset {
   tries: number;
 }
 
+/** Of one account, given with the codes of one company. */
+interface WrongPasswords {
+  tries: number;
+  endsAt: number;
+}
+
 /** Where new members make their accounts with a setup code, and others get a new password. */
 export function createAccountHelp(options: AccountHelpOptions) {
   const { accounts, companies, requests, state, publishableKey, now } = options;
   const endpoint = new Hono();
   const resets = state.records<AllowedReset>("reset");
+  const guesses = state.records<WrongPasswords>("wrong-passwords");
 
   async function setUp(contact: string, body: UnknownRecord) {
     const offered = Array.from(companies.values()).flatMap((company) =>
@@ -44,17 +51,29 @@ export function createAccountHelp(options: AccountHelpOptions) {
     const wanted = offered.find(({ setup }) => setup.codeDigest === codeDigest);
     const password = textOf(body["password"]);
     const known = accounts.byContact(contact);
-    const isTheirs = known ? await accounts.hasPassword(known, password) : wanted?.setup.state === "pending";
-    if (!wanted || !isTheirs) {
-      // A code that is right must not become a way to try passwords.
-      for (const { setup } of wanted ? [wanted] : offered) countTry(setup);
-    }
-    requireTeam(wanted && isTheirs, "forbidden");
+    // First of all, for it takes its time: a refusal must not tell who has an account.
+    const hasPassword = await accounts.hasPassword(known, password);
+    requireTeam(wanted, "forbidden");
     const { company, setup } = wanted;
+    if (known) requireGuess(`${known.id} ${company.id}`, hasPassword);
+    else requireTeam(setup.state === "pending", "forbidden");
     const { id } = known ?? (await accounts.create(contact, password, setup.id));
-    join(company, id, setup);
+    // Whoever was taken off the company since has no way back in a code that was used.
+    if (setup.state === "pending") join(company, id, setup);
     setup.state = "consumed";
     return { status: "created" };
+  }
+
+  /**
+   * A code that is right must not become a way to try passwords: neither with the next code of the same company,
+   * nor so that the owner of one bars the way to another.
+   */
+  function requireGuess(whose: string, isRight: boolean) {
+    const earlier = guesses.get(whose);
+    const { tries, endsAt } =
+      earlier && earlier.endsAt > now() ? earlier : { tries: 0, endsAt: now() + DAY_MS };
+    if (!isRight) guesses.set(whose, { tries: tries + 1, endsAt });
+    requireTeam(isRight && tries < MOST_TRIES, "forbidden");
   }
 
   async function reset(email: string, body: UnknownRecord) {
@@ -91,7 +110,7 @@ export function createAccountHelp(options: AccountHelpOptions) {
       const code = newCode(2, 5);
       resets.set(email, {
         codeDigest: typedCodeDigest(code),
-        expiresAt: now() + RESET_MS,
+        expiresAt: now() + DAY_MS,
         tries: 0,
       });
       return code;
@@ -100,23 +119,15 @@ export function createAccountHelp(options: AccountHelpOptions) {
 }
 
 /** Until its time is up a code may come again after its use: the first answer can have been lost. */
-function isOffered({ state, expiresAt, tries }: Setup, now: number): boolean {
-  return (state === "pending" || state === "consumed") && expiresAt > now && tries < MOST_TRIES;
-}
+const isOffered = ({ state, expiresAt }: Setup, now: number) =>
+  (state === "pending" || state === "consumed") && expiresAt > now;
 
-function countTry(setup: Setup) {
-  setup.tries += 1;
-  if (setup.tries >= MOST_TRIES && setup.state === "pending") setup.state = "locked";
-}
-
-/** Whoever is a member already keeps their role. Only a code that is new lets a suspended one back in. */
-function join({ members }: Company, userId: string, { contact, name, state }: Setup) {
-  const member = members.get(userId);
-  if (member && (member.status === "active" || state === "consumed")) return;
+/** Whoever is a member already keeps their role. */
+function join({ members }: Company, userId: string, { contact, name }: Setup) {
   members.set(userId, {
     role: contact.includes("@") ? "office" : "driver",
     ...(name !== undefined && { name }),
-    ...member,
+    ...members.get(userId),
     status: "active",
   });
 }

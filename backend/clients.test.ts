@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { AccessError } from "../src/app-api/access-error";
 import type { Fetcher } from "../src/app-api/http-request";
 import { TeamError } from "../src/app-api/team-error";
@@ -126,25 +126,23 @@ test("a company gets no 51st driver, and a refused code leaves its setup as it w
   backend.companies.delete(company.id);
 });
 
-test("a setup whose answer was lost is asked for again, and tells nobody a password", async () => {
+test("a setup whose answer was lost is asked for again, and is no way back for whoever was taken off since", async () => {
   const phone = "+639171234588";
   const setUp = createDriverSetup(helpOptions());
   const { setup, code } = openSetup(sample.company, phone, "Ben Reyes", Date.now());
+  for (let guess = 0; guess < 9; guess += 1)
+    expect(await setUp(phone, `0000-0000-000${guess}`, "long password")).toBe("refused");
   backend.failNext("lost-reply", "/driver-setup");
   expect(await setUp(phone, code, "long password")).toBe("unavailable");
   const account = backend.accounts.byContact(phone)!;
-  sample.company.members.delete(account.id);
+  const { members } = sample.company;
+  expect(members.get(account.id)).toEqual({ role: "driver", status: "active", name: "Ben Reyes" });
+  members.get(account.id)!.status = "suspended";
   expect(await setUp(phone, code, "long password")).toBe("created");
-  const member = { role: "driver", status: "active", name: "Ben Reyes" };
-  expect(sample.company.members.get(account.id)).toEqual(member);
-
-  sample.company.members.get(account.id)!.status = "suspended";
+  expect(members.get(account.id)!.status).toBe("suspended");
+  members.delete(account.id);
   expect(await setUp(phone, code, "long password")).toBe("created");
-  expect(sample.company.members.get(account.id)!.status).toBe("suspended");
-  for (let guess = 0; guess < 5; guess += 1)
-    expect(await setUp(phone, code, `guess ${guess}`)).toBe("refused");
-  expect(await setUp(phone, code, "long password")).toBe("refused");
-  expect(setup.state).toBe("consumed");
+  expect([setup.state, members.has(account.id)]).toEqual(["consumed", false]);
 });
 
 test("whoever has an account joins another company, or comes back to one, with its password", async () => {
@@ -155,17 +153,31 @@ test("whoever has an account joins another company, or comes back to one, with i
   const setUp = createDriverSetup(helpOptions());
   const offer = () => openSetup(neighbour, contact, undefined, Date.now());
 
-  const { setup, code } = offer();
-  for (let guess = 0; guess < 5; guess += 1)
-    expect(await setUp(contact, code, `guess ${guess}`)).toBe("refused");
-  expect([setup.state, await setUp(contact, code, "long password")]).toEqual(["locked", "refused"]);
-
   expect(await setUp(contact, offer().code, "long password")).toBe("created");
   expect(Array.from(neighbour.members)).toEqual([[account.id, { role: "office", status: "active" }]]);
   neighbour.members.set(account.id, { role: "office", status: "suspended", name: "Lito" });
   expect(await setUp(contact, offer().code, "long password")).toBe("created");
   expect(neighbour.members.get(account.id)).toEqual({ role: "office", status: "active", name: "Lito" });
   expect(await backend.accounts.hasPassword(account, "long password")).toBe(true);
+});
+
+test("an owner who tries somebody's password with code after code gets five a day, and bars nobody else's company", async () => {
+  let now = Date.now();
+  const { accounts, companies, fetcher, close } = await startBackend({ now: () => now });
+  onTestFinished(close);
+  const contact = "mia@hauling.example";
+  await accounts.create(contact, "long password");
+  const [curious, neighbour] = ["Curious Hauling", "Neighbour Hauling"].map((name) => createCompany(name));
+  for (const company of [curious!, neighbour!]) companies.set(company.id, company);
+  const setUp = createDriverSetup({ ...helpOptions(), fetcher });
+  const enter = (company: typeof curious, password: string) =>
+    setUp(contact, openSetup(company!, contact, undefined, now).code, password);
+
+  for (let guess = 0; guess < 5; guess += 1) expect(await enter(curious, `guess ${guess}`)).toBe("refused");
+  expect(await enter(curious, "long password")).toBe("refused");
+  expect(await enter(neighbour, "long password")).toBe("created");
+  now += 86_400_000;
+  expect(await enter(curious, "long password")).toBe("created");
 });
 
 test("the team of a company that has handed out many codes can still be read", async () => {

@@ -31,7 +31,6 @@ export interface Setup {
   version: number;
   expiresAt: number;
   codeDigest: string;
-  tries: number;
 }
 
 export interface Company {
@@ -86,7 +85,6 @@ export function openSetup(company: Company, contact: string, name: string | unde
     version: 1,
     expiresAt: now + SETUP_MS,
     codeDigest: typedCodeDigest(code),
-    tries: 0,
   };
   company.setups.unshift(setup);
   return { setup, code };

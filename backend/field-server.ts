@@ -18,8 +18,12 @@ const LONGEST_REQUEST_WAY_MS = 2000;
 /** What has begun and isn't answered by then waits for something that won't come. */
 const LONGEST_STOP_MS = 10_000;
 
+/** An address in which the name and password end where they should: otherwise a piece of them would be taken for a host. */
+const DATABASE_ADDRESS = /^postgres(ql)?:\/\/[^/?]+@[^/?@]+(\/[^/?@]*)?(\?|$)/;
+const MOST_PORT = 65_535;
+
 const { PROJECT_URL: url, PUBLISHABLE_KEY: publishableKey, DATABASE_URL, PORT } = readSettings();
-const database = openPostgresAt(DATABASE_URL);
+const database = openDatabase();
 const server = createServer(getRequestListener(createService().fetch));
 server.on("error", ({ message }) => stopWith(`No field server: ${message}`));
 await database
@@ -27,6 +31,20 @@ await database
   .catch(({ message }: Error) => stopWith(`The database could not be prepared: ${message}`));
 server.listen(Number(PORT), () => console.log(`The field server answers at port ${PORT}.`));
 for (const signal of ["SIGINT", "SIGTERM"]) process.once(signal, stop);
+
+function openDatabase() {
+  try {
+    return openPostgresAt(DATABASE_URL);
+  } catch (failure) {
+    // Its own words may quote the address.
+    const { code, path } = failure as NodeJS.ErrnoException;
+    return stopWith(
+      path
+        ? `No field server: the certificate ${path}, which DATABASE_URL names, can't be read (${code}).`
+        : "No field server: DATABASE_URL can't be read.",
+    );
+  }
+}
 
 function createService() {
   const service = new Hono();
@@ -58,7 +76,14 @@ function readSettings() {
     const list = missing.map(([name, meaning]) => `\n  ${name}  ${meaning}`).join("");
     stopWith(`No field server: these settings are missing.${list}`);
   }
-  return process.env as Record<string, string> as Record<keyof typeof SETTINGS, string>;
+  const settings = process.env as Record<string, string> as Record<keyof typeof SETTINGS, string>;
+  if (!/^\d+$/.test(settings.PORT) || Number(settings.PORT) > MOST_PORT)
+    stopWith(`No field server: PORT is ${settings.PORT}, and must be a number up to ${MOST_PORT}.`);
+  if (!DATABASE_ADDRESS.test(settings.DATABASE_URL))
+    stopWith(
+      "No field server: DATABASE_URL must read postgres://NAME:PASSWORD@HOST:5432/postgres. In its password, write / as %2F, ? as %3F, @ as %40 and % as %25.",
+    );
+  return settings;
 }
 
 function stopWith(message: string): never {

@@ -39,6 +39,9 @@ export function openPostgres(socketFolder: string, database: string): PostgresDa
 export const openPostgresAt = (address: string): PostgresDatabase =>
   databaseOver(postgres(address, { ...EXACTLY, idle_timeout: 60 }));
 
+/** A database that stands still answers nobody, and would keep this program for good. */
+const LONGEST_END_S = 5;
+
 const EXACTLY = {
   // Counts and revisions are 64 bits wide: neither a text nor a rounded number stands for one.
   types: { bigint: postgres.BigInt },
@@ -81,6 +84,6 @@ function databaseOver(sql: postgres.Sql<{ bigint: bigint }>): PostgresDatabase {
       await sql.unsafe(statements);
     },
 
-    end: () => sql.end(),
+    end: () => sql.end({ timeout: LONGEST_END_S }),
   };
 }

@@ -1,5 +1,17 @@
+import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
 import { openMyTrips, press } from "../test-support/browser/browser";
+
+/** Without scrolling. */
+const seen = (part: Locator) =>
+  expect
+    .poll(() =>
+      part.evaluate((element) => {
+        const { top, bottom } = element.getBoundingClientRect();
+        return top >= 0 && bottom <= innerHeight;
+      }),
+    )
+    .toBe(true);
 
 test("a driver's day: a refused entry, a photo that outlasts the app, a lost reply, and money", async () => {
   const { page, consoleMessages } = await openMyTrips();
@@ -21,9 +33,10 @@ test("a driver's day: a refused entry, a photo that outlasts the app, a lost rep
   await page.reload();
   const back = ["Open local field workspace", "Open Zedur Ozadezu · Sample", "Open field work"];
   for (const name of back) await press(page, name);
-  await page.getByRole("button", { name: "Open saved photo 1" }).waitFor();
+  await seen(page.getByRole("button", { name: "Open saved photo 1" }));
   expect(await page.getByLabel("Amount (PHP)").inputValue()).toBe("1250.50");
   await press(page, "Send report");
+  await seen(page.getByText("Toll to the site · ₱1,250.50"));
   await press(page, "Save and send");
   await tab("Report");
   await page

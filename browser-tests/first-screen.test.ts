@@ -16,12 +16,35 @@ test("the first screen needs no code of the others, which wait for a signal wher
   await page.getByRole("heading", { name: "Trips", exact: true }).waitFor();
 });
 
-test("records open by themselves once their storage has got through", async () => {
+test("a page whose code the host has replaced comes anew", async () => {
+  const context = await newContext();
+  const { page } = await openApp("/", context);
+  let asked = 0;
+  await context.route("**/later-code-*.js", (route) =>
+    (asked += 1) < 3 ? route.fulfill({ status: 404 }) : route.continue(),
+  );
+  // Both names lead to the same code, but only the new one is still told.
+  const OLD = /entry-\w+\.js/;
+  const [name] = OLD.exec(await page.content())!;
+  await context.route("**/entry-new.js", (route) =>
+    route.continue({ url: route.request().url().replace("entry-new.js", name) }),
+  );
+  await context.route("**/trips", async (route) => {
+    const response = await route.fetch();
+    await route.fulfill({ response, body: (await response.text()).replace(name, "entry-new.js") });
+  });
+  await page.getByRole("tab", { name: "Trips" }).click();
+  await page.getByRole("heading", { name: "Trips", exact: true }).waitFor();
+  expect(await page.content()).toContain("entry-new.js");
+});
+
+test.each([
+  ["code", "**/sql-browser-engine-*.js"],
+  ["program", "**/*.wasm"],
+])("records open by themselves once the %s of their storage has got through", async (_part, file) => {
   const context = await newContext();
   let hasSignal = false;
-  await context.route("**/sql-browser-engine-*.js", (route) =>
-    hasSignal ? route.continue() : route.abort(),
-  );
+  await context.route(file, (route) => (hasSignal ? route.continue() : route.abort()));
   const lost = context.waitForEvent("requestfailed");
   const { page } = await openApp("/trip-dispatch", context);
   await lost;

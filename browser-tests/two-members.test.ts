@@ -70,7 +70,7 @@ async function overtake(owner: Page, office: Page, operation: string, button: st
   await press(office, button);
   await office.getByText(taken).waitFor();
   arrival.resolve();
-  await owner.getByText("Somebody else was first").waitFor();
+  await owner.getByText("Nothing was saved: the records have changed").waitFor();
 }
 
 test.skipIf(!postgresPrograms())(

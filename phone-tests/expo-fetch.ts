@@ -35,6 +35,21 @@ export function createExpoFetch(surroundings: Pick<Surroundings, "server" | "ask
     text() {
       return this.reply.text();
     }
+    /** Tells of each part of the body as it comes. */
+    async startStreaming() {
+      void this.tellBody();
+      return null;
+    }
+    private async tellBody() {
+      const reader = this.reply.body?.getReader();
+      try {
+        for (let next = await reader?.read(); next && !next.done; next = await reader?.read())
+          this.emit("didReceiveResponseData", next.value);
+        this.emit("didComplete");
+      } catch (failure) {
+        this.emit("didFailWithError", String(failure));
+      }
+    }
   }
 
   class NativeRequest extends SharedObject {

@@ -61,6 +61,7 @@ export async function openConnectedPhone(
             fetcher,
           }).listCompanies(),
         setErrorSink: () => () => {},
+        network,
         clock,
       }),
   });

@@ -1,21 +1,33 @@
 import { randomUUID } from "node:crypto";
+import { once } from "node:events";
+import { mkdtemp, rm } from "node:fs/promises";
 import { Agent, request } from "node:http";
-import { expect, inject, test } from "vitest";
+import { connect, createServer, type Socket } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, inject, onTestFinished, test } from "vitest";
 import { openPostgres } from "../backend/postgres";
 import { databaseAddress, startFieldServer } from "./field-servers";
 
 /** Nobody is asked who they are here. */
 const backend = { address: "http://127.0.0.1:9" };
 
+test("a server whose database stands still can be stopped", async () => {
+  const line = await openLine(inject("postgres"));
+  const server = await startFieldServer({
+    backend,
+    databaseAddress: databaseAddress(line.folder, await newDatabase()),
+  });
+  line.standStill();
+  const stoppedAt = Date.now();
+  await server.stop();
+  expect(Date.now() - stoppedAt).toBeLessThan(10_000);
+});
+
 test("two servers that start at once bring the tables, and one that is stopped answers what has begun", async () => {
   const folder = inject("postgres");
-  const name = `field_${randomUUID().replaceAll("-", "")}`;
-  const admin = openPostgres(folder, "postgres");
-  await admin.run(`CREATE DATABASE ${name}`);
-  await admin.end();
+  const name = await newDatabase();
   const database = openPostgres(folder, name);
-  // What the hosted project has before the field server comes.
-  await database.runFiles("backend/sql");
   const project = { backend, databaseAddress: databaseAddress(folder, name) };
   const [server] = await Promise.all([startFieldServer(project), startFieldServer(project)]);
   await database.run("SELECT FROM field_private.field_initialization");
@@ -45,3 +57,41 @@ test("two servers that start at once bring the tables, and one that is stopped a
   ).toEqual(Array(4).fill("ECONNREFUSED"));
   expect(new Set(answers)).toEqual(new Set([400]));
 });
+
+/** With what the hosted project has before the field server comes. */
+async function newDatabase() {
+  const folder = inject("postgres");
+  const name = `field_${randomUUID().replaceAll("-", "")}`;
+  const admin = openPostgres(folder, "postgres");
+  await admin.run(`CREATE DATABASE ${name}`);
+  await admin.end();
+  const database = openPostgres(folder, name);
+  await database.runFiles("backend/sql");
+  await database.end();
+  return name;
+}
+
+/** A way to the database server that can stand still, with all that is on it. */
+async function openLine(databaseFolder: string) {
+  const folder = await mkdtemp(join(tmpdir(), "pantrova-line-"));
+  const socketIn = (place: string) => join(place, ".s.PGSQL.5432");
+  const sockets: Socket[] = [];
+  const line = createServer((from) => {
+    const to = connect(socketIn(databaseFolder));
+    sockets.push(from, to);
+    for (const socket of [from, to]) socket.on("error", () => {});
+    from.pipe(to).pipe(from);
+  });
+  await once(line.listen(socketIn(folder)), "listening");
+  onTestFinished(async () => {
+    for (const socket of sockets) socket.destroy();
+    line.close();
+    await rm(folder, { recursive: true });
+  });
+  return {
+    folder,
+    standStill() {
+      for (const socket of sockets) socket.unpipe().pause();
+    },
+  };
+}

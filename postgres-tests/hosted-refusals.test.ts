@@ -7,6 +7,7 @@ import { dispatch } from "../test-support/records/dispatch";
 import { deliveryClaim, expenseClaim, reviewOf, sealed, uuid } from "../test-support/records/field";
 import { firstPlans, TRIP } from "../test-support/records/first-plans";
 import { recordDriverCash, recordReceipt } from "../test-support/records/money";
+import { copyTemplate } from "./databases";
 import { downloadTrips, openHostedCompany, photoFile, type HostedPhone } from "./hosted-company";
 
 test("what nobody may ask is refused for good, writes nothing, and leaves the server at work", async () => {
@@ -222,8 +223,10 @@ test("whatever makes the server unavailable is named in its log, and nothing of 
     authority: () => backend.failNext("unavailable", "/auth/v1/user"),
     readFieldState: () =>
       database.run("UPDATE field_private.field_server SET payload = replace(payload, 'Sand', 'Gold')"),
+    // As from before the database refused them.
     driversOf: () =>
-      database.run(`INSERT INTO company_private.members (company_id, user_id, role, status)
+      database.run(`ALTER TABLE company_private.members DISABLE TRIGGER USER;
+        INSERT INTO company_private.members (company_id, user_id, role, status)
         SELECT company_id, gen_random_uuid(), 'driver', 'active'
         FROM company_private.members, generate_series(1, 50) WHERE role = 'owner'`),
   };
@@ -235,6 +238,47 @@ test("whatever makes the server unavailable is named in its log, and nothing of 
     expect(line).toMatch(new RegExp(`^field request unavailable dispatch-directory at .*${place}`));
     expect(line).not.toMatch(new RegExp(`\\n|Gold|Taguig|${company.companyId}|${office.token}`));
   }
+});
+
+test("nothing makes a 51st active driver, who would shut out the whole company", async () => {
+  const database = await copyTemplate();
+  onTestFinished(database.end);
+  const add = (from: number, to: number, role = "driver", status = "active", company = uuid(1)) =>
+    `INSERT INTO company_private.members SELECT '${company}', uuid_in(md5(n::text)::cstring), '${role}', '${status}'
+     FROM generate_series(${from}, ${to}) n`;
+  const update = (change: string, where: string) =>
+    `UPDATE company_private.members SET ${change} WHERE ${where}`;
+  const refusal = `Company ${uuid(1)} can't have more than 50 active drivers.`;
+
+  await expect(database.run(add(1, 51))).rejects.toThrow(refusal);
+  await database.run(add(1, 49));
+  // Two at once, of whom neither sees the other: one place is left.
+  const atOnce = await Promise.allSettled(
+    [50, 51].map((n) =>
+      database.begin(async (query) => {
+        await query(add(n, n), []);
+        await query("SELECT pg_sleep(0.2)", []);
+      }),
+    ),
+  );
+  expect(atOnce.map(({ status }) => status).sort()).toEqual(["fulfilled", "rejected"]);
+
+  await database.run(add(60, 60, "driver", "suspended"));
+  await database.run(add(61, 61, "office"));
+  await database.run(add(62, 62, "driver", "active", uuid(5)));
+  for (const change of [
+    update("status = 'active'", "status = 'suspended'"),
+    update("role = 'driver'", "role = 'office'"),
+    update(`company_id = '${uuid(1)}'`, `company_id = '${uuid(5)}'`),
+    `${add(60, 60)} ON CONFLICT (company_id, user_id) DO UPDATE SET status = 'active'`,
+  ]) {
+    await expect(database.run(change)).rejects.toThrow(refusal);
+  }
+  // Whoever is there can be renamed, and replaced.
+  await database.run(update("name = 'Ben'", "role = 'driver'"));
+  await database.run(
+    `${update("status = 'suspended'", "user_id = uuid_in(md5('1')::cstring)")}; ${add(70, 70)}`,
+  );
 });
 
 test("a driver whose name was left empty has none, and closes nothing", async () => {

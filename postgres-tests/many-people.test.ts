@@ -159,7 +159,8 @@ test("while a driver's phone asks without end, another company is answered about
   const quietMs = await usualMs();
   const phone = { isOn: true };
   const flood = Array.from({ length: 100 }, async () => {
-    while (phone.isOn) await download().catch(() => {});
+    // Whatever fails without the network would leave nobody else a turn.
+    while (phone.isOn) await download().catch(() => new Promise((resolve) => setTimeout(resolve)));
   });
   const floodedMs = await usualMs();
   phone.isOn = false;

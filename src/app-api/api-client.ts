@@ -2,14 +2,14 @@ import { AccessError } from "./access-error";
 import { apiUrl, requireApiBase } from "./api-address";
 import { parseUuid } from "./api-checks";
 import { asksForAuthenticator, bearer, sendRequest, type Fetcher } from "./http-request";
+import { askSignedIn, type TokenSource } from "./signed-in";
 import { requireTeam, TeamError, type TeamReason } from "./team-error";
 
 const TIMEOUT_MS = 10_000;
 
-export interface ApiClientOptions {
+/** A `TeamError` of `getToken` reaches the caller as it is, too. */
+export interface ApiClientOptions extends TokenSource {
   origin: string;
-  /** An `AccessError` or `TeamError` of its own reaches the caller as it is. */
-  getToken(): Promise<string | null | undefined>;
   fetcher: Fetcher;
 }
 
@@ -37,39 +37,43 @@ export interface ApiClient {
 }
 
 /** How every client of the app API asks: the same headers, and the same meaning of each answer. */
-export function createApiClient({ origin, getToken, fetcher }: ApiClientOptions): ApiClient {
+export function createApiClient({ origin, getToken, distrust, fetcher }: ApiClientOptions): ApiClient {
   const base = requireApiBase(origin);
-
-  async function authorized() {
-    try {
-      return { Authorization: bearer(await getToken()), "Content-Type": "application/json" };
-    } catch (failure) {
-      throw isRefusal(failure) ? failure : new TeamError("unavailable");
-    }
-  }
+  const source: TokenSource = {
+    distrust,
+    async getToken() {
+      try {
+        return await getToken();
+      } catch (failure) {
+        throw isRefusal(failure) ? failure : new TeamError("unavailable");
+      }
+    },
+  };
 
   return {
     async ask({ path, body, refusals = {}, parse, unproven = () => new TeamError("unavailable") }) {
       const address = apiUrl(base, path);
-      const headers = await authorized();
-      const request = {
-        headers,
-        timeoutMs: TIMEOUT_MS,
-        ...(body !== undefined && { method: "POST" as const, body }),
-      };
-      // Known from the status alone: a refusal stands, even when the rest of the reply never comes.
-      let refusal: AccessError | TeamError | undefined;
-      try {
-        return await sendRequest(fetcher, address, request, async (reply) => {
-          refusal = refusalOf(reply.status, refusals);
-          if (refusal && reply.status === 403 && (await asksForAuthenticator(reply)))
-            refusal = new AccessError("mfa_required");
-          requireTeam(reply.ok, "unavailable");
-          return parse(await reply.json());
-        });
-      } catch (failure) {
-        throw refusal ?? (isForbidden(failure) ? failure : unproven());
-      }
+      return askSignedIn(source, async (token) => {
+        const headers = { Authorization: bearer(token), "Content-Type": "application/json" };
+        const request = {
+          headers,
+          timeoutMs: TIMEOUT_MS,
+          ...(body !== undefined && { method: "POST" as const, body }),
+        };
+        // Known from the status alone: a refusal stands, even when the rest of the reply never comes.
+        let refusal: AccessError | TeamError | undefined;
+        try {
+          return await sendRequest(fetcher, address, request, async (reply) => {
+            refusal = refusalOf(reply.status, refusals);
+            if (refusal && reply.status === 403 && (await asksForAuthenticator(reply)))
+              refusal = new AccessError("mfa_required");
+            requireTeam(reply.ok, "unavailable");
+            return parse(await reply.json());
+          });
+        } catch (failure) {
+          throw refusal ?? (isForbidden(failure) ? failure : unproven());
+        }
+      });
     },
   };
 }

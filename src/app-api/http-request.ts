@@ -8,14 +8,15 @@ export interface HttpRequest {
   method?: "GET" | "POST" | "PUT" | "DELETE";
   headers: Record<string, string>;
   body?: string | Uint8Array<ArrayBuffer>;
-  /** From the start until `read` is done, the body included. */
+  /** The longest silence: until the reply begins, and then between two parts of it. */
   timeoutMs: number;
 }
 
 /**
  * Sends one request and reads its reply. Redirects fail it, no cache sees it, and no cookie goes
- * with it. It fails in time even when the fetcher or the body never answers: not every platform
- * ends the reading of a body whose request was aborted.
+ * with it. Over a slow line a long reply takes minutes: it is waited for as long as more of it comes.
+ * It fails in time even when the fetcher or the body never answers: not every platform ends the
+ * reading of a body whose request was aborted.
  */
 export async function sendRequest<Result>(
   fetcher: Fetcher,
@@ -25,8 +26,12 @@ export async function sendRequest<Result>(
 ): Promise<Result> {
   const stop = new AbortController();
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const timeOut = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Error("The server did not answer in time.")), timeoutMs);
+  let hear = () => {};
+  const silence = new Promise<never>((_, reject) => {
+    hear = () => {
+      clearTimeout(timer);
+      timer = setTimeout(() => reject(new Error("The server did not answer in time.")), timeoutMs);
+    };
   });
 
   async function exchange() {
@@ -37,16 +42,30 @@ export async function sendRequest<Result>(
       credentials: "omit",
       signal: stop.signal,
     });
-    return read(reply);
+    hear();
+    // The platforms' own reading tells nothing before it is done.
+    return read(Object.defineProperty(reply, "json", { value: () => readJson(reply, hear) }));
   }
 
   try {
-    return await Promise.race([exchange(), timeOut]);
+    hear();
+    return await Promise.race([exchange(), silence]);
   } finally {
     clearTimeout(timer);
     // Also after an answer: what was not read of its body is not wanted any more.
     stop.abort();
   }
+}
+
+async function readJson({ body }: Response, hear: () => void): Promise<unknown> {
+  const decoder = new TextDecoder();
+  const reader = body?.getReader();
+  let text = "";
+  for (let next = await reader?.read(); next && !next.done; next = await reader?.read()) {
+    hear();
+    text += decoder.decode(next.value, { stream: true });
+  }
+  return JSON.parse(text + decoder.decode());
 }
 
 /** The `Authorization` header of a token. A token of another form is no token, and is never sent. */

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { createClock } from "../../test-support/clock";
 import { deferred } from "../../test-support/deferred";
 import { startExpiryTimer } from "./expiry-timer";
 import { createGeneration } from "./generation";
@@ -56,25 +57,18 @@ test("of works that were begun together, the first failure is heard when all hav
   expect(await together([1, Promise.resolve("two")])).toEqual([1, "two"]);
 });
 
-test("an expiry 30 days away is waited for in steps that the timer can take", () => {
-  let now = 0;
-  const delays: number[] = [];
-  let fire = () => {};
+test("an expiry however far away is met once, and soon after a device wakes that slept over it", () => {
+  const clock = createClock();
+  const days30 = clock.now() + 30 * 86_400_000;
   let expired = 0;
-  const days30 = 30 * 86_400_000;
-  startExpiryTimer(days30, () => (expired += 1), {
-    now: () => now,
-    setTimer(callback, delayMs) {
-      delays.push(delayMs);
-      fire = callback;
-    },
-    clearTimer() {},
-  });
-
-  now += 2_147_483_647;
-  fire();
-  expect([delays, expired]).toEqual([[2_147_483_647, days30 - 2_147_483_647], 0]);
-  now = days30;
-  fire();
+  // While a device sleeps, its clock goes on alone.
+  let sleptMs = 0;
+  const now = () => clock.now() + sleptMs;
+  startExpiryTimer(days30, () => (expired += 1), { ...clock, now });
+  clock.advance(3_600_000);
+  sleptMs = days30 - now() - 1;
+  expect(expired).toBe(0);
+  clock.advance(2000);
+  clock.advance(3_600_000);
   expect(expired).toBe(1);
 });

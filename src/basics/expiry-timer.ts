@@ -1,5 +1,5 @@
-/** The longest delay that a one-shot timer takes; a longer one would fire at once. */
-const LONGEST_DELAY_MS = 2_147_483_647;
+/** A device's timers stand still while it sleeps: whoever wakes it should not wait for what ended meanwhile. */
+const LONGEST_DELAY_MS = 2000;
 
 export interface TimerPorts {
   now(): number;

@@ -109,6 +109,32 @@ test("a driver's reports enter the book once, and the driver sees what became of
   expect(() => outcomes()).toThrow("unavailable");
 });
 
+test("what nobody can decide on any more is told as changed, and what was decided stays", async () => {
+  const state = await reportedDay();
+  let book = emptyExpenseBook(COMPANY);
+  const links: AdmissionLink[] = [];
+  for (const sourceId of ["report-1", "report-2"]) {
+    const { event: posted, link } = await admit(state, sourceId, book);
+    book = applyExpenseCommand(book, posted);
+    links.push(link);
+  }
+  const approval = reviewExpense({ expenseId: links[0]!.bookId });
+  book = applyExpenseCommand(book, event(approval, 110, { trip: trip() }));
+
+  const statusesOf = (changed: FieldState) => {
+    const recordOf = ({ kind, bookId }: AdmissionLink) => memoryOf(book).entity(kind, bookId);
+    return financialOutcomes(changed, recordOf, links, driver.userId, totals).rows.map((row) => row.status);
+  };
+  expect(statusesOf(state)).toEqual(["approved", "pending", "needs_review"]);
+  for (const changes of [{ driverId: "driver-2" }, { state: "cancelled" }]) {
+    expect(statusesOf(withTripOf(state, changes))).toEqual([
+      "approved",
+      "assignment_changed",
+      "assignment_changed",
+    ]);
+  }
+});
+
 const withTripOf = (state: FieldState, changes: object) => ({
   ...state,
   trips: state.trips.map((planned) => ({ ...planned, ...changes })),

@@ -53,21 +53,26 @@ export async function financialSource(
   return { row, download };
 }
 
-/** The report's trip, while it is still the trip that the driver was sent on. */
-export function requireCurrentFinancialSource(state: FieldState, { row, download }: ClaimSource): Trip {
-  const trip = state.trips.find(({ id }) => id === download.tripId);
-  ensure(
-    row.receipt.review === "needs_review" &&
-      trip &&
-      trip.state !== "draft" &&
-      trip.state !== "cancelled" &&
-      trip.companyId === state.companyId &&
-      trip.driverId === row.authorId &&
-      trip.customer.id === download.customerId &&
-      assignmentVersion(state, trip.id) === download.assignmentVersion,
-    "conflict",
-  );
+/** The report's trip, which must still be the trip that the driver was sent on. */
+export function requireCurrentFinancialSource(state: FieldState, source: ClaimSource): Trip {
+  const trip = currentFinancialTrip(state, source);
+  ensure(trip, "conflict");
   return trip;
+}
+
+/** The same, or undefined once nobody can take or decide on the report any more. */
+export function currentFinancialTrip(state: FieldState, { row, download }: ClaimSource): Trip | undefined {
+  const trip = state.trips.find(({ id }) => id === download.tripId);
+  const isCurrent =
+    row.receipt.review === "needs_review" &&
+    trip &&
+    trip.state !== "draft" &&
+    trip.state !== "cancelled" &&
+    trip.companyId === state.companyId &&
+    trip.driverId === row.authorId &&
+    trip.customer.id === download.customerId &&
+    assignmentVersion(state, trip.id) === download.assignmentVersion;
+  return isCurrent ? trip : undefined;
 }
 
 /** Makes a driver's report the driver's own command to the money book, on the word of the office member who opened it. */

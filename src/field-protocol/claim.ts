@@ -70,6 +70,11 @@ interface ClaimOf<Kind extends FieldClaimKind> {
 /** One report of a driver, captured against one download. */
 export type FieldClaim = { [Kind in FieldClaimKind]: ClaimOf<Kind> }[FieldClaimKind];
 
+/** What a report says, apart from what it answers. */
+export type ReportContent = {
+  [Kind in FieldClaimKind]: Pick<ClaimOf<Kind>, "kind" | "payload">;
+}[FieldClaimKind];
+
 /** A claim's exact bytes on their way to the server, with their hash. */
 export interface FieldWire {
   protocol: 1;

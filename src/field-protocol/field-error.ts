@@ -11,7 +11,11 @@ export type FieldErrorReason =
 
 /** A refusal of the field protocol or the field server. Callers branch on the reason alone. */
 export class FieldError extends Error {
-  constructor(readonly reason: FieldErrorReason) {
+  constructor(
+    readonly reason: FieldErrorReason,
+    /** Why, for the user, where the reason alone would mislead them. */
+    readonly sentence?: string,
+  ) {
     super(reason);
   }
 }
@@ -26,11 +30,20 @@ export class AlreadyReported extends FieldError {
   }
 }
 
-export function ensure(condition: unknown, reason: FieldErrorReason = "invalid"): asserts condition {
-  if (!condition) throw new FieldError(reason);
+export function ensure(
+  condition: unknown,
+  reason: FieldErrorReason = "invalid",
+  sentence?: string,
+): asserts condition {
+  if (!condition) throw new FieldError(reason, sentence);
 }
 
 /** Why a service refused, whichever of the two protocols it speaks; undefined for any other failure. */
 export function reasonOf(failure: unknown) {
   return failure instanceof FieldError || failure instanceof FinancialError ? failure.reason : undefined;
+}
+
+/** What a refusal itself tells the user. */
+export function sentenceOf(failure: unknown): string | undefined {
+  return failure instanceof FieldError || failure instanceof FinancialError ? failure.sentence : undefined;
 }

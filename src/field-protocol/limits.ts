@@ -37,5 +37,15 @@ export const PILOT_FIELD_LIMITS: Readonly<FieldLimits> = deepFreeze({
   audit: 10_000,
   downloadsPerDriver: 50,
   book: PILOT_BOOK_LIMITS,
-  settlement: { receipts: 750, charges: 250, writeOffs: 1000 },
+  settlement: allOfOneCustomer(PILOT_BOOK_LIMITS),
 });
+
+/** All that a book takes can be one customer's. Whoever could not load it could not bill them, nor take their money. */
+function allOfOneCustomer(book: BookLimits): FieldLimits["settlement"] {
+  // An opening balance has a debt, a deposit and a credit. What a driver collects is a receipt, too.
+  return {
+    receipts: book.receipts + book.collectionClaims + 2,
+    charges: book.charges + 1,
+    writeOffs: book.writeOffs,
+  };
+}

@@ -7,6 +7,7 @@ import { FieldError } from "./field-error";
  */
 export function refuseAsMoney(failure: unknown): never {
   if (!(failure instanceof FieldError)) throw failure;
-  const { reason } = failure;
-  throw new FinancialError(reason === "invalid" || reason === "unsupported" ? "invalid_request" : reason);
+  const { reason, sentence } = failure;
+  const isInvalid = reason === "invalid" || reason === "unsupported";
+  throw new FinancialError(isInvalid ? "invalid_request" : reason, sentence);
 }

@@ -4,7 +4,7 @@ import { canonicalCopy } from "../money-book/canonical-json";
 import type { CollectionRecord, ExpenseRecord } from "../money-book/model/records";
 import type { Centavos } from "../money-book/money";
 import { id } from "../trips/checks";
-import { bookIdOf, type AdmissionLink } from "./admission";
+import { bookIdOf, currentFinancialTrip, type AdmissionLink } from "./admission";
 import { exact, fingerprint, iso } from "./checks";
 import type { FieldOwner } from "./download";
 import { ensure } from "./field-error";
@@ -47,7 +47,10 @@ export type AdmittedRecord = Pick<ExpenseRecord | CollectionRecord, "status" | "
 
 const MOST_ROWS = 1000;
 
-/** Tells a driver of each of their reports: from the book's record of it, once it has one. */
+/**
+ * Tells a driver of each of their reports: from the book's record of it, once it has one. What waits for a decision
+ * that nobody can take any more, because the trip went to somebody else or was cancelled, doesn't wait.
+ */
 export function financialOutcomes(
   state: FieldState,
   recordOf: (link: AdmissionLink) => AdmittedRecord | null,
@@ -59,18 +62,22 @@ export function financialOutcomes(
   const linksBySource = new Map<string, AdmissionLink>();
   for (const link of links) if (!linksBySource.has(link.sourceId)) linksBySource.set(link.sourceId, link);
 
+  const downloadsById = new Map(state.downloads.map((download) => [download.receiptId, download]));
   const rows = state.claims
     .filter(({ authorId, claim }) => authorId === userId && claim.kind !== "delivery")
-    .map(({ claim: { sourceId, requestId, kind }, wire, receipt }) => {
+    .map((row) => {
+      const { sourceId, requestId, kind, downloadId } = row.claim;
       const link = linksBySource.get(sourceId);
       const record = link && recordOf(link);
       ensure(!link || record, "unavailable");
-      const status = record?.status ?? receipt.review;
+      const report = { sourceId, requestId, sha256: row.wire.sha256, kind };
+      const download = downloadsById.get(downloadId);
+      if (!record?.decision && !(download && currentFinancialTrip(state, { row, download }))) {
+        return { ...report, bookId: null, status: "assignment_changed", version: 0, at: null };
+      }
+      const status = record?.status ?? "needs_review";
       return {
-        sourceId,
-        requestId,
-        sha256: wire.sha256,
-        kind,
+        ...report,
         bookId: link?.bookId ?? null,
         status,
         version: VERSIONS[status],

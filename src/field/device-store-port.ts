@@ -65,6 +65,8 @@ export interface SeedChecks {
 export interface DeviceStore {
   queue: FieldQueueRows;
   drafts: DraftCheckpoints;
+  /** How many reports of the user, or of everybody, have not reached the server: of every company. */
+  countUnsent(userId: string | null): Promise<number>;
   /** The office's requests about costs and drivers' money. */
   journal(owner: FieldOwner): RetainedJournalStore<OperationReceipt>;
   /** The office's requests about customers' money. */

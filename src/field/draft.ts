@@ -1,7 +1,7 @@
 import { manilaDate } from "../basics/dates";
 import { deepFreeze } from "../basics/records";
 import { json, type Digest } from "../field-protocol/checks";
-import type { DeliveryPayload, FieldClaim, FieldClaimKind } from "../field-protocol/claim";
+import type { DeliveryPayload, FieldClaim, FieldClaimKind, ReportContent } from "../field-protocol/claim";
 import type { FieldDownload, FieldOwner } from "../field-protocol/download";
 import type { ExpenseAttachment } from "../money-book/costs/photos";
 import type { PaymentClaim, PaymentMethod } from "../money-book/model/commands";
@@ -111,7 +111,7 @@ export async function draftClaim(draft: DraftCheckpoint["draft"], digest: Digest
   };
 }
 
-function contentOf(draft: DraftCheckpoint["draft"]) {
+export function contentOf(draft: DraftCheckpoint["draft"]): ReportContent {
   const { kind, download, outcome, receiver, reason, amount, date, description } = draft;
   if (kind === "delivery") {
     const actual = download.lines.map(({ id }, index) => ({ lineId: id, quantity: draft.actual[index]! }));

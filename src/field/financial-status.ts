@@ -1,5 +1,6 @@
 import { createGeneration } from "../basics/generation";
 import { createObservable } from "../basics/observable";
+import { PILOT_FIELD_LIMITS } from "../field-protocol/limits";
 import { parseDriverFinancialOutcomes, type DriverFinancialOutcomes } from "../field-protocol/outcomes";
 import type { CompanySessionBridge } from "../session/company-session";
 import type { FieldController } from "./controller/field-controller";
@@ -76,7 +77,8 @@ export function createFieldFinancialStatus(
   }
 
   async function read(owner: { companyId: string; userId: string }): Promise<FinancialStatusSnapshot> {
-    const value = parseDriverFinancialOutcomes(await outcomes(), owner);
+    // As many as the largest server has of one driver.
+    const value = parseDriverFinancialOutcomes(await outcomes(), owner, PILOT_FIELD_LIMITS.claims);
     return { value, message: "Current local financial review results." };
   }
 

@@ -14,19 +14,34 @@ export interface FieldSyncCoordinator {
   dispose(): void;
 }
 
+/** Tells of each connection that the phone gets. Returns what ends that. */
+export type OnConnection = (listener: () => void) => () => void;
+
 const TRY_AGAIN_MS = 60_000;
 
 /**
- * Nobody tells of the end of a dead spot: while a report waits, sending is tried again every minute. The
- * coordinator sees to it that the app is in front and its driver signed in. Returns what ends that.
+ * Nobody tells of the end of a dead spot, unless the phone had no connection at all: while a report waits, sending
+ * is tried again with each connection, and every minute. The coordinator sees to it that the app is in front and
+ * its driver signed in. Returns what ends that.
  */
 export function keepTrying(
-  field: Pick<FieldController, "getSnapshot">,
+  field: Pick<FieldController, "getSnapshot" | "send">,
   { syncNow }: Pick<FieldSyncCoordinator, "syncNow">,
   clock: TimerPorts,
+  onConnection: OnConnection,
 ): () => void {
-  const tryAgain = () => void (field.getSnapshot().queue.some(isUnsent) && syncNow());
-  return startInterval(tryAgain, TRY_AGAIN_MS, clock);
+  function tryAgain() {
+    const { queue, draft } = field.getSnapshot();
+    if (!queue.some(isUnsent)) return;
+    // The next report may lie there half entered for hours, and the coordinator waits for its end.
+    const sending = draft ? field.send() : syncNow();
+    // Without signal, or a sign-in, there is another try.
+    sending.catch(() => {});
+  }
+  const ends = [startInterval(tryAgain, TRY_AGAIN_MS, clock), onConnection(tryAgain)];
+  return () => {
+    for (const end of ends) end();
+  };
 }
 
 export function createFieldSyncCoordinator(

@@ -1,5 +1,6 @@
 import { AccessError } from "../app-api/access-error";
 import type { Fetcher } from "../app-api/http-request";
+import type { TokenSource } from "../app-api/signed-in";
 import { requireTeam } from "../app-api/team-error";
 import { createGeneration } from "../basics/generation";
 import type { JournalStore } from "../basics/journal-row";
@@ -23,9 +24,10 @@ export interface LiveSignInOptions {
 }
 
 /** What is watched of the app's session. */
-export type SignInSource = Pick<SessionController, "getSnapshot" | "subscribe" | "getToken"> & {
-  readonly access: Pick<SessionController["access"], "getSnapshot" | "subscribe">;
-};
+export type SignInSource = Pick<SessionController, "getSnapshot" | "subscribe" | "getToken"> &
+  Pick<TokenSource, "distrust"> & {
+    readonly access: Pick<SessionController["access"], "getSnapshot" | "subscribe">;
+  };
 
 type KeptJournal = Pick<SaveJournal<unknown>, "entry">;
 
@@ -53,7 +55,7 @@ export interface LiveSignIn {
  */
 export function createLiveSignIn(options: LiveSignInOptions): LiveSignIn {
   const { origin, userId, companyId, session, fetcher, now = nowInSeconds } = options;
-  const gateway = createHttpAccessGateway({ origin, getToken, fetcher });
+  const gateway = createHttpAccessGateway({ origin, getToken, distrust: session.distrust, fetcher });
   const changes = createGeneration();
   let isUnchanged = changes.next();
   let isDisposed = false;

@@ -46,7 +46,7 @@ export function createSaveBinding<
   const scope = deepFreeze(owner);
   const { companyId } = scope;
   const signIn = createLiveSignIn({ ...options, ...scope });
-  const client = createClient({ ...options, getToken: signIn.getToken });
+  const client = createClient({ ...options, getToken: signIn.getToken, distrust: options.session.distrust });
   const controller = createWorkflow(scope, signIn.guard(store(scope)), {
     authorize: signIn.authorize,
     save: (request) => signIn.ask(() => client.save(companyId, request)),

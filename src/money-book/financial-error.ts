@@ -10,7 +10,11 @@ export type FinancialReason =
 export class FinancialError extends Error {
   override readonly name = "FinancialError";
 
-  constructor(readonly reason: FinancialReason) {
+  constructor(
+    readonly reason: FinancialReason,
+    /** Why, for the user, where the reason alone would mislead them. */
+    readonly sentence?: string,
+  ) {
     super(reason);
   }
 }

@@ -1,18 +1,21 @@
+import { renewReplacedPage } from "./replaced-page";
+
 const RETRY_MS = 1000;
 
 /** As long as the first screen waits for its letters. */
 const HEAD_START_MS = 12_000;
 
 /**
- * Code that a browser fetches after the app's first, and after the letters of the first screen. Without signal
- * it waits: what failed once would stay broken.
+ * What a browser fetches after the app's first code, and after the letters of the first screen. Without signal
+ * it waits: what failed once would stay broken. What the host has replaced meanwhile comes with a new page.
  */
-export async function loadPatiently<Module>(load: () => Promise<Module>): Promise<Module> {
+export async function loadPatiently<Part>(load: () => Promise<Part>): Promise<Part> {
   await Promise.race([document.fonts.ready, pause(HEAD_START_MS)]);
   for (;;) {
     try {
       return await load();
     } catch {
+      await renewReplacedPage();
       await pause(RETRY_MS);
     }
   }

@@ -8,9 +8,16 @@ const FILE_SYSTEM = "browser";
 
 export type BrowserEngine = Omit<SqlEngine, "exists">;
 
+/** Fails when the line breaks: the engine itself, once it has failed, could not be started again. */
+export async function fetchProgram(): Promise<ArrayBuffer> {
+  const reply = await fetch(wasmAddress);
+  if (!reply.ok) throw new Error(`The database engine's program is not there: ${reply.status}`);
+  return reply.arrayBuffer();
+}
+
 /** Encrypted databases in the browser's storage. */
-export async function startEngine(): Promise<BrowserEngine> {
-  const module: WasmModule = await createModule({ locateFile: () => wasmAddress });
+export async function startEngine(wasmBinary: ArrayBuffer): Promise<BrowserEngine> {
+  const module: WasmModule = await createModule({ wasmBinary });
   const files = new BrowserFiles(FILE_SYSTEM, module);
   const engine = createWasmEngine(module);
   engine.addFileSystem(files);

@@ -11,8 +11,8 @@ const engine = () => (started ??= startEngine());
 
 async function startEngine() {
   if (!navigator.locks) throw new Error("Encrypted databases need a page from https or from localhost.");
-  const browser = await loadPatiently(() => import("./sql-browser-engine"));
-  return browser.startEngine();
+  const { fetchProgram, startEngine: start } = await loadPatiently(() => import("./sql-browser-engine"));
+  return start(await loadPatiently(fetchProgram));
 }
 
 /** Whether anything was ever committed to the database. Who asks need not wait for the engine. */

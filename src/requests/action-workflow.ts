@@ -1,6 +1,8 @@
 import { createObservable } from "../basics/observable";
 import { deepFreeze } from "../basics/records";
 import { requireFinancial } from "../money-book/financial-error";
+import type { MoneyRequest } from "../money-book/messages/money-request";
+import { OtherWorkOpen, type FindOpenWork, type OpenWork } from "./open-work";
 import { recoverySession, type RetainedRecoveryView } from "./recovery-view";
 import type { RetainedController } from "./retained-controller";
 import type { SessionBoundary, SessionSource, WorkLease } from "./session-boundary";
@@ -23,6 +25,8 @@ export type ActionSnapshot<Own> = Readonly<Own> & {
   readonly phase: ActionPhase;
   /** The sentence that the screen shows. */
   readonly message: string;
+  /** What has to be settled before anything new is sent, where that is known. */
+  readonly pendingProtocol: OpenWork | null;
 };
 
 /**
@@ -47,6 +51,8 @@ export interface OfficeAction<Own extends Entries, Patch, Receipt> {
   openRecovery(): boolean;
   /** The same, if the server has just refused what was confirmed. */
   openRefused(): boolean;
+  /** The id of the request that was sent last: the one whose outcome the user asks for. */
+  sentId(): string | null;
   leaveRecovery(): void;
   suspend(): void;
   resume(): void;
@@ -73,6 +79,8 @@ interface ActionMessages {
   leftRecovery: string;
   resumed: string;
   locked: string;
+  /** Another request of the member's own comes first. */
+  pending: string;
   /** Something failed, and the session had ended by then. */
   sessionEnded: string;
 }
@@ -82,11 +90,34 @@ interface WorkflowParts<Own, Request, Receipt> {
   /** Works under the boundary's session. */
   controller: RetainedController<Request, Receipt>;
   createRecovery(session: SessionSource): RetainedRecoveryView<Receipt>;
+  /** Of any kind: the phone takes no second request beside it. */
+  openWork: FindOpenWork;
   /** What is shown of an action before anything is read. */
   empty: Own;
   messages: ActionMessages;
   /** How a failure is shown. One that leads to no kept request is shown only while the session lasts. */
-  explain(failure: unknown): { phase: "pending" | "error"; message: string; fields?: Partial<Own> };
+  explain(failure: unknown): { phase: "pending" | "error"; message: string; fields?: Partial<Common> };
+}
+
+type Common = Pick<ActionSnapshot<unknown>, "pendingProtocol">;
+
+/** What is said once the phone has refused to keep what was confirmed. */
+const NOT_KEPT = {
+  behindOther:
+    "Nothing was saved: another save of yours is not confirmed yet. Check that one first. Your entries are still here.",
+  alone:
+    "Nothing was saved: this phone could not keep the request. Your entries are still here. Review them again.",
+};
+
+export const saysNotKept = (message: string) => Object.values(NOT_KEPT).includes(message);
+
+/** What is settled on another page than the money screens' own; from a form, whatever is open. */
+export function workElsewhere({
+  phase,
+  pendingProtocol,
+}: Pick<ActionSnapshot<unknown>, "phase" | "pendingProtocol">): OpenWork | null {
+  const isOfMoney = pendingProtocol === "operation" || pendingProtocol === "billing";
+  return phase === "editing" || (phase === "pending" && !isOfMoney) ? pendingProtocol : null;
 }
 
 /** Asked after every wait. Refuses once the session has ended, or the work was overtaken. */
@@ -96,16 +127,22 @@ type RequireCurrent = () => WorkLease;
  * The way of an action that the office enters, confirms, and has sent once: one operation at a time, all of
  * it under one session. Whatever ends that session hides what was entered, and leaves what was kept.
  */
-export function createActionWorkflow<Own extends Entries, Request, Receipt>({
+export function createActionWorkflow<
+  Own extends Entries,
+  Request extends MoneyRequest<{ requestId: string }>,
+  Receipt,
+>({
   boundary,
   controller,
   createRecovery,
-  empty,
+  openWork,
+  empty: emptyFields,
   messages,
   explain,
 }: WorkflowParts<Own, Request, Receipt>) {
   type Snapshot = ActionSnapshot<Own>;
 
+  const empty = { ...emptyFields, pendingProtocol: null };
   const locked: Snapshot = deepFreeze({ ...empty, phase: "locked", message: messages.locked });
   const state = createObservable<Snapshot>({ ...empty, phase: "idle", message: messages.idle });
   const recovery = createRecovery(recoverySession(boundary, () => state.get().phase === "recovery"));
@@ -113,9 +150,10 @@ export function createActionWorkflow<Own extends Entries, Request, Receipt>({
   let lease: WorkLease | null = null;
   /** The operation under way. After a lock it may still run, and is nobody's any more. */
   let running: object | null = null;
+  let sentId: string | null = null;
 
   /** Shows nothing but this. */
-  function replace(phase: ActionPhase, message: string, fields?: Partial<Own>) {
+  function replace(phase: ActionPhase, message: string, fields?: Partial<Own & Common>) {
     state.set(deepFreeze({ ...empty, phase, message, ...fields }));
   }
 
@@ -125,7 +163,8 @@ export function createActionWorkflow<Own extends Entries, Request, Receipt>({
 
   /** Back to the form, with the sentence that says why. */
   function editAgain(message: string, changes?: Partial<Own>): false {
-    update({ phase: "editing", confirmation: null, message, ...changes } as Partial<Snapshot>);
+    const form = { phase: "editing", confirmation: null, pendingProtocol: null, message };
+    update({ ...form, ...changes } as Partial<Snapshot>);
     return false;
   }
 
@@ -157,8 +196,11 @@ export function createActionWorkflow<Own extends Entries, Request, Receipt>({
   }
 
   function showFailure(failure: unknown) {
-    const { phase, message, fields } = explain(failure);
-    if (phase === "pending" || boundary.session()) replace(phase, message, fields);
+    const { phase, message, fields } =
+      failure instanceof OtherWorkOpen
+        ? { phase: "pending" as const, message: messages.pending, fields: { pendingProtocol: failure.work } }
+        : explain(failure);
+    if (phase === "pending" || boundary.session()) replace(phase, message, fields as Partial<Own & Common>);
     else replace("locked", messages.sessionEnded);
   }
 
@@ -186,6 +228,7 @@ export function createActionWorkflow<Own extends Entries, Request, Receipt>({
       if (idleIn("confirmation")) editAgain(messages.backToEdit);
     },
     openRecovery,
+    sentId: () => sentId,
     openRefused: () => controller.getSnapshot().isRefused === true && openRecovery(),
     leaveRecovery() {
       if (state.get().phase !== "recovery") return;
@@ -219,17 +262,40 @@ export function createActionWorkflow<Own extends Entries, Request, Receipt>({
         replace("loading", messages.loading);
         suspendRequests();
         lease = boundary.start();
+        // Before anything is entered: it could not be sent.
+        const other = await openWork();
+        current();
+        if (other) throw new OtherWorkOpen(other);
         return work(current);
       });
     },
 
-    /** Has the request kept, and sent once. Gives its receipt, or nothing while its outcome is open. */
-    async send(request: Request, message: string, current: RequireCurrent): Promise<Receipt | undefined> {
+    /**
+     * Has the request kept, and sent once. Gives its receipt, or "open" while its outcome is. When the phone
+     * didn't keep it, the form is back with all that was entered.
+     */
+    async send(
+      request: Request,
+      message: string,
+      current: RequireCurrent,
+    ): Promise<{ receipt: Receipt } | "open" | "not_kept"> {
+      const entered = state.get();
       replace("saving", message);
       current();
+      sentId = request.command.requestId;
       const isConfirmed = await controller.submit(request);
       current();
-      return isConfirmed ? controller.getSnapshot().journal?.completed?.receipt : undefined;
+      const { journal, isNotKept = false } = controller.getSnapshot();
+      if (isNotKept) {
+        const pendingProtocol = await openWork().catch(() => null);
+        current();
+        state.set(entered);
+        editAgain(pendingProtocol ? NOT_KEPT.behindOther : NOT_KEPT.alone);
+        update({ pendingProtocol } as Partial<Snapshot>);
+        return "not_kept";
+      }
+      const completed = isConfirmed ? journal?.completed : null;
+      return completed ? { receipt: completed.receipt } : "open";
     },
 
     /** Takes an edit, unless `change` refuses it: then everything stays as it was. */

@@ -224,8 +224,49 @@ test("of two controllers over one journal, the later one writes over nothing and
   await controller.submit(receiptRequest("receipt-1"));
   expect(await other.submit(receiptRequest("receipt-2"))).toBe(false);
   expect(shown(other)).toEqual(["uncertain", UNKNOWN]);
+  expect([controller, other].map((each) => each.getSnapshot().isNotKept)).toEqual([undefined, true]);
   expect((await journal.read())?.pending?.bytes).toContain("receipt-1");
   expect(line.sent).toHaveLength(1);
+});
+
+test("a write that failed proves nothing once somebody else has written", async () => {
+  for (const isWrittenSince of [false, true]) {
+    const { seat, scope, journal, line } = await openBilling();
+    const store: typeof journal = {
+      ...journal,
+      async compareAndSet(revision, next) {
+        if (isWrittenSince) await journal.compareAndSet(revision, next);
+        throw new Error("The disk is full");
+      },
+    };
+    const controller = createFinancialController(scope, store, line, seat.getSnapshot, now);
+    await controller.read();
+    expect(await controller.submit(receiptRequest("receipt-1"))).toBe(false);
+    expect(controller.getSnapshot().isNotKept).toBe(isWrittenSince ? undefined : true);
+    expect(line.sent).toEqual([]);
+  }
+});
+
+test("of several confirmed requests, the one that was open here is the answer", async () => {
+  const { controller, line, start } = await openBilling();
+  await controller.read();
+  line.fail("lost answer");
+  await controller.submit(receiptRequest("receipt-1"));
+  const other = start();
+  await other.read();
+  await other.reconcile();
+  expect(other.getSnapshot().isAnswer).toBe(true);
+  await other.read();
+  expect(other.getSnapshot().isAnswer).toBe(true);
+  // Settled in another window meanwhile.
+  await controller.read();
+  expect(controller.getSnapshot().isAnswer).toBe(true);
+  const later = start();
+  await later.read();
+  expect([later.getSnapshot().isAnswer, later.getSnapshot().journal?.completed]).toEqual([
+    undefined,
+    expect.anything(),
+  ]);
 });
 
 const OPERATIONS = ["read", "submit", "reconcile", "retryOriginal", "discard"] as const;

@@ -3,7 +3,7 @@ import { createObservable } from "../basics/observable";
 import { isRecord } from "../basics/records";
 import { createSingleFlight } from "../basics/single-flight";
 import type { SendMode } from "../field-protocol/checks";
-import { reasonOf } from "../field-protocol/field-error";
+import { reasonOf, sentenceOf } from "../field-protocol/field-error";
 import { refusalOf } from "../field-protocol/synchronizer";
 import { CostError } from "../money-book/cost-error";
 import { FinancialError, requireFinancial } from "../money-book/financial-error";
@@ -32,6 +32,10 @@ export interface RetainedSnapshot<Receipt = unknown> {
   readonly isUnreadable?: true;
   /** The server has just refused what was sent to it. `read` and `reconcile` tell what is left of it. */
   readonly isRefused?: true;
+  /** This phone didn't keep what was just submitted: nothing of it was sent, and there is nothing to settle. */
+  readonly isNotKept?: true;
+  /** The journal's confirmed request is the one that was asked about here, and no earlier one. */
+  readonly isAnswer?: true;
 }
 
 /**
@@ -92,6 +96,8 @@ export function createRetainedController<Request extends MoneyRequest<unknown>, 
   let footing: { lease: CompanySessionLease; isUnlocked: () => boolean; command?: Command } | null = null;
   /** The lease under which the last look-up found no result. Under another one, its word is no leave to go on. */
   let notFoundUnder: CompanySessionLease | null = null;
+  /** The request whose outcome was last open here. */
+  let asked: string | undefined;
 
   function authorise(command?: Command): CompanySessionLease {
     const lease = session();
@@ -136,11 +142,20 @@ export function createRetainedController<Request extends MoneyRequest<unknown>, 
         ? "The server refused this request. The original stays retained: check its server result; do not make a new copy."
         : "Result uncertain. Read the retained request, then check its server result. Do not make a new copy.";
     const phase = isTheirs ? "uncertain" : "blocked";
-    state.set({ phase, journal: null, message, ...(isRefused && { isRefused }) });
+    const isNotKept = isTheirs && failure instanceof RequestNotKept;
+    state.set({
+      phase,
+      journal: null,
+      message,
+      ...(isRefused && { isRefused }),
+      ...(isNotKept && { isNotKept }),
+    });
   }
 
-  function publish(phase: RetainedSnapshot["phase"], message: string, journal: Journal | null = null) {
-    state.set({ phase, journal, message });
+  function publish(phase: RetainedSnapshot["phase"], message: string, journal: Journal) {
+    asked = journal.pending?.bytes ?? asked;
+    const isAnswer = journal.completed !== null && journal.completed.bytes === asked;
+    state.set({ phase, journal, message, ...(isAnswer && { isAnswer }) });
   }
 
   async function load(): Promise<Journal> {
@@ -172,17 +187,29 @@ export function createRetainedController<Request extends MoneyRequest<unknown>, 
     return sender.send(bytes, member.userId, token, mode);
   }
 
-  /** Keeps the request as one that may have been sent, sends it, and keeps what the server says. */
-  async function post(shown: Journal, bytes: string, attempts: number) {
-    const pending: PendingRequest = { bytes, status: "uncertain", attempts };
-    const journal = await save(shown, { pending, completed: null });
+  /** Keeps a new request as one that may have been sent. */
+  async function keep(shown: Journal, pending: PendingRequest): Promise<Journal> {
+    try {
+      return await save(shown, { pending, completed: null });
+    } catch (failure) {
+      // A rule's refusal leaves nothing behind. After any other failure the write may stand all the same, and
+      // another window may have settled it: only a journal that nobody has written to since proves it away.
+      const isCertain = reasonOf(failure) === "conflict" || (await load()).revision === shown.revision;
+      throw isCertain ? new RequestNotKept() : failure;
+    }
+  }
+
+  /** Sends the request that was just kept, and keeps what the server says. */
+  async function post(journal: Journal, pending: PendingRequest) {
     let reply: unknown;
     try {
       reply = await send(journal, pending, "post", "Original request retained. Sending once.");
     } catch (failure) {
       if (!isRefusal(failure)) throw failure;
       // If this isn't kept, the next try is refused again.
-      await save(journal, { pending: { ...pending, status: "refused" } }).catch(() => {});
+      const refusal = sentenceOf(failure);
+      const refused = { ...pending, status: "refused", ...(refusal && { refusal }) } as const;
+      await save(journal, { pending: refused }).catch(() => {});
       throw new RequestRefused();
     }
     requireFinancial(await confirm(journal, pending, reply), "unavailable");
@@ -286,7 +313,8 @@ export function createRetainedController<Request extends MoneyRequest<unknown>, 
         const { companyId, command } = codec.request(request);
         requireFinancial(companyId === member.companyId, "forbidden");
         begin(command);
-        await post(journal, codec.prepare(request), 1);
+        const pending = { bytes: codec.prepare(request), status: "uncertain", attempts: 1 } as const;
+        await post(await keep(journal, pending), pending);
       });
     },
 
@@ -298,7 +326,8 @@ export function createRetainedController<Request extends MoneyRequest<unknown>, 
       return operate(async () => {
         const { command } = codec.request(JSON.parse(bytes));
         requireFinancial(begin(command) === notFoundUnder, "forbidden");
-        await post(journal, bytes, attempts + 1);
+        const pending = { bytes, status: "uncertain", attempts: attempts + 1 } as const;
+        await post(await save(journal, { pending, completed: null }), pending);
       });
     },
 
@@ -311,6 +340,9 @@ export function createRetainedController<Request extends MoneyRequest<unknown>, 
 
 /** Ends an operation whose request the server refused for certain. */
 class RequestRefused extends Error {}
+
+/** Ends an operation whose request never came into the journal. */
+class RequestNotKept extends Error {}
 
 /**
  * A refusal because of the trip or the claim behind the money comes in the words of field work. A server on

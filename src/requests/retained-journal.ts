@@ -32,6 +32,8 @@ export interface PendingRequest {
   readonly status: PendingStatus;
   /** How often it was kept for sending. */
   readonly attempts: number;
+  /** Why the server refused it, for the user, where it said so. */
+  readonly refusal?: string;
 }
 
 /** A member's money requests of one protocol: the one under way, and what became of the last ones. */
@@ -45,7 +47,7 @@ export interface RetainedJournal<Receipt = unknown> {
   /** The last request that the server confirmed, until the next is kept. */
   readonly completed: { readonly bytes: string; readonly receipt: Receipt } | null;
   /** The last request that the user gave up after a refusal. */
-  readonly discarded?: Omit<PendingRequest, "status"> | null;
+  readonly discarded?: Pick<PendingRequest, "bytes" | "attempts"> | null;
 }
 
 export type RetainedJournalStore<Receipt = unknown> = JournalStore<RetainedJournal<Receipt>>;
@@ -68,6 +70,7 @@ export interface RetainedCodec<Request extends MoneyRequest<unknown>, Receipt> {
 }
 
 const LONGEST_REQUEST = 24_000;
+const LONGEST_REFUSAL = 300;
 
 export function emptyRetainedJournal(scope: RetainedScope): RetainedJournal<never> {
   return deepFreeze({
@@ -109,10 +112,12 @@ export function parseRetainedJournal<Request extends MoneyRequest<unknown>, Rece
   requireIntact(pending === null || completed === null);
 
   if (pending !== null) {
-    requireIntact(hasExactKeys(pending, ["bytes", "status", "attempts"]));
-    requireRequest(pending.bytes);
-    requireIntact((PENDING_STATUSES as readonly unknown[]).includes(pending.status));
-    requireIntact(isWhole(pending.attempts, 1));
+    requireIntact(isRecord(pending));
+    const { refusal = "", ...request } = pending;
+    requireIntact(hasExactKeys(request, ["bytes", "status", "attempts"]));
+    requireRequest(request.bytes);
+    requireIntact((PENDING_STATUSES as readonly unknown[]).includes(request.status));
+    requireIntact(isWhole(request.attempts, 1) && isTextUpTo(refusal, LONGEST_REFUSAL));
   }
   if (completed !== null) {
     requireIntact(hasExactKeys(completed, ["bytes", "receipt"]));

@@ -133,6 +133,20 @@ test("the time-out covers a body that never ends, and hangs up on it", async () 
   await hungUp.promise;
 });
 
+test("a reply that comes in parts is waited for as long as they come", async () => {
+  answer = async (_, response) => {
+    response.writeHead(200).write("[0");
+    for (let part = 1; part < 8; part += 1) {
+      await new Promise((resolve) => setTimeout(resolve, 50));
+      response.write(`,"₱${part}"`);
+    }
+    response.end("]");
+  };
+  const request = { headers: {}, timeoutMs: 200 };
+  const whole = await sendRequest(toServer, ORIGIN, request, (body) => body.json());
+  expect(whole).toEqual([0, "₱1", "₱2", "₱3", "₱4", "₱5", "₱6", "₱7"]);
+});
+
 test("only a secure origin is taken", () => {
   const options = { getToken: async () => "token", fetcher: toServer };
   expect(() => createHttpAccessGateway({ ...options, origin: "http://api.pantrova.test" })).toThrow(

@@ -1,6 +1,7 @@
 import { AccessError } from "../app-api/access-error";
 import { apiUrl, requireApiBase } from "../app-api/api-address";
 import { asksForAuthenticator, bearer, sendRequest, type Fetcher } from "../app-api/http-request";
+import { askSignedIn, type TokenSource } from "../app-api/signed-in";
 import { isRecord } from "../basics/records";
 import {
   MOST_COMPANIES,
@@ -12,21 +13,22 @@ import {
 
 const TIMEOUT_MS = 10_000;
 
-export interface AccessGatewayOptions {
+export interface AccessGatewayOptions extends TokenSource {
   origin: string;
-  getToken(): Promise<string | null | undefined>;
   fetcher: Fetcher;
 }
 
 /** The user's companies, as the app API lists them. */
-export function createHttpAccessGateway({ origin, getToken, fetcher }: AccessGatewayOptions): AccessGateway {
+export function createHttpAccessGateway({ origin, fetcher, ...source }: AccessGatewayOptions): AccessGateway {
   const address = apiUrl(requireApiBase(origin), "/v1/companies");
 
   return {
     async listCompanies() {
       try {
-        const headers = { Authorization: bearer(await getToken()) };
-        return await sendRequest(fetcher, address, { headers, timeoutMs: TIMEOUT_MS }, readRows);
+        return await askSignedIn(source, (token) => {
+          const headers = { Authorization: bearer(token) };
+          return sendRequest(fetcher, address, { headers, timeoutMs: TIMEOUT_MS }, readRows);
+        });
       } catch (failure) {
         throw new AccessError(refusalReason(failure));
       }

@@ -47,7 +47,8 @@ export function createConnectedSession(settings: SessionSettings, ports: AppSess
       keep: ports.keep(audience),
       auth: createSessionPort({ url: authUrl, publishableKey, fetcher, now }),
       backupCodes: createHostedBackupCodes({ origin: apiOrigin, fetcher, newRequestId }),
-      access: (getToken) => createHttpAccessGateway({ origin: apiOrigin, getToken, fetcher }),
+      access: (getToken, distrust) =>
+        createHttpAccessGateway({ origin: apiOrigin, getToken, distrust, fetcher }),
       isOffline: ports.network.isOffline,
       now: () => Math.floor(now() / 1000),
     }),

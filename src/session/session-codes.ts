@@ -23,24 +23,31 @@ export function createSessionCodes({ port, journal, verifiedFactorId, shown }: S
   }
 
   async function issue({ token }: Session): Promise<SessionKind> {
-    if (!port) return "ready";
     try {
-      shown.backupCodes = await port.issue(token);
+      shown.backupCodes = (await port?.issue(token)) ?? null;
     } catch {
       shown.backupCodes = null;
       shown.message =
         "Backup codes could not be created. Try again, or use Check session to continue without them.";
       return "backup_codes";
     }
-    return shown.backupCodes?.length ? "backup_codes" : "ready";
+    if (shown.backupCodes?.length) return "backup_codes";
+    await settle();
+    return "ready";
   }
+
+  /** Once the user sees the codes: others would end those that were written down. */
+  const settle = () => journal.noteFactorWithoutCodes(undefined).catch(() => {});
 
   return {
     owedTo,
     issue,
-    /** A phone that does not write it down remembers it for this app run. */
-    owe: (factorId: string) => journal.noteFactorWithoutCodes(factorId).catch(() => {}),
-    /** For when the user sees what came of them: new codes would end those that were written down. */
-    settle: () => journal.noteFactorWithoutCodes(undefined).catch(() => {}),
+    settle,
+    /** False when the phone did not write it down: the code must not be sent then. */
+    owe: (factorId: string) =>
+      journal.noteFactorWithoutCodes(factorId).then(
+        () => true,
+        () => false,
+      ),
   };
 }

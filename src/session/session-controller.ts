@@ -14,6 +14,11 @@ export interface SessionController {
   /** Null when nobody is signed in. Fails with `AccessError` "signed_out" when the sign-in has just ended. */
   getToken(): Promise<string | null>;
   /**
+   * To be told of a token that the service refuses as ended: this phone's clock may be behind. When it answers
+   * true, `getToken` has another, or gets one.
+   */
+  distrust(token: string): boolean;
+  /**
    * Whose kept sign-in the phone's own lock opened in this run of the app, while it is open: until it is
    * locked again, forgotten or refused by the service. Needs no network, and no session that is ready:
    * listeners hear of it at once. Null whenever nobody is signed in.
@@ -50,10 +55,11 @@ export interface SessionController {
 
 export function createSessionController(options: SessionControllerOptions): SessionController {
   const core = createSessionCore(options);
-  const { access, phoneKeep, state, getToken, lock, restore, unlock } = core;
+  const { access, phoneKeep, state, getToken, distrust, lock, restore, unlock } = core;
   return {
     access,
     getToken,
+    distrust,
     openedUserId: () => phoneKeep?.unlockedUserId() ?? null,
     getSnapshot: state.get,
     subscribe: state.subscribe,

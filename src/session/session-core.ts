@@ -26,7 +26,7 @@ export interface SessionControllerOptions {
   auth: SessionPort;
   /** Without it, no backup codes are offered. */
   backupCodes?: BackupCodePort | undefined;
-  access(getToken: () => Promise<string | null>): AccessGateway;
+  access(getToken: () => Promise<string | null>, distrust?: (token: string) => boolean): AccessGateway;
   /** Whether the device says for certain that nothing it sends can arrive. Without it, all is tried. */
   isOffline?: (() => Promise<boolean>) | undefined;
   /** In whole seconds since the epoch. */
@@ -40,6 +40,8 @@ const NO_SIGNAL = "No signal, so nothing was sent. Try again when this phone is 
 
 /** A token is renewed this long before it ends. */
 const RENEWAL_LEAD_S = 60;
+/** A token that is refused so soon after another was is refused for another reason than its age. */
+const LONGEST_TRIAL_S = 300;
 /** These outlast the app's leaving the foreground: the user is fetching a code, or writing codes down. */
 const OUTLASTS_LOCK: ReadonlySet<SessionKind> = new Set(["challenge", "enrol", "backup_codes"]);
 const WITHIN_STEP_UP: ReadonlySet<SessionKind> = new Set([
@@ -92,7 +94,7 @@ export function createSessionCore(options: SessionControllerOptions) {
   const journal = createSessionJournal({ vault, audience, now, inTurn });
   const renewal = createSessionRenewal({ audience, auth, phoneKeep, journal, now, tell });
 
-  const companies = options.access(getToken);
+  const companies = options.access(getToken, distrust);
   // Asked while the state is still being decided, when `getToken` gives nothing yet.
   const undecided = options.access(async () => journal.record().session?.token ?? null);
   const inspection = createSessionInspection({
@@ -120,6 +122,7 @@ export function createSessionCore(options: SessionControllerOptions) {
   const state = createObservable<SessionSnapshot>({ kind: "checking", busy: false, message: "" });
   /** From the start of an operation to its end, the listing of the companies of a ready session included. */
   let running: Operation | null = null;
+  let lastDistrustAt = -Infinity;
 
   /** Refused while another operation runs. It ends in the state that the step yields, or in a failure's. */
   async function run(step: Step, failureText: FailureText, needsSignal = false): Promise<void> {
@@ -141,7 +144,8 @@ export function createSessionCore(options: SessionControllerOptions) {
       if (!state.get().busy) state.set(checking);
       let kind = await step();
       if (isOvertaken()) return;
-      const owedTo = kind === "ready" ? codes.owedTo() : null;
+      // Where they could not be made, a check goes on without them. The next unlock offers them again.
+      const owedTo = kind === "ready" && operation.from !== "backup_codes" ? codes.owedTo() : null;
       if (owedTo) kind = await codes.issue(owedTo);
       if (isOvertaken()) return;
       if (operation.isLockDue && !OUTLASTS_LOCK.has(kind)) {
@@ -151,7 +155,7 @@ export function createSessionCore(options: SessionControllerOptions) {
       const { companyToReturnTo } = memory;
       showResult(kind);
       if (kind === "ready") await (companyToReturnTo ? access.select(companyToReturnTo) : access.refresh());
-      if (owedTo) await codes.settle();
+      if (memory.backupCodes?.length) await codes.settle();
     } catch (failure) {
       if (isOvertaken()) return;
       if (operation.isLockDue) hide();
@@ -193,9 +197,11 @@ export function createSessionCore(options: SessionControllerOptions) {
   async function getToken(): Promise<string | null> {
     const before = readySession();
     if (!before) return null;
-    if (phoneKeep?.opened() && before.expiresAt <= now() + RENEWAL_LEAD_S) {
+    let isUnanswered = false;
+    if (phoneKeep?.opened() && (!journal.isLive(before) || before.expiresAt <= now() + RENEWAL_LEAD_S)) {
       // Without an answer, the token serves until it ends.
       const outcome = await renewal.renew().catch(() => null);
+      isUnanswered = outcome === null;
       // An operation that began meanwhile judges the session by itself.
       if (outcome === "refused" && !state.get().busy && journal.settledSession() === before) {
         access.reset();
@@ -206,8 +212,26 @@ export function createSessionCore(options: SessionControllerOptions) {
     }
     const session = readySession();
     if (session && journal.isLive(session)) return session.token;
-    if (session) lock();
+    if (session && isUnanswered && phoneKeep?.unlockedUserId()) {
+      // As after an unlock without signal: what the phone's lock has opened stays open, and the service is asked again.
+      access.reset();
+      state.set({ kind: "unavailable", busy: false, message: SESSION_NOT_CHECKED });
+    } else if (session) lock();
     throw new AccessError("signed_out");
+  }
+
+  /**
+   * For a token that the service refuses while this phone takes it for live. False when none can be had in
+   * its place: one that came for this very reason is not replaced again.
+   */
+  function distrust(token: string): boolean {
+    const session = readySession();
+    if (session?.token !== token) return session !== null;
+    const sinceLastS = now() - lastDistrustAt;
+    if (!phoneKeep?.opened() || (sinceLastS >= 0 && sinceLastS < LONGEST_TRIAL_S)) return false;
+    lastDistrustAt = now();
+    journal.refuse(token);
+    return true;
   }
 
   function readySession(): Session | null {
@@ -275,6 +299,7 @@ export function createSessionCore(options: SessionControllerOptions) {
     run,
     runConnected,
     getToken,
+    distrust,
     lock,
     restore,
     unlock,

@@ -34,27 +34,33 @@ export function createSessionInspection(options: SessionInspectionOptions) {
     listed = null;
     if (journal.isStuck()) return "recovery_required";
     const { pending, session: stored } = journal.record();
-    if (!journal.isLive(stored)) {
+    const isOver = !stored || !journal.isLive(stored) || !(await isAccepted(stored));
+    if (isOver) {
       if (stored) await journal.clear();
       const outcome = await renewal.renew();
       if (outcome === "refused" || (outcome === "nothing_kept" && pending)) tell(SIGN_IN_AGAIN);
     }
     const { session } = journal.record();
-    if (!session) return "signed_out";
+    if (!session) return endSession();
     if (!journal.isLive(session)) return endAtOnce();
-
-    try {
-      const [factor, ...others] = await auth.inspect(session);
-      verifiedFactorId = factor?.status === "verified" && others.length === 0 ? factor.id : null;
-    } catch (failure) {
-      if (!isFailure(failure, "expired")) throw failure;
-      phoneKeep?.doubt();
-      await journal.clear();
+    if (isOver && !(await isAccepted(session))) {
       if (pending) tell(SIGN_IN_AGAIN);
-      return "signed_out";
+      return endSession();
     }
     await journal.save(null);
     return standingOf(session);
+  }
+
+  /** False when the service says that the session is over. A phone whose clock is behind learns it from there alone. */
+  async function isAccepted(session: Session): Promise<boolean> {
+    try {
+      const [factor, ...others] = await auth.inspect(session);
+      verifiedFactorId = factor?.status === "verified" && others.length === 0 ? factor.id : null;
+      return true;
+    } catch (failure) {
+      if (isFailure(failure, "expired")) return false;
+      throw failure;
+    }
   }
 
   async function standingOf({ aal }: Session): Promise<Standing> {
@@ -79,9 +85,14 @@ export function createSessionInspection(options: SessionInspectionOptions) {
 
   /** For a session that is over although it was granted a moment ago, as every other would be. */
   async function endAtOnce(): Promise<Standing> {
-    phoneKeep?.doubt();
-    await journal.clear();
     tell(CLOCK_AHEAD);
+    return endSession();
+  }
+
+  async function endSession(): Promise<Standing> {
+    phoneKeep?.doubt();
+    const { session, pending } = journal.record();
+    if (session || pending) await journal.clear();
     return "signed_out";
   }
 

@@ -291,6 +291,43 @@ test.each([
   },
 );
 
+test.each([
+  ["starts the app again", (_, world) => world.restart()],
+  [
+    "goes on without them, and unlocks the app later",
+    async (app) => {
+      await app.restore();
+      expect(app.getSnapshot().kind).toBe("ready");
+      app.lock();
+      await app.unlock();
+      return { app };
+    },
+  ],
+] as [string, (app: SessionController, world: SignInWorld) => Promise<{ app: SessionController }>][])(
+  "whoever %s after backup codes could not be made is offered them again, until the service has answered",
+  async (_, later) => {
+    const world = createSignInWorld();
+    const { service } = world;
+    const first = await ROADS.enrol(world);
+    service.loseNext("issue", "there");
+    await first.confirmEnrolment(CODE);
+    service.loseNext("issue", "back");
+    await first.issueBackupCodes();
+    const { app } = await later(first, world);
+    expect(app.getSnapshot()).toMatchObject({ kind: "backup_codes", backupCodes: [BACKUP_CODE] });
+    expect(await found(world)).toBe("locked>ready");
+
+    const without = createSignInWorld();
+    const second = await ROADS.enrol(without);
+    without.service.loseNext("issue", "there");
+    await second.confirmEnrolment(CODE);
+    without.service.backupCodes.issue = async () => null;
+    await second.issueBackupCodes();
+    expect(second.getSnapshot().kind).toBe("ready");
+    expect(await without.store.get("session")).not.toContain("factorWithoutCodes");
+  },
+);
+
 test("backup codes that were owed when the phone died are seen, also by whoever locks the app meanwhile", async () => {
   for (let moment = 0, isOver = false; !isOver; moment += 1) {
     const world = createSignInWorld();
@@ -345,6 +382,18 @@ test("an unconfirmed sign-in is told when it is dropped, and an unconfirmed sign
   }
 });
 
+test("a sign-out of a locked phone with an open step leads to the step's end first", async () => {
+  for (const screenLock of [true, false]) {
+    const world = createSignInWorld({ screenLock });
+    const app = await ROADS.recovery_required(world);
+    app.lock();
+    await app.signout();
+    expect(app.getSnapshot().kind).toBe("challenge");
+    await app.signout();
+    expect([app.getSnapshot().kind, world.service.openSessions()]).toEqual(["signed_out", 0]);
+  }
+});
+
 test("settling does no more than a check where that settles the step, and nothing in any other state", async () => {
   const world = createSignInWorld();
   const app = await ROADS.recovery_required(world);
@@ -391,6 +440,8 @@ test.each([
   ["signed_out", signin, "signed_out", "signed_out"],
   ["challenge", (app) => app.verify(CODE), "challenge", "locked>challenge"],
   ["ready", (app) => app.signout(), "unavailable", "ready"],
+  // Nobody else knows that codes will be owed.
+  ["enrol", (app) => app.confirmEnrolment(CODE), "enrol", "locked>setup_required"],
 ] as [SessionKind, Operation, SessionKind, string][])(
   "in %s, a step that the phone can't write down is not sent, and can be taken again: %s",
   async (state, operation, kind, next) => {

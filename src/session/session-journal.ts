@@ -39,6 +39,7 @@ export function createSessionJournal({ vault, audience, now, inTurn }: SessionJo
   const nobody: StoredSessionRecord = { version: 1, audience, session: null, pending: null };
   /** What the vault holds, or will hold in a moment. Replaced whole, never changed. */
   let record = nobody;
+  let refusedToken: string | null = null;
 
   async function replace(next: StoredSessionRecord): Promise<void> {
     record = next;
@@ -53,7 +54,7 @@ export function createSessionJournal({ vault, audience, now, inTurn }: SessionJo
   /** What can't be removed is written over, so that no step is found again that has ended. */
   function empty(rest: StoredSessionRecord): Promise<void> {
     const [clear, write] = [() => vault.clear(), () => vault.write(rest)];
-    return inTurn(() => (rest.factorWithoutCodes ? write().catch(clear) : clear().catch(write)));
+    return inTurn(() => (rest.factorWithoutCodes ? write().catch(write).catch(clear) : clear().catch(write)));
   }
 
   return {
@@ -62,7 +63,11 @@ export function createSessionJournal({ vault, audience, now, inTurn }: SessionJo
     settledSession: () => (record.pending ? null : record.session),
     /** Whether a step is open that no check will ever settle. */
     isStuck: () => record.pending !== null && !(record.session && IS_SETTLED_BY_SESSION[record.pending]),
-    isLive: (session: Session | null) => session !== null && session.expiresAt > now(),
+    /** As far as this phone knows: where its clock is behind, only the service can tell. */
+    isLive: (session: Session | null) =>
+      session !== null && session.expiresAt > now() && session.token !== refusedToken,
+    /** The service takes this token no more, whatever the clock says. */
+    refuse: (token: string) => void (refusedToken = token),
 
     /** Takes up what an earlier app run has left. */
     async read() {

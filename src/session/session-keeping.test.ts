@@ -22,6 +22,11 @@ const signedOut = new AccessError("signed_out");
 const refreshes = ({ service }: SignInWorld) => service.calls.filter((call) => call === "refresh").length;
 const isKept = async ({ store }: SignInWorld) =>
   (await store.get("pantrova.keep.v1.here", "screen-lock-only")) !== null;
+const offline = ({ service }: SignInWorld) => {
+  service.onWay = () => {
+    throw new SessionFailure("unknown");
+  };
+};
 
 test("a token is renewed in its last minute, once for all who ask", async () => {
   const world = createSignInWorld();
@@ -41,19 +46,45 @@ test("without signal a token serves to its end, and the sign-in outlasts it", as
   const world = createSignInWorld();
   const app = await ROADS.ready(world);
   const first = await app.getToken();
-  world.service.onWay = () => {
-    throw new SessionFailure("unknown");
-  };
+  offline(world);
   world.pass(HOUR_S - 1);
   expect(await app.getToken()).toBe(first);
   world.pass(1);
+  // A password opened it. Only the phone's lock can vouch for its user while the service can't.
   await expect(app.getToken()).rejects.toEqual(signedOut);
   expect(app.getSnapshot()).toMatchObject({ kind: "locked", unlock: true });
+  world.service.onWay = () => {};
   await app.unlock();
-  expect(app.getSnapshot().kind).toBe("unavailable");
+  expect(app.getSnapshot().kind).toBe("ready");
+
+  offline(world);
+  world.pass(HOUR_S);
+  await expect(app.getToken()).rejects.toEqual(signedOut);
+  const cutOff = [app.getSnapshot().kind, app.access.getSnapshot().kind, app.openedUserId()];
+  expect(cutOff).toEqual(["unavailable", "signed_out", USER]);
   world.service.onWay = () => {};
   await app.restore();
   expect(app.getSnapshot().kind).toBe("ready");
+});
+
+test("a phone whose clock is behind renews what the service refuses, once for each refusal", async () => {
+  const world = createSignInWorld();
+  const app = await ROADS.ready(world);
+  const first = await app.getToken();
+  world.service.phoneAheadS = -2 * HOUR_S;
+  await app.restore();
+  expect([app.getSnapshot().kind, refreshes(world)]).toEqual(["ready", 1]);
+  const second = await app.getToken();
+  expect(second).not.toBe(first);
+  // Each time that the token has ended for the service, and not for this phone.
+  world.pass(HOUR_S);
+  expect(await app.getToken()).toBe(second);
+  expect(app.distrust(second!)).toBe(true);
+  const third = await app.getToken();
+  expect([app.getSnapshot().kind, refreshes(world)]).toEqual(["ready", 2]);
+  // Whoever was refused with an older one has a better one already. What came for it is not replaced.
+  expect([app.distrust(second!), app.distrust(third!)]).toEqual([true, false]);
+  expect(await app.getToken()).toBe(third);
 });
 
 test.each([
@@ -149,11 +180,6 @@ test("a session that the service refuses is renewed by a check, but after a lock
   expect(app.getSnapshot().kind).toBe("ready");
 });
 
-const offline = ({ service }: SignInWorld) => {
-  service.onWay = () => {
-    throw new SessionFailure("unknown");
-  };
-};
 const refuseAt =
   (refused: Call): Operation =>
   (app, world) => {

@@ -161,7 +161,10 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
     const kept = phoneKeep?.opened();
     await run(async () => {
       let grant: Session;
-      await codes.owe(enrolment.factorId);
+      if (!(await codes.owe(enrolment.factorId))) {
+        memory.message = NOTHING_SENT;
+        return "enrol";
+      }
       try {
         const challengeId = await auth.challenge(session, enrolment.factorId);
         grant = await auth.verify(session, enrolment.factorId, challengeId, code);
@@ -227,8 +230,17 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
 
   async function signout(first?: () => Promise<unknown>): Promise<void> {
     const { pending, session: current } = journal.record();
-    const mayUnlock = state.get().unlock === true;
-    if (!memory.isRestored || pending || !(current || phoneKeep?.isOnPhone())) return;
+    const { kind, unlock } = state.get();
+    const mayUnlock = unlock === true;
+    // A step that is open is settled first, and the way there begins with the lock.
+    if (pending && kind === "locked") {
+      await (mayUnlock ? core.unlock() : core.restore());
+      return;
+    }
+    if (!memory.isRestored || pending || !(current || phoneKeep?.isOnPhone())) {
+      await first?.();
+      return;
+    }
     let failureText = "Sign-out could not be confirmed. Company access is hidden; ask for assisted recovery.";
     await runConnected(
       async () => {

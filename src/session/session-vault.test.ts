@@ -30,6 +30,13 @@ test("a vault gives back what it took, and tells nothing of what it cannot read"
   await expect(vault.write({ ...record, audience: "elsewhere" })).rejects.toEqual(unknown);
   expect(await vault.read()).toEqual(record);
 
+  // An earlier release has signed in at another address.
+  const elsewhere = createSessionVault(store, "item", "elsewhere");
+  await elsewhere.write({ ...record, audience: "elsewhere" });
+  expect(await vault.read()).toBeNull();
+  await store.set("item", JSON.stringify({ ...record, audience: "elsewhere", pending: "damaged" }));
+  await expect(vault.read()).rejects.toEqual(unknown);
+
   await store.set("item", `{"token":"${session.token}`);
   await expect(vault.read()).rejects.toEqual(unknown);
   await vault.clear();

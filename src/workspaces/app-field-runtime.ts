@@ -8,6 +8,7 @@ import { createRuntimeOwner } from "../field/runtime/runtime-owner";
 import { appEvents } from "../platform/app-events";
 import { crypto } from "../platform/crypto";
 import { fetcher } from "../platform/http";
+import { network } from "../platform/network";
 import { createHttpAccessGateway } from "../session/access-gateway";
 import { sessionController } from "../session/app-session";
 import { secureFieldWorkspaceVault } from "../session/app-vaults";
@@ -50,6 +51,7 @@ export function openFieldWorkspace(): FieldRuntime {
     companies: (token) =>
       createHttpAccessGateway({ origin: apiOrigin, getToken: async () => token, fetcher }).listCompanies(),
     fetcher,
+    network,
     setErrorSink,
   });
 }

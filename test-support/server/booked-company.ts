@@ -1,11 +1,15 @@
 import { admissionEvent, type AdmissionLink } from "../../src/field-protocol/admission";
 import type { FieldClaim } from "../../src/field-protocol/claim";
+import type { SetupRecord } from "../../src/field-protocol/dispatch/setup-records";
 import { downloadFromTrip, type FieldDownload } from "../../src/field-protocol/download";
 import { SAMPLE_FIELD_LIMITS, type FieldLimits } from "../../src/field-protocol/limits";
 import type { FieldReceipt } from "../../src/field-protocol/receipt";
 import { seal } from "../../src/field-protocol/sealed-row";
 import type { FieldClaimRow, FieldState } from "../../src/field-protocol/state";
+import type { FieldServerStore } from "../../src/field-server/ports";
+import { evidenceRows } from "../../src/field-server/store/evidence-rows";
 import { MemoryBookState } from "../../src/money-book/book/memory-book";
+import type { MoneyBook } from "../../src/money-book/book/money-book";
 import { stepBook } from "../../src/money-book/book/money-step";
 import type { SubmitCollection } from "../../src/money-book/model/commands";
 import { isEventOf, type MoneyEvent } from "../../src/money-book/model/events";
@@ -14,7 +18,7 @@ import { record } from "../records/dispatch";
 import { deliveryClaim, digest, fieldState, sealed } from "../records/field";
 import { actor, at, COMPANY, office } from "../records/money";
 import { assignedTrip, linked } from "../records/trips";
-import { createFieldStore, type MoneyMode } from "./field-server";
+import { createFieldStore, type FieldDatabase, type MoneyMode } from "./field-server";
 
 /**
  * A company's store as months of work leave it: these events are in its book, and whatever drivers
@@ -55,29 +59,61 @@ export async function createBookedCompany(
   const company = await createFieldStore({ limits, state: fieldState([]), ...(money && { money }) });
   const customerIds = new Set(trips.map(({ customer }) => customer.id));
   const records = [...customerIds].map((id) => record(id));
-  await company.store.setup.transaction(
-    COMPANY,
-    () => ({ result: null, next: { records, state } }),
+  await storeCompany(company, { records, state, book: book.book(), links });
+  return { ...company, bookIds };
+}
+
+/** All that a company's server keeps. */
+export interface CompanyRecords {
+  records: readonly SetupRecord[];
+  state: FieldState;
+  book: MoneyBook;
+  /** For the drivers' reports that are in the book. */
+  links: readonly AdmissionLink[];
+}
+
+/** Puts all of this at once in the place of what the company began with. */
+export async function storeCompany(
+  { store, database }: { store: FieldServerStore; database: Pick<FieldDatabase, "execute" | "transaction"> },
+  { records, state, book, links }: CompanyRecords,
+  /** All that the store has. */
+  companyIds: readonly string[] = [state.companyId],
+): Promise<void> {
+  const { companyId } = state;
+  await database.execute("DELETE FROM field_setup_records WHERE company_id=?", [companyId]);
+  await store.setup.transaction(
+    companyId,
+    (_tx, before) => ({
+      result: null,
+      next: { records, state: { ...state, revision: before.revision + 1 } },
+    }),
     () => {},
   );
-  const { payload, sha256 } = await seal(book.book(), digest);
+  await database.transaction(async (tx) => {
+    const { addVerified } = evidenceRows(tx, companyId);
+    for (const { authorId, claim, wire, receipt } of state.claims) {
+      const report = { authorId, sourceId: claim.sourceId, wireSha256: wire.sha256 };
+      for (const { id: photoId, ...photo } of claim.evidence)
+        await addVerified({ ...report, photoId, ...photo, verifiedAt: receipt.receivedAt });
+    }
+  });
+  const { payload, sha256 } = await seal(book, digest);
   // Whatever the company began with gives way to its document. A store of rows makes them of it.
   for (const table of ["books", "heads"]) {
-    await company.database.execute(`DELETE FROM field_financial_${table}`);
+    await database.execute(`DELETE FROM field_financial_${table} WHERE company_id=?`, [companyId]);
   }
-  await company.database.execute(
+  await database.execute(
     "INSERT INTO field_financial_books(company_id,revision,payload,sha256) VALUES (?,?,?,?)",
-    [COMPANY, events.length, payload, sha256],
+    [companyId, book.revision, payload, sha256],
   );
   for (const link of links) {
     const row = await seal(link, digest);
-    await company.database.execute(
+    await database.execute(
       "INSERT INTO field_financial_admissions(company_id,source_id,book_id,payload,sha256) VALUES (?,?,?,?,?)",
-      [COMPANY, link.sourceId, link.bookId, row.payload, row.sha256],
+      [companyId, link.sourceId, link.bookId, row.payload, row.sha256],
     );
   }
-  await company.store.financial.initialize([COMPANY]);
-  return { ...company, bookIds };
+  await store.financial.initialize(companyIds);
 }
 
 /** Every trip that the events name, with the driver and the customer that they had on it. */

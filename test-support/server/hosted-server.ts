@@ -4,6 +4,7 @@ import type { ErrorReport } from "../../src/error-reporting/error-reporter";
 import { FieldError } from "../../src/field-protocol/field-error";
 import { verifiedEvidence } from "../../src/field-protocol/hosted/hosted-proof-reads";
 import { createFieldIntake } from "../../src/field-protocol/intake";
+import { PILOT_FIELD_LIMITS as limits } from "../../src/field-protocol/limits";
 import { emptyFieldState, type FieldState } from "../../src/field-protocol/state";
 import { createFieldDispatchService } from "../../src/field-server/dispatch-service";
 import { createFieldFront } from "../../src/field-server/hosted/field-front";
@@ -13,12 +14,14 @@ import { createFieldBillingService } from "../../src/field-server/money/billing-
 import { createFieldFinancialReaders } from "../../src/field-server/money/financial-readers";
 import { createFieldFinancialService } from "../../src/field-server/money/financial-service";
 import type { FieldServiceDeps } from "../../src/field-server/ports";
+import { MONEY_IN_ROWS } from "../../src/field-server/rows/money-in-rows";
 import { createServerStore } from "../../src/field-server/store/server-store";
 import type { ActorFacts, DriverFacts } from "../../src/money-book/model/snapshots";
 import { assign, draft } from "../../src/trips/rules";
 import { createMemoryStorage, type MemoryStorage } from "../phone/storage";
 import { digest, uuid } from "../records/field";
 import { actor } from "../records/money";
+import { storeCompany, type CompanyRecords } from "./booked-company";
 import { createPhoneDatabase, leaseOf } from "./field-server";
 import { createMemoryPhotos } from "./memory-photos";
 
@@ -44,7 +47,8 @@ const started = new Map<string, MemoryStorage>();
 export async function startHostedServer({ companyIds, driverIds, memberOf, now }: HostedServerPorts) {
   const key = [...companyIds, ...driverIds].join();
   const storage = (await started.get(key)?.afterKill()) ?? createMemoryStorage();
-  const store = createServerStore(createPhoneDatabase(storage).transaction, digest);
+  const database = createPhoneDatabase(storage);
+  const store = createServerStore(database.transaction, digest, undefined, limits, MONEY_IN_ROWS);
   await store.initialize(companyIds.map((companyId) => firstState(companyId, driverIds)));
   await store.financial.initialize(companyIds);
   if (!started.has(key)) started.set(key, await storage.afterKill());
@@ -72,13 +76,14 @@ export async function startHostedServer({ companyIds, driverIds, memberOf, now }
       hosted,
       authorize: memberOf,
       now,
+      limits,
       driver: (_, id) => drivers.find((driver) => driver.id === id) ?? null,
       drivers: () => drivers,
     };
     return {
       session: lease,
       reportError: async (report) => reportedErrors.push(report) > 0,
-      intake: createFieldIntake(server, digest, verifiedEvidence, newId, readProof, hosted),
+      intake: createFieldIntake(server, digest, verifiedEvidence, newId, readProof, hosted, limits),
       dispatch: createFieldDispatchService({ ...deps, store }),
       financial: createFieldFinancialService(deps),
       readers: createFieldFinancialReaders(deps),
@@ -102,7 +107,7 @@ export async function startHostedServer({ companyIds, driverIds, memberOf, now }
         )
         .transaction(companyId, "", async ({ state }) => state.claims),
     /** Gives the server what it had before this run: phones know of it. */
-    remember: (companyId: string, earlier: Pick<FieldState, "downloads" | "claims">) =>
+    remember: (companyId: string, earlier: Partial<FieldState>) =>
       store
         .server(
           () => actor("office", { companyId }),
@@ -111,6 +116,8 @@ export async function startHostedServer({ companyIds, driverIds, memberOf, now }
         .transaction(companyId, "", ({ state, save }) =>
           save({ ...state, revision: state.revision + 1, ...earlier }),
         ),
+    /** Gives a company that is still new all of this. */
+    takeOver: (records: CompanyRecords) => storeCompany({ store, database }, records, companyIds),
     fetcher: (async (address, init) => service.request(address, init)) satisfies Fetcher,
   };
 }

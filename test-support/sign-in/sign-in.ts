@@ -157,8 +157,11 @@ export function createSignInService(phoneNow: () => number): SignInService {
       }),
     },
     companies: onTheWay("companies", (accessToken) => {
-      if (!accessToken) throw new AccessError("signed_out");
-      openSession(accessToken);
+      try {
+        openSession(accessToken!);
+      } catch {
+        throw new AccessError("signed_out");
+      }
       return service.memberships;
     }),
   };

@@ -35,7 +35,8 @@ export async function createConnectedWorkspace() {
     try {
       signedIn = service.signedIn(token);
     } catch {
-      throw new FieldError("signed_out");
+      // The field server gives no reasons.
+      throw new FieldError("forbidden");
     }
     const { userId, aal, sessionId } = signedIn;
     const place = service.memberships.find(({ company_id: id }) => id === companyId);
@@ -103,6 +104,7 @@ export async function createConnectedWorkspace() {
             fetcher,
             sleep: async () => {},
             setErrorSink: reporter.setErrorSink,
+            network: phone.network,
             clock,
           }),
       });

@@ -18,11 +18,14 @@ export const assignTrip: DispatchRule<AssignTrip> = {
     if (driverId !== null) id(driverId);
   },
   outcome: changedTrip,
-  apply(plan, { tripId, expectedVersion, driverId }, { actor, driver }) {
+  apply(plan, { tripId, expectedVersion, driverId }, { actor, driver, mostAssigned }) {
     const trip = requireTrip(plan, tripId);
     const assignee = driverId === null ? null : driver(driverId);
     ensure(driverId === null || assignee, "forbidden");
     const assigned = assign(trip, actor, expectedVersion, assignee);
+    const theirs = plan.trips.filter((one) => one.state === "assigned" && one.driverId === driverId);
+    const isFull = `This driver has ${mostAssigned} trips to deliver, as many as a phone takes along. Assign this one later, or to another driver.`;
+    ensure(driverId === null || theirs.includes(trip) || theirs.length < mostAssigned, "conflict", isFull);
     // Reports made for the driver before answer the old version, and are told apart by it.
     const current = assignmentVersion(plan, tripId);
     ensure(current !== undefined && current < HIGHEST_VERSION, "unavailable");

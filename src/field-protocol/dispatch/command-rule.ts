@@ -36,6 +36,8 @@ export interface DispatchFacts {
   driver(id: string): DriverInput | null;
   /** How many trips the company may have. */
   mostTrips: number;
+  /** How many that their driver hasn't reported yet: a phone takes no more along. */
+  mostAssigned: number;
 }
 
 /** The outcome of a command that changes one trip. */

@@ -144,8 +144,19 @@ const audit = (count: number) =>
     sourceId: "trip-1",
     at: at(0),
   }));
+const hosted = { limits: PILOT_FIELD_LIMITS };
 const atLevel1 = { actor: { ...office, aal: "aal1" } } as const;
 const planned = () => apply(company(), createTrip(1));
+/** The new trip beside so many of the driver's. */
+const carrying = (count: number) => {
+  const { state, records } = apply(company(), createTrip(1));
+  const assignments = trips(count).map(({ id }) => ({ tripId: id, version: 1 }));
+  const all = {
+    trips: [...trips(count), ...state.trips],
+    assignments: [...assignments, ...state.assignments],
+  };
+  return company({ ...state, ...all }, records);
+};
 const scheduledTo = (version: number) =>
   company({ ...planned().state, schedules: [{ tripId: uuid(1), version, workDate: null }] });
 const assignedAt = (version: number) =>
@@ -182,11 +193,7 @@ test.each<[string, () => unknown, string | null]>([
   ["a full audit", () => apply(company({ audit: audit(4000) }), createTrip(1)), "unavailable"],
   ["the 50th trip", () => apply(company({ trips: trips(49) }), createTrip(1)), null],
   ["a 51st", () => apply(company({ trips: trips(50) }), createTrip(1)), "conflict"],
-  [
-    "a 51st on the hosted server",
-    () => apply(company({ trips: trips(50) }), createTrip(1), { limits: PILOT_FIELD_LIMITS }),
-    null,
-  ],
+  ["a 51st on the hosted server", () => apply(company({ trips: trips(50) }), createTrip(1), hosted), null],
   [
     "anything above the limit",
     () => apply(company({ trips: trips(51) }), rename("customer-1")),
@@ -236,6 +243,13 @@ test.each<[string, () => unknown, string | null]>([
   ["a trip that is not there", () => apply(company(), assign(null)), "conflict"],
   ["an unknown driver", () => apply(planned(), assign("driver-2")), "forbidden"],
   ["an old version of the trip", () => apply(planned(), assign(null, 2)), "Trip version conflict"],
+  ["a driver's 50th trip", () => apply(carrying(49), assign(driver.userId)), null],
+  [
+    "a 51st, which no phone would take along",
+    () => apply(carrying(50), assign(driver.userId), hosted),
+    "conflict",
+  ],
+  ["a 51st that is taken from them", () => apply(carrying(50), assign(null, 2, "trip-0"), hosted), null],
   ["a last assignment", () => apply(assignedAt(2_147_483_645), assign(null)), null],
   ["one after it", () => apply(assignedAt(2_147_483_646), assign(null)), "unavailable"],
   [

@@ -13,6 +13,9 @@ export interface DispatchChange extends DispatchOutcome {
   state: FieldState;
 }
 
+const IS_FULL =
+  "Your company’s records hold as many changes of trips and setup as they can. Reports can still be approved.";
+
 /** Works out what a dispatch request changes. Whoever previews it drops the change; whoever commits it saves all of it. */
 export function applyFieldDispatch(
   state: FieldState,
@@ -28,10 +31,8 @@ export function applyFieldDispatch(
   authorize(actor, companyId, "field");
   iso(at);
   ensure(actor.aal === "aal2" || !rule.needsAuthenticator?.(command), "mfa_required");
-  ensure(
-    state.companyId === companyId && state.trips.length <= limits.trips && state.audit.length < limits.audit,
-    "unavailable",
-  );
+  ensure(state.companyId === companyId && state.trips.length <= limits.trips, "unavailable");
+  ensure(state.audit.length < limits.audit, "unavailable", IS_FULL);
   const plan = {
     records: parseSetupRecords(setup, companyId),
     trips: state.trips,
@@ -43,6 +44,7 @@ export function applyFieldDispatch(
     actor,
     driver,
     mostTrips: limits.trips,
+    mostAssigned: limits.downloadsPerDriver,
   });
   const outcome = rule.outcome(command);
   const entry = { actorId: actor.userId, kind: command.kind, sourceId: outcome.recordId, at };

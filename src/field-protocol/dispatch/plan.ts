@@ -19,7 +19,9 @@ export function requireTrip({ trips }: DispatchPlan, tripId: string): Trip {
 }
 
 export function requireRoomFor({ trips }: DispatchPlan, newTripId: string, mostTrips: number): void {
-  ensure(trips.length < mostTrips && !trips.some(({ id }) => id === newTripId), "conflict");
+  ensure(!trips.some(({ id }) => id === newTripId), "conflict");
+  const isFull = `Your company’s records hold ${mostTrips} trips, cancelled ones included, and take no more.`;
+  ensure(trips.length < mostTrips, "conflict", isFull);
 }
 
 /** A trip enters the plan with nobody's reports to tell apart yet. */

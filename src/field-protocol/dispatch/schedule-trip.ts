@@ -23,7 +23,8 @@ export const scheduleTrip: DispatchRule<ScheduleTrip> = {
     ensure(isOpenTrip(requireTrip(plan, tripId)), "conflict");
     const current = scheduleOf(plan.schedules, tripId);
     ensure(current.version === expectedScheduleVersion && current.workDate !== day, "conflict");
-    ensure(current.version < MAX_SCHEDULE_VERSION, "unavailable");
+    const isFixed = `The day of this trip was changed ${MAX_SCHEDULE_VERSION} times, and can’t be changed again.`;
+    ensure(current.version < MAX_SCHEDULE_VERSION, "unavailable", isFixed);
     const others = plan.schedules.filter((entry) => entry.tripId !== tripId);
     return { schedules: [...others, { tripId, workDate: day, version: current.version + 1 }] };
   },

@@ -32,6 +32,7 @@ export interface SetupRecord extends SetupDefinition {
 
 const KINDS: readonly unknown[] = ["customer", "site", "truck", "material"] satisfies SetupKind[];
 const MOST_RECORDS = 50;
+const IS_FULL = `Your company has ${MOST_RECORDS} customers, sites, trucks and materials together, archived ones included, and can’t have more.`;
 
 export function parseSetupDefinition(value: unknown, legacy = false): SetupDefinition {
   exact(value, "kind label status parentId ownership unit");
@@ -112,8 +113,10 @@ export function saveSetup(
 ): readonly SetupRecord[] {
   const definition = parseSetupDefinition(wanted);
   const current = records.find((record) => record.id === recordId);
-  if (expectedVersion === 0) ensure(!current && records.length < MOST_RECORDS, "conflict");
-  else {
+  if (expectedVersion === 0) {
+    ensure(!current, "conflict");
+    ensure(records.length < MOST_RECORDS, "conflict", IS_FULL);
+  } else {
     ensure(
       current &&
         !current.legacy &&

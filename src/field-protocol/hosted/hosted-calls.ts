@@ -1,6 +1,7 @@
 import { asksForAuthenticator, bearer, sendRequest, type Fetcher } from "../../app-api/http-request";
 import { isIdentifier } from "../../basics/identifiers";
 import { isRecord } from "../../basics/records";
+import { isTextUpTo } from "../../basics/texts";
 import { json } from "../checks";
 import { AlreadyReported, ensure, FieldError, type FieldErrorReason } from "../field-error";
 
@@ -27,6 +28,11 @@ export interface HostedQuestion<Reply> {
   request?: unknown;
   /** Without a request, the company is posted, and these members beside it. */
   members?: object;
+  /**
+   * Members of the answer that came once phones were in use. Those refuse what they don't know, so the server
+   * leaves such a member out unless it is asked for.
+   */
+  also?: readonly string[];
   /** Reads the reply. One that cannot be read is no answer. */
   read?(reply: unknown): Reply;
 }
@@ -47,6 +53,7 @@ const POSTED_ONCE: readonly string[] = [
   "billing-send",
 ];
 const RETRY_DELAYS_MS = [250, 750];
+const LONGEST_SENTENCE = 300;
 
 /** No 404: the field server sends none. While a new version of it starts, its host does. */
 const REASONS_BY_STATUS: Partial<Record<number, FieldErrorReason>> = {
@@ -68,8 +75,11 @@ export function createHostedCalls(
       return await sendRequest(fetcher, address, request, async (reply) => {
         if (reply.ok) return (await reply.json()) as unknown;
         if (reply.status === 403 && (await asksForAuthenticator(reply))) throw new FieldError("mfa_required");
-        if (reply.status === 409 && (await saysReported(reply))) throw new AlreadyReported();
-        throw new FieldError(hostedFieldStatus(reply.status));
+        const refusal: unknown = await reply.json().catch(() => null);
+        const { alreadyReported, sentence } = isRecord(refusal) ? refusal : {};
+        if (reply.status === 409 && alreadyReported === true) throw new AlreadyReported();
+        const isReadable = isTextUpTo(sentence, LONGEST_SENTENCE) && sentence !== "";
+        throw new FieldError(hostedFieldStatus(reply.status), isReadable ? sentence : undefined);
       });
     } catch (failure) {
       throw failure instanceof FieldError ? failure : new FieldError("unavailable");
@@ -90,7 +100,7 @@ export function createHostedCalls(
 
   return async <Reply>(
     operation: string,
-    { caller, request, members, read = (reply) => reply as Reply }: HostedQuestion<Reply> = {},
+    { caller, request, members, also, read = (reply) => reply as Reply }: HostedQuestion<Reply> = {},
   ) => {
     const asking = caller ?? lease();
     ensure(asking, "forbidden");
@@ -102,7 +112,8 @@ export function createHostedCalls(
     ensure(isIdentifier(companyId));
     const posted = request ?? { ...members, protocol: 1, companyId };
     const body = typeof posted === "string" ? posted : json(posted);
-    const address = `${origin}/functions/v1/field/v1/companies/${companyId}/field/${operation}`;
+    const asked = also ? `${operation}?also=${also.join()}` : operation;
+    const address = `${origin}/functions/v1/field/v1/companies/${companyId}/field/${asked}`;
 
     const delaysMs = POSTED_ONCE.includes(operation) ? [] : RETRY_DELAYS_MS;
     const reply = await insist(delaysMs, () => attempt(address, headers, body));
@@ -112,11 +123,6 @@ export function createHostedCalls(
       throw new FieldError("unavailable");
     }
   };
-}
-
-async function saysReported(refusal: Response): Promise<boolean> {
-  const body: unknown = await refusal.json().catch(() => null);
-  return isRecord(body) && body["alreadyReported"] === true;
 }
 
 /** What the status of a refusal means. */

@@ -97,6 +97,27 @@ test("a driver's day passes over a bad line, and each report arrives once", asyn
   await close();
 });
 
+test("answers are compressed for phones that can read them so", async () => {
+  const { fetcher, close } = await startHostedField();
+  const address = `${ORIGIN}/functions/v1/field/v1/companies/${companyId}/field/download`;
+  const asked = { method: "POST", body: json({ protocol: 1, companyId }) };
+  for (const [accepted, encoding] of [
+    ["zstd, br, gzip", "gzip"],
+    ["gzip;q=0", null],
+    ["identity", null],
+  ] as const) {
+    const headers = { authorization: `Bearer ${driver.userId}`, "accept-encoding": accepted };
+    const reply = await fetcher(address, { ...asked, headers });
+    // Whatever stands between must not hand one phone's answer to another.
+    expect([reply.headers.get("content-encoding"), reply.headers.get("vary")]).toEqual([
+      encoding,
+      "Accept-Encoding",
+    ]);
+    expect(await reply.json()).toMatchObject([{ tripId: "trip-1" }]);
+  }
+  await close();
+});
+
 test("a photo has a second more for every 25 kB, and a question has none", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   try {

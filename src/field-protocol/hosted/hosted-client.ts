@@ -8,7 +8,7 @@ import type { FinancialRequest } from "../../money-book/messages/financial-reque
 import type { CompanyRole } from "../../money-book/model/snapshots";
 import type { CompanySessionLease } from "../../session/company-session";
 import type { BillingIntent } from "../billing-context";
-import { json, sendMode, type SendMode } from "../checks";
+import { json, sendMode, type Digest, type SendMode } from "../checks";
 import type { FieldWire } from "../claim";
 import type { DispatchRequest } from "../dispatch/dispatch-messages";
 import { ensure } from "../field-error";
@@ -16,6 +16,7 @@ import { refuseAsMoney } from "../money-refusal";
 import type { DeliveryReview } from "../review-messages";
 import { createHostedCalls, type AskHosted, type Caller } from "./hosted-calls";
 import { readProofLink, uploadEvidence } from "./hosted-evidence";
+import { askingForNews } from "./known-rows";
 
 export interface HostedFieldOptions {
   origin: string;
@@ -24,6 +25,8 @@ export interface HostedFieldOptions {
   lease(): CompanySessionLease | null;
   timeoutMs?: number;
   sleep?(ms: number): Promise<void>;
+  /** With it, the server is told which rows of long lists are here already. */
+  digest?: Digest;
 }
 
 export type HostedFieldClient = ReturnType<typeof createHostedFieldClient>;
@@ -41,7 +44,7 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
   ensure(isProjectAddress(address, "/") && isPublishableKey(publishableKey));
   const { origin } = address;
   const service = { origin, publishableKey, fetcher, timeoutMs };
-  const ask = createHostedCalls(service, lease, sleep);
+  const ask = askingForNews(createHostedCalls(service, lease, sleep), options.digest);
   const askMoney: AskHosted = (operation, question) => ask(operation, question).catch(refuseAsMoney);
 
   const opener = (askProof: AskHosted) => ({

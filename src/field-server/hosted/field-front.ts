@@ -1,6 +1,15 @@
 import { Hono } from "hono";
+import { compress } from "hono/compress";
 import { isRecord } from "../../basics/records";
-import { AlreadyReported, ensure, FieldError, type FieldErrorReason } from "../../field-protocol/field-error";
+import type { Digest } from "../../field-protocol/checks";
+import {
+  AlreadyReported,
+  ensure,
+  FieldError,
+  sentenceOf,
+  type FieldErrorReason,
+} from "../../field-protocol/field-error";
+import { withoutKnown } from "../../field-protocol/hosted/known-rows";
 import { CostError } from "../../money-book/cost-error";
 import { FinancialError, type FinancialReason } from "../../money-book/financial-error";
 import { TripError } from "../../trips/checks";
@@ -8,6 +17,7 @@ import { faultFacts, placeOf } from "../fault-facts";
 import { FIELD_OPERATIONS, type Posted } from "./field-operations";
 import type { HostedFieldServer } from "./hosted-field-server";
 import { readCapped } from "./read-capped";
+import { digestOf } from "./storage-evidence";
 
 /** A report is at most 64,000 characters long, and within a request each of them can take up to four bytes. */
 const MOST_BYTES = 256 * 1024;
@@ -29,6 +39,8 @@ const STATUSES = {
  */
 export function createFieldFront({ request, onboard }: Pick<HostedFieldServer, "request" | "onboard">): Hono {
   const front = new Hono();
+  // After some months the office reads megabytes at each opening, mostly over a mobile line.
+  front.use(compress());
   const company = "/field/v1/companies/:company";
 
   front.post(`${company}/field/:operation`, async (context) => {
@@ -39,8 +51,10 @@ export function createFieldFront({ request, onboard }: Pick<HostedFieldServer, "
     const services = await request(tokenOf(context.req.header("authorization")), companyId);
     const bytes = await received(context.req.raw);
     if (!bytes) return context.json({ error: "invalid" }, 413);
-    const reply = await FIELD_OPERATIONS[operation]!(services, postedIn(bytes));
-    return context.json(reply as object);
+    const also = context.req.query("also")?.split(",") ?? [];
+    const posted = postedIn(bytes);
+    const reply = await FIELD_OPERATIONS[operation]!(services, { ...posted, also });
+    return context.json((await withoutKnown(operation, reply, posted.content["known"], digest)) as object);
   });
 
   front.post(`${company}/onboard`, async (context) =>
@@ -52,17 +66,22 @@ export function createFieldFront({ request, onboard }: Pick<HostedFieldServer, "
   front.onError((failure, context) => {
     const reason = reasonOf(failure);
     const operation = context.req.param("operation") ?? "onboard";
-    // All other refusals are the caller's affair. This one can keep a whole company from its work.
-    if (reason === "unavailable") console.warn("field request unavailable", operation, placeOf(failure));
+    // All other refusals are the caller's affair. These can keep somebody, or a whole company, from their work
+    // until whoever runs this server enters them, or mends a setting.
+    if (reason === "unavailable" || reason === "forbidden")
+      console.warn(`field request ${reason}`, operation, placeOf(failure));
     if (failure instanceof AlreadyReported) {
       return context.json({ error: failure.reason, alreadyReported: true }, STATUSES.conflict);
     }
-    if (reason) return context.json({ error: reason }, STATUSES[reason]);
+    const sentence = sentenceOf(failure);
+    if (reason) return context.json({ error: reason, ...(sentence && { sentence }) }, STATUSES[reason]);
     console.error("field request failed", operation, faultFacts(failure));
     return context.json({ error: "unavailable" }, 500);
   });
   return front;
 }
+
+const digest: Digest = (text) => digestOf(new TextEncoder().encode(text));
 
 function tokenOf(authorization: string | undefined): string {
   return /^Bearer (.+)$/.exec(authorization ?? "")?.[1] ?? "";
@@ -81,7 +100,7 @@ async function received(request: Request): Promise<Uint8Array | null> {
   }
 }
 
-function postedIn(bytes: Uint8Array): Posted {
+function postedIn(bytes: Uint8Array): Omit<Posted, "also"> {
   try {
     const text = new TextDecoder("utf-8", { fatal: true }).decode(bytes);
     const content: unknown = JSON.parse(text);

@@ -12,6 +12,8 @@ import type { HostedRequestServices } from "./hosted-field-server";
 export interface Posted {
   text: string;
   content: UnknownRecord;
+  /** Newer members of the answer that the phone asks for. No other phone may find them in it. */
+  also: readonly string[];
 }
 
 type Operation = (services: HostedRequestServices, posted: Posted) => Promise<unknown>;

@@ -71,20 +71,15 @@ test("drivers who left with open money are listed by the name that the book last
   expect(await revision()).toBe(before);
 });
 
-test("the company's money is for up to 50 drivers, those who have left included", async () => {
-  const withGone = async (count: number) => {
-    const gone = Array.from({ length: count }, (_, n) =>
-      cashDriver({ id: `gone-${n}`, label: `Driver ${n}` }),
-    );
-    const advances = gone.map((left, n) =>
-      event(recordDriverCash({ requestId: `cash-${n}`, driverId: left.id, reference: `CA ${n}` }), 0, {
-        cashDriver: left,
-      }),
-    );
-    return (await companyDesk({ events: inOrder(advances) })).history.companyMoney();
-  };
-  expect((await withGone(49)).followUp.rows).toHaveLength(49);
-  await expect(withGone(50)).rejects.toThrow("unavailable");
+test("drivers who have left are no limit to the company's money", async () => {
+  const gone = Array.from({ length: 50 }, (_, n) => cashDriver({ id: `gone-${n}`, label: `Driver ${n}` }));
+  const advances = gone.map((left, n) =>
+    event(recordDriverCash({ requestId: `cash-${n}`, driverId: left.id, reference: `CA ${n}` }), 0, {
+      cashDriver: left,
+    }),
+  );
+  const { history } = await companyDesk({ events: inOrder(advances) });
+  expect((await history.companyMoney()).followUp.rows).toHaveLength(50);
 });
 
 test("deliveries that nobody has priced are counted, those of archived customers too", async () => {

@@ -64,7 +64,8 @@ export async function readCompanyMoney(deps: CompanyMoneyDeps): Promise<CompanyM
       ...present.map(({ id, label }) => ({ id, companyId, label, active: true })),
       ...(await removedDrivers(money, required, new Set(present.map(({ id }) => id)))),
     ];
-    requireFinancial(drivers.length <= MOST_DRIVERS && customers.length <= MOST_CUSTOMERS, "unavailable");
+    // However many drivers have left: they are in the book for good.
+    requireFinancial(customers.length <= MOST_CUSTOMERS, "unavailable");
 
     const activeCustomers = new Set(customers.filter(({ active }) => active).map(({ id }) => id));
     const delivered = state.trips.filter(

@@ -23,7 +23,15 @@ import { SAVED_OTHERWISE, sentenceOf } from "./step-failures";
 export interface FieldControllerPorts {
   store: Pick<
     DeviceStore,
-    "queue" | "drafts" | "downloads" | "saveDownloads" | "grant" | "openGrants" | "disable" | "disableAll"
+    | "queue"
+    | "countUnsent"
+    | "drafts"
+    | "downloads"
+    | "saveDownloads"
+    | "grant"
+    | "openGrants"
+    | "disable"
+    | "disableAll"
   >;
   digest: Digest;
   /** A new random UUID. */

@@ -158,6 +158,11 @@ test.each<[string, string, (controller: FieldController) => void]>([
   expect(controller.getSnapshot()).toMatchObject({ grant: null, draft: null, busy: false });
   await controller.unlock(driver);
   expect(draftOf(controller)).toMatchObject({ amount: "250", photos: [{ mime: "image/jpeg" }] });
+  // What is typed after the photo is in memory alone.
+  controller.edit(draftOf(controller), { amount: "300" });
+  controller.lock();
+  await controller.unlock(driver);
+  expect(draftOf(controller)).toMatchObject({ amount: "300", photos: [{ mime: "image/jpeg" }] });
   expect(await controller.save(draftOf(controller))).toBe(true);
 });
 
@@ -316,6 +321,9 @@ test("a photo that can't be read keeps one report back, and the driver is told",
     message:
       "A saved report was not sent, because a photo of it can't be read on this phone. The other reports were checked.",
   });
+  phone.happening = failingAt("before send", new UnreadableEvidence());
+  await controller.send();
+  expect(controller.getSnapshot().message).toMatch(/ Tell the Office what that report says\.$/);
   expect(await controller.sync()).toBe(true);
 });
 

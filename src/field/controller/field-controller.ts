@@ -33,6 +33,11 @@ export interface FieldController {
   reopen(userId: string, companyId?: string): Promise<boolean>;
   /** Whether the phone holds work of this user that only a download opens again: its time has run out. */
   hasRunOut(userId: string): Promise<boolean>;
+  /**
+   * How many of the user's reports wait on this phone, also while their work is locked; those of everybody when
+   * nobody knows whose they are.
+   */
+  countUnsent(userId: string | null): Promise<number>;
   /** Brings the trips that are assigned now, and leave to work with them offline. */
   download(): Promise<boolean>;
   /** Reads the phone's records again. Answers undefined while locked. */
@@ -90,6 +95,7 @@ export function createFieldController(
     unlock,
     reopen,
     hasRunOut,
+    countUnsent: ports.store.countUnsent,
     download,
     refresh,
     begin,

@@ -2,12 +2,18 @@ import { createSingleFlight } from "../../basics/single-flight";
 import { isDriverOnline } from "../../field-protocol/driver-lease";
 import { ensure, FieldError } from "../../field-protocol/field-error";
 import { isUnsent, type FieldGrant } from "../../field-protocol/queue";
-import { createFieldSynchronizer, type FieldTransport } from "../../field-protocol/synchronizer";
+import {
+  createFieldSynchronizer,
+  UnreadableEvidence,
+  type FieldTransport,
+} from "../../field-protocol/synchronizer";
 import type { ControllerCore } from "./controller-core";
 import { SAVED_OTHERWISE, sentenceOf } from "./step-failures";
 
 const SENT = "Queue checked. Each report shows its upload and Office review status.";
 const TRIED_AGAIN = "What waits is tried again by itself.";
+/** No try brings a photo back that is gone from the phone. */
+const TOLD_BY_DRIVER = "Tell the Office what that report says.";
 
 /** How saved reports reach the company: in a step of their own, or beside all that the driver does. */
 export function createSendingSteps(core: ControllerCore) {
@@ -88,10 +94,12 @@ export function createSendingSteps(core: ControllerCore) {
       const grant = requireOnline();
       const sending = flight.run(async () => {
         let message = SENT;
+        let nextStep = TRIED_AGAIN;
         try {
           await drainAloud(grant);
         } catch (failure) {
           message = sentenceOf(failure);
+          if (failure instanceof UnreadableEvidence) nextStep = TOLD_BY_DRIVER;
         }
         try {
           requireHeld(grant);
@@ -102,7 +110,7 @@ export function createSendingSteps(core: ControllerCore) {
         }
         const { queue, draft, message: shown } = state.get();
         const isDrained = message === SENT;
-        if (!isDrained && queue.some(isUnsent)) message += ` ${TRIED_AGAIN}`;
+        if (!isDrained && queue.some(isUnsent)) message += ` ${nextStep}`;
         // It began by itself: what the driver reads or enters meanwhile stays on the screen.
         const isAside = draft !== null || shown === SAVED_OTHERWISE;
         publish({ sending: "", ...(!isAside && { message }) });

@@ -9,7 +9,7 @@ import { createDownloads } from "./downloads";
 import { createDraftCheckpoints } from "./draft-checkpoints";
 import { createDriverRecords } from "./driver-records";
 import { createGrants } from "./grants";
-import { createQueueRows, type ForgetPhotos } from "./queue-rows";
+import { countUnsent, createQueueRows, type ForgetPhotos } from "./queue-rows";
 import { createReviews } from "./reviews";
 import { createSeedChecks } from "./seed-checks";
 
@@ -28,6 +28,7 @@ export function createDeviceStore(
   const journals = createFieldJournals(transaction, digest);
   return {
     queue: createQueueRows(database, records, digest, forgetPhotos),
+    countUnsent: (userId) => database.read((connection) => countUnsent(connection, records, userId)),
     drafts: createDraftCheckpoints(open, transaction, digest, requireReady),
     journal: journals.operation,
     billingJournal: journals.billing,

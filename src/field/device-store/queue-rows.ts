@@ -2,7 +2,12 @@ import { json, type Digest } from "../../field-protocol/checks";
 import type { FieldClaim } from "../../field-protocol/claim";
 import type { FieldOwner } from "../../field-protocol/download";
 import { ensure } from "../../field-protocol/field-error";
-import { validateQueue, type FieldQueueRecord, type FieldQueueRows } from "../../field-protocol/queue";
+import {
+  isUnsent,
+  validateQueue,
+  type FieldQueueRecord,
+  type FieldQueueRows,
+} from "../../field-protocol/queue";
 import { seal } from "../../field-protocol/sealed-row";
 import type { ExpenseAttachment } from "../../money-book/costs/photos";
 import type { SqlConnection } from "../../platform/ports";
@@ -110,6 +115,23 @@ export function createQueueRows(
       });
     },
   };
+}
+
+export async function countUnsent(
+  connection: SqlConnection,
+  records: DriverRecords,
+  userId: string | null,
+): Promise<number> {
+  const owners = await connection.queryAll<{ company_id: string; user_id: string }>(
+    "SELECT DISTINCT company_id, user_id FROM field_queue",
+  );
+  let unsent = 0;
+  for (const owner of owners) {
+    if (userId !== null && owner.user_id !== userId) continue;
+    const reports = await records.reports(connection, { companyId: owner.company_id, userId: owner.user_id });
+    unsent += reports.filter(isUnsent).length;
+  }
+  return unsent;
 }
 
 /** What never changes while a report is on its way. */

@@ -5,21 +5,23 @@ import { json, type Digest } from "../../field-protocol/checks";
 import type { FieldOwner } from "../../field-protocol/download";
 import { ensure } from "../../field-protocol/field-error";
 import { parseReview } from "../../field-protocol/review-messages";
+import type { OpenWork } from "../../requests/open-work";
 import { sqlFinancialJournal, sqlOperationJournal } from "../../requests/sql-journals";
 import { readDispatchOriginal } from "./dispatch-original";
 
 /** The office requests of a member that are kept and not yet settled, as their canonical texts. */
-export interface FieldPendingWork {
-  readonly operation: string | null;
-  readonly billing: string | null;
-  readonly review: string | null;
-  readonly dispatch: string | null;
-}
+export type FieldPendingWork = Readonly<Record<OpenWork, string | null>>;
 
 export interface FieldWork {
-  readonly protocol: keyof FieldPendingWork;
+  readonly protocol: OpenWork;
   /** The request's canonical text. */
   readonly bytes: string;
+}
+
+/** What must be settled before another request can be kept. */
+export function openWorkIn(kept: FieldPendingWork): OpenWork | null {
+  const kinds = ["operation", "billing", "review", "dispatch"] as const;
+  return kinds.find((kind) => kept[kind] !== null) ?? null;
 }
 
 export async function fieldPendingWork(
@@ -51,7 +53,7 @@ export async function requireFieldWorkAdmission(
   work?: FieldWork,
 ): Promise<void> {
   const kept = await fieldPendingWork(connection, owner, digest);
-  for (const [protocol, bytes] of Object.entries(kept) as [keyof FieldPendingWork, string | null][]) {
+  for (const [protocol, bytes] of Object.entries(kept) as [OpenWork, string | null][]) {
     ensure(bytes === null || (work?.protocol === protocol && work.bytes === bytes), "conflict");
   }
   if (work) requestIdOf(work);

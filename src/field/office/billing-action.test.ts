@@ -8,7 +8,9 @@ import { until } from "../../../test-support/until";
 import type { BillingIntent } from "../../field-protocol/billing-context";
 import type { BillingPatch } from "../../field-protocol/billing-draft";
 import { json } from "../../field-protocol/checks";
+import { FieldError } from "../../field-protocol/field-error";
 import { FinancialError } from "../../money-book/financial-error";
+import type { OpenWork } from "../../requests/open-work";
 import { createFieldBillingAction } from "./billing-action";
 
 const DAY_MS = 86_400_000;
@@ -16,15 +18,21 @@ const DAY_MS = 86_400_000;
 /** An action at the phone of an owner, and what happens there between any two steps. */
 async function openAction(name: EntryName = "receipt", moment = () => {}) {
   const opened = await openBillingPhone();
-  const { reads, billing, journals, member, session } = opened;
+  const { reads, billing, finance, journals, member, session } = opened;
   const line = createLine(billing);
   const phone = {
     keeps: async () => {},
+    looks: async () => {},
     /** Between the reading of the records and whatever is asked for next. */
     hasRead: async () => {},
+    /** Of a kind that no money journal holds. */
+    otherWork: null as OpenWork | null,
   };
   const journal: typeof journals.billing = {
-    read: journals.billing.read,
+    async read() {
+      await phone.looks();
+      return journals.billing.read();
+    },
     async compareAndSet(...write) {
       await phone.keeps();
       return journals.billing.compareAndSet(...write);
@@ -46,6 +54,7 @@ async function openAction(name: EntryName = "receipt", moment = () => {}) {
     journal: withMoments(journal, moment),
     sender: withMoments(line, moment),
     session,
+    openWork: async () => phone.otherWork ?? finance.openWork(),
     newRequestId: () => `request-${(requests += 1)}`,
   });
   const shown = () => {
@@ -216,36 +225,63 @@ test.each<[string, Mishap[], "completed" | "discarded"]>([
   expect(await company.revision()).toBe(outcome === "completed" ? 1 : 0);
 });
 
-test("a request of the other journal comes first, and is settled elsewhere", async () => {
-  const { action, enter, confirm, phone, keep, shown, line } = await openAction();
-  await enter();
-  phone.keeps = async () => {
-    phone.keeps = async () => {};
-    await keep("operation", json({ protocol: 1, companyId: COMPANY, command: setCoverage() }));
-  };
-  for (const attempt of [confirm, action.open]) {
-    expect(await attempt()).toBe(false);
+test.each(["operation", "review", "dispatch"] as const)(
+  "an open request of another kind (%s) comes first: before anything is typed, and without any loss after it",
+  async (work) => {
+    const { action, enter, confirm, phone, keep, shown, line } = await openAction();
+    await enter();
+    const { draft, context } = action.getSnapshot();
+    phone.keeps = async () => {
+      phone.keeps = async () => {};
+      if (work === "operation") {
+        await keep("operation", json({ protocol: 1, companyId: COMPANY, command: setCoverage() }));
+        return;
+      }
+      phone.otherWork = work;
+      throw new FieldError("conflict");
+    };
+    expect(await confirm()).toBe(false);
+    expect(action.getSnapshot()).toMatchObject({ phase: "editing", pendingProtocol: work, draft, context });
+    expect(shown()[1]).toMatch(/^Nothing was saved: another save of yours is not confirmed yet\./);
+
+    expect(await action.open()).toBe(false);
     expect(shown()).toEqual([
       "pending",
       "Recover the retained original before starting another financial action.",
     ]);
-    expect(action.getSnapshot().pendingProtocol).toBe("operation");
+    expect(action.getSnapshot().pendingProtocol).toBe(work);
     expect(action.openRecovery()).toBe(false);
-  }
-  expect(line.sent).toEqual([]);
-});
+    expect(line.sent).toEqual([]);
+  },
+);
 
-test("what could not be kept is not sent", async () => {
+test("what could not be kept is not sent, and costs no entry", async () => {
   const { action, enter, confirm, phone, shown, line } = await openAction();
   await enter();
+  const { draft } = action.getSnapshot();
   phone.keeps = () => Promise.reject(new Error("The disk is full"));
   expect(await confirm()).toBe(false);
-  expect(shown()).toEqual([
-    "error",
-    "Current billing source could not be checked. Read it again before continuing.",
-  ]);
+  expect(shown()).toEqual(["editing", expect.stringMatching(/^Nothing was saved: this phone could not/)]);
   expect(line.sent).toEqual([]);
-  expect(await action.open()).toBe(true);
+  expect(action.getSnapshot().draft).toEqual(draft);
+  phone.keeps = async () => {};
+  expect((await action.review()) && (await confirm())).toBe(true);
+});
+
+test("a request that another window has settled meanwhile is not said to be lost", async () => {
+  const { enter, confirm, journals, line, phone, shown, company } = await openAction();
+  await enter();
+  line.fail("lost answer");
+  phone.looks = async () => {
+    const kept = await journals.billing.read();
+    if (!kept?.pending) return;
+    const { bytes, attempts } = kept.pending;
+    const settled = { revision: kept.revision + 1, pending: null, discarded: { bytes, attempts } };
+    await journals.billing.compareAndSet(kept.revision, { ...kept, ...settled });
+  };
+  expect(await confirm()).toBe(false);
+  expect(shown()).toEqual(["error", expect.stringContaining("was checked in another window")]);
+  expect(await company.revision()).toBe(1);
 });
 
 test("office staff read what only the owner may do as an error", async () => {

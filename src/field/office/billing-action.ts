@@ -16,6 +16,7 @@ import {
 } from "../../field-protocol/billing-draft";
 import type { BillingPreview } from "../../field-protocol/billing-reads";
 import { json } from "../../field-protocol/checks";
+import { sentenceOf } from "../../field-protocol/field-error";
 import { CostError } from "../../money-book/cost-error";
 import { FinancialError, requireFinancial } from "../../money-book/financial-error";
 import {
@@ -26,12 +27,18 @@ import {
 import { createActionWorkflow, type ActionSnapshot, type OfficeAction } from "../../requests/action-workflow";
 import { emptyFinancialJournal } from "../../requests/financial-journal";
 import { createFinancialController } from "../../requests/money-controllers";
+import type { FindOpenWork } from "../../requests/open-work";
 import { createFinancialRecoveryView } from "../../requests/recovery-view";
 import type { RetainedJournalStore, RetainedScope, RetainedSender } from "../../requests/retained-journal";
 import { createOfficeSessionBoundary, type SessionSource } from "../../requests/session-boundary";
 import { PendingFieldFinancialRequest, type OfficeBillingReads } from "../services/billing-service";
 
 const END_OF_TIME = "9999-12-31";
+
+const PENDING = "Recover the retained original before starting another financial action.";
+/** In another window, where its user has read what became of it. */
+const SETTLED_ELSEWHERE =
+  "This save was checked in another window. Look for it in the current records before you enter it again.";
 
 export interface BillingActionPorts {
   reads: Pick<OfficeBillingReads, "context" | "preview">;
@@ -40,12 +47,11 @@ export interface BillingActionPorts {
   sender: RetainedSender;
   session: SessionSource;
   newRequestId(): string;
+  openWork: FindOpenWork;
   clock?: TimerPorts;
 }
 
 interface BillingFields {
-  /** Whose request must be settled before anything new, in phase "pending" alone. */
-  pendingProtocol: "operation" | "billing" | null;
   context: BillingContext | null;
   draft: BillingDraft | null;
   confirmation: { readonly preview: BillingPreview } | null;
@@ -62,7 +68,7 @@ export interface FieldBillingAction extends OfficeAction<BillingFields, BillingP
 export function createFieldBillingAction(
   scope: RetainedScope,
   given: BillingIntent,
-  { reads, journal, sender, session, newRequestId, clock = systemTimers }: BillingActionPorts,
+  { reads, journal, sender, session, newRequestId, openWork, clock = systemTimers }: BillingActionPorts,
 ): FieldBillingAction {
   const member = emptyFinancialJournal(scope).scope;
   const intent = parseBillingIntent(given);
@@ -71,8 +77,9 @@ export function createFieldBillingAction(
   const action = createActionWorkflow<BillingFields, FinancialRequest, FinancialReceipt>({
     boundary,
     controller,
+    openWork,
     createRecovery: (source) => createFinancialRecoveryView(member, journal, sender, source, clock),
-    empty: { pendingProtocol: null, context: null, draft: null, confirmation: null, receipt: null },
+    empty: { context: null, draft: null, confirmation: null, receipt: null },
     messages: {
       idle: "Read current billing records before entering an action.",
       loading: "Reading current billing sources and retained originals.",
@@ -82,6 +89,7 @@ export function createFieldBillingAction(
       leftRecovery: "Read current billing records to continue.",
       resumed: "Read current billing records to continue.",
       locked: "Billing view locked. Retained originals are preserved.",
+      pending: PENDING,
       sessionEnded: "Current authorized account and connection required.",
     },
     explain: (failure) =>
@@ -99,7 +107,7 @@ export function createFieldBillingAction(
     return true;
   }
 
-  /** For a request that was not confirmed at once: the journal says whether it was kept, and what became of it. */
+  /** For a request that was kept and not confirmed at once: the journal says what has become of it. */
   async function showOutcome(bytes: string, current: () => unknown): Promise<boolean> {
     const kept = await journal.read();
     current();
@@ -111,9 +119,8 @@ export function createFieldBillingAction(
       replace("pending", message, { pendingProtocol: "billing" });
       return false;
     }
-    // It was not kept. When another request is in its way, this reading fails with it.
-    await reads.context(intent);
-    throw new FinancialError("unavailable");
+    replace("error", SETTLED_ELSEWHERE);
+    return false;
   }
 
   async function previewOf(context: BillingContext, draft: BillingDraft): Promise<BillingPreview> {
@@ -132,7 +139,8 @@ export function createFieldBillingAction(
   return {
     ...controls,
     intent,
-    openRecovery: () => controls.getSnapshot().pendingProtocol !== "operation" && controls.openRecovery(),
+    openRecovery: () =>
+      (controls.getSnapshot().pendingProtocol ?? "billing") === "billing" && controls.openRecovery(),
 
     open: () =>
       action.open(async (current) => {
@@ -198,10 +206,13 @@ export function createFieldBillingAction(
 
         requireFinancial(await controller.read(), "unavailable");
         current();
-        const receipt = await action.send(request, "Retaining and sending this original once.", current);
-        const message = "Original billing action confirmed. Read current statements for balances.";
-        if (receipt) return complete(receipt, message);
-        return showOutcome(bytes, current);
+        const sent = await action.send(request, "Retaining and sending this original once.", current);
+        if (sent === "not_kept") return false;
+        if (sent === "open") return showOutcome(bytes, current);
+        return complete(
+          sent.receipt,
+          "Original billing action confirmed. Read current statements for balances.",
+        );
       });
     },
   };
@@ -214,7 +225,7 @@ async function previewOrRefusal(preview: () => Promise<BillingPreview>): Promise
   } catch (failure) {
     if (failure instanceof CostError) return failure.message;
     if (!isRefusal(failure)) throw failure;
-    return "Check every required field and review the current amounts again.";
+    return sentenceOf(failure) ?? "Check every required field and review the current amounts again.";
   }
 }
 

@@ -9,7 +9,7 @@ import {
   type DispatchReceipt,
   type DispatchRequest,
 } from "../../field-protocol/dispatch/dispatch-messages";
-import { ensure, reasonOf } from "../../field-protocol/field-error";
+import { ensure, reasonOf, sentenceOf } from "../../field-protocol/field-error";
 import type { CompanySessionBridge, CompanySessionLease } from "../../session/company-session";
 import { fieldCopy } from "../../session/wording";
 import { TripError } from "../../trips/checks";
@@ -228,7 +228,7 @@ export function createFieldDispatchController(
 function notSaved(failure: unknown): string {
   // The trip rules refuse with a sentence of their own, which the hosted server tells as "invalid".
   const reason = failure instanceof TripError ? "invalid" : reasonOf(failure);
-  return `Not saved. ${SENTENCES[reason ?? "unavailable"] ?? UNREACHABLE}`;
+  return `Not saved. ${sentenceOf(failure) ?? SENTENCES[reason ?? "unavailable"] ?? UNREACHABLE}`;
 }
 
 /** A trip can't be given to a driver who has left. To post it again would only cost the user their sign-in. */

@@ -51,7 +51,8 @@ async function send(...answers: readonly Answer[]) {
     (failure) => failure instanceof OriginalRefused,
   );
   const presses: Settlement[] = [];
-  while (state.get().original && left.length > 0) {
+  // A press that sends nothing would be made for ever.
+  while (state.get().original && left.length > 0 && presses.length <= answers.length) {
     const press = state.get().refused ? "discard" : state.get().notFound ? "retry" : "result";
     presses.push(press);
     await settle(press, original, step).catch(() => {});

@@ -1,6 +1,6 @@
 import type { Observable } from "../../basics/observable";
 import type { SendMode } from "../../field-protocol/checks";
-import { ensure } from "../../field-protocol/field-error";
+import { ensure, sentenceOf } from "../../field-protocol/field-error";
 import { refusalOf } from "../../field-protocol/synchronizer";
 import type { CompanySessionLease } from "../../session/company-session";
 import { TripError } from "../../trips/checks";
@@ -66,10 +66,10 @@ export const REFUSED =
   "The server refused this request and has no saved result for it. You may discard it, or retry this exact request.";
 const DISCARDED = "Refused request discarded. Nothing was saved. New work can continue.";
 
-/** A post was refused, and its request may be given up now. Its message is for the user. */
+/** A post was refused, and its request may be given up now. Its message is for the user: the server's own, if it has one. */
 export class OriginalRefused extends Error {
-  constructor() {
-    super(REFUSED);
+  constructor(sentence = REFUSED) {
+    super(sentence);
   }
 }
 
@@ -121,7 +121,7 @@ export function createKeptOriginal<
         () => false,
       );
       if (isConfirmed) return;
-      throw mayDiscard(original) ? new OriginalRefused() : failure;
+      throw mayDiscard(original) ? new OriginalRefused(sentenceOf(failure)) : failure;
     }
     ensure(await confirm(original, reply, step), "unavailable");
   }

@@ -1,5 +1,5 @@
 import { ensure, reasonOf } from "../../field-protocol/field-error";
-import { parseCompanies, type AccessGateway } from "../../session/access";
+import { parseCompanies, refusalReason, type AccessGateway } from "../../session/access";
 import type { CompanySessionBridge, CompanySessionLease } from "../../session/company-session";
 import type { FieldCall } from "./field-calls";
 
@@ -9,9 +9,12 @@ export interface ConnectedCallPorts {
   companies(token: string): ReturnType<AccessGateway["listCompanies"]>;
   /** The user has lost the lease's company. */
   onCompanyGone(lease: CompanySessionLease): Promise<void>;
-  /** The server refused the current lease. */
-  onRefused(): void;
+  /** The server refused the current lease, or the token that it came with has ended. */
+  onRefused(lease: CompanySessionLease, hasEnded: boolean): void;
 }
+
+/** What a refused lease comes to: its company is gone, its token has ended, or neither is known. */
+type Refusal = "gone" | "ended" | "unexplained";
 
 /**
  * Calls of the company's hosted server. What it answers counts only under the lease that it was asked under:
@@ -19,25 +22,31 @@ export interface ConnectedCallPorts {
  */
 export function createConnectedCalls(ports: ConnectedCallPorts): FieldCall {
   const { session, companies, onCompanyGone, onRefused } = ports;
-  const goneByLease = new WeakMap<CompanySessionLease, Promise<boolean>>();
+  const refusals = new WeakMap<CompanySessionLease, Promise<Refusal>>();
 
-  /** Asked once for each lease, however many calls are refused under it. */
-  function isCompanyGone(lease: CompanySessionLease): Promise<boolean> {
-    const gone = goneByLease.get(lease) ?? askWhetherGone(lease).catch(() => false);
-    goneByLease.set(lease, gone);
-    return gone;
+  /** The field server gives no reason. The service is asked once for each lease, however many calls are refused. */
+  function explain(lease: CompanySessionLease): Promise<Refusal> {
+    const refusal = refusals.get(lease) ?? ask(lease);
+    refusals.set(lease, refusal);
+    return refusal;
   }
 
-  async function askWhetherGone({ token, companyId }: CompanySessionLease) {
-    const memberships = parseCompanies(await companies(token));
-    return !memberships.some((membership) => membership.companyId === companyId);
+  async function ask({ token, companyId }: CompanySessionLease): Promise<Refusal> {
+    try {
+      const memberships = parseCompanies(await companies(token));
+      const isMember = memberships.some((membership) => membership.companyId === companyId);
+      return isMember ? "unexplained" : "gone";
+    } catch (failure) {
+      return refusalReason(failure) === "signed_out" ? "ended" : "unexplained";
+    }
   }
 
   async function close(lease: CompanySessionLease, reason: ReturnType<typeof reasonOf>) {
     const isCurrent = () => session.getSnapshot() === lease;
     if (!isCurrent() || (reason !== "signed_out" && reason !== "forbidden")) return;
-    if (reason === "forbidden" && (await isCompanyGone(lease))) await onCompanyGone(lease);
-    if (isCurrent()) onRefused();
+    const refusal = reason === "forbidden" ? await explain(lease) : "ended";
+    if (refusal === "gone") await onCompanyGone(lease);
+    if (isCurrent()) onRefused(lease, refusal === "ended");
   }
 
   return async (_mode, work) => {

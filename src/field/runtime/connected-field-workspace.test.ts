@@ -217,7 +217,13 @@ test("what could not be sent goes by itself: a slow photo keeps no other back, a
   );
 
   workspace.onWay = () => {};
-  await expect.poll(aMinuteLater).toEqual(["uploaded", "uploaded"]);
+  // The next report lies half entered, and the phone has found a better network.
+  field.begin(field.getSnapshot().downloads[1]!, "collection", field.getSnapshot().grant!);
+  const { draft } = field.getSnapshot();
+  workspace.phone.connect(true);
+  await sent(runtime);
+  expect(field.getSnapshot().draft).toBe(draft);
+  await field.discard(draft!);
   expect(workspace.asked.filter((operation) => [first, second].includes(operation))).toEqual([first, second]);
   // With nothing left to send, nothing is asked either.
   await new Promise((resolve) => setTimeout(resolve, 20));
@@ -314,6 +320,15 @@ test("a sign-out ends the user's work offline, and everybody's when nobody knows
   await next.account.signout();
   expect(next.account.getSnapshot().kind).toBe("signed_out");
   expect(await next.field.unlock(lease)).toBe(false);
+
+  // Nor is it left where nobody can read who is signed in.
+  await workspace.signIn(next);
+  await next.field.download();
+  await workspace.store.set("session", "{");
+  const last = workspace.startField().runtime;
+  await last.account.restore();
+  await last.account.signout();
+  expect([last.account.getSnapshot().kind, await last.field.unlock(lease)]).toEqual(["unavailable", false]);
 });
 
 test("a sign-out ends the sign-in, also when the phone can't store the end of offline work", async () => {

@@ -4,6 +4,7 @@ import type { Digest } from "../../field-protocol/checks";
 import { ensure } from "../../field-protocol/field-error";
 import { createHostedFieldClient, type HostedFieldOptions } from "../../field-protocol/hosted/hosted-client";
 import type { FieldIntake } from "../../field-protocol/intake";
+import type { Network } from "../../platform/ports";
 import { createCompanySessionBridge } from "../../session/company-session";
 import type { SessionController } from "../../session/session-controller";
 import { sessionFromToken } from "../../session/session-token";
@@ -30,8 +31,12 @@ export interface ConnectedFieldWorkspaceOptions
   evidence: FieldEvidence;
   /** Sends uncaught errors from now on. Returns what ends that. */
   setErrorSink(sink: ErrorSink): () => void;
+  network: Pick<Network, "onChange">;
   clock?: TimerPorts;
 }
+
+/** All that the hosted client must have of a service, whose answers it hands on unchecked. */
+type OperationsOf<Service> = Record<keyof Omit<Service, "arm">, unknown>;
 
 /** Field work of a real company: its server is hosted, and the phone keeps what its users do until that has it. */
 export function createConnectedFieldWorkspace(options: ConnectedFieldWorkspaceOptions): FieldRuntime {
@@ -95,15 +100,19 @@ export function createConnectedFieldWorkspace(options: ConnectedFieldWorkspaceOp
     store,
     evidence,
     // Whoever works with an answer, or keeps it, checks it there.
-    service: hosted.intake as FieldIntake,
-    finance: createFieldFinancialService({ store, session, server: hosted.financial }) as RuntimeFinance,
+    service: hosted.intake satisfies OperationsOf<FieldIntake> as FieldIntake,
+    finance: createFieldFinancialService({
+      store,
+      session,
+      server: hosted.financial,
+    }) satisfies OperationsOf<RuntimeFinance> as RuntimeFinance,
     billing: createFieldBillingService({ store, server: hosted.billing }),
     billingReads: createFieldBillingReads({ store, session, server: hosted.billingReads }),
     moneyReaders: createFieldFinancialReaders({
       store,
       session,
       server: hosted.readers,
-    }) as RuntimeMoneyReaders,
+    }) satisfies OperationsOf<RuntimeMoneyReaders> as RuntimeMoneyReaders,
     journals: store,
     dispatchService: createFieldDispatchService({
       store: { dispatch: store.dispatch, financial: store },
@@ -116,13 +125,21 @@ export function createConnectedFieldWorkspace(options: ConnectedFieldWorkspaceOp
       companies: options.companies,
       // A failure is told by field work itself, which stays locked.
       onCompanyGone: ({ userId }) => runtime.field.signout(userId).catch(() => {}),
-      onRefused: account.lock,
+      onRefused({ token }, hasEnded) {
+        // What was refused is asked again under the next lease.
+        if (hasEnded && account.distrust(token)) void session.refresh();
+        else account.lock();
+      },
     }),
     send: createReportSender({ session, hosted, evidence }),
     digest,
     newFieldId: newId,
     clock,
     isConnected: true,
+    onConnection: (listener) =>
+      options.network.onChange((isOffline) => {
+        if (!isOffline) listener();
+      }),
     initialize: store.initialize,
   });
 

@@ -14,7 +14,12 @@ import { createFieldFinancialStatus, type FieldFinancialStatus } from "../financ
 import { createFieldDispatchController, type FieldDispatchController } from "../office/dispatch-controller";
 import { createFieldReviewController, type FieldReviewController } from "../office/review-controller";
 import type { OfficeDirectory, OfficeDispatchService } from "../services/dispatch-service";
-import { createFieldSyncCoordinator, keepTrying, type FieldSyncCoordinator } from "../sync-coordinator";
+import {
+  createFieldSyncCoordinator,
+  keepTrying,
+  type FieldSyncCoordinator,
+  type OnConnection,
+} from "../sync-coordinator";
 import { openingProof, throughCalls } from "./field-calls";
 import { createRuntimeMoney, type RuntimeMoney, type RuntimeMoneyParts } from "./runtime-money";
 
@@ -38,6 +43,8 @@ export interface FieldRuntime extends RuntimeMoney {
   financialStatus: FieldFinancialStatus;
   /** Sends the driver's saved reports by itself. */
   sync: FieldSyncCoordinator;
+  /** What had no answer can be asked again then. */
+  onConnection: OnConnection;
   /** How the office changes its setup list and its trips. */
   dispatch: FieldDispatchController;
   dispatchService: RuntimeDispatchService;
@@ -78,7 +85,14 @@ export interface FieldRuntimeParts
   extends
     Pick<
       FieldRuntime,
-      "account" | "session" | "availability" | "evidence" | "initialize" | "arm" | "sampleName"
+      | "account"
+      | "session"
+      | "availability"
+      | "evidence"
+      | "onConnection"
+      | "initialize"
+      | "arm"
+      | "sampleName"
     >,
     Omit<RuntimeMoneyParts, "session"> {
   store: FieldControllerPorts["store"] & Parameters<typeof createFieldReviewController>[0];
@@ -94,7 +108,18 @@ export interface FieldRuntimeParts
 export const GRANT_LIFETIME_MS = 8 * 60 * 60 * 1000;
 
 export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
-  const { account, session, availability, store, service, call, clock, newFieldId, isConnected } = parts;
+  const {
+    account,
+    session,
+    availability,
+    store,
+    service,
+    call,
+    clock,
+    newFieldId,
+    isConnected,
+    onConnection,
+  } = parts;
   const { now } = clock;
 
   const field = createFieldController(
@@ -153,7 +178,7 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
     financialStatus.refresh,
     now,
   );
-  const stopTrying = keepTrying(field, sync, clock);
+  const stopTrying = keepTrying(field, sync, clock, onConnection);
 
   function hide() {
     field.lock();
@@ -171,6 +196,7 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
     ...money,
     financialStatus,
     sync,
+    onConnection,
     dispatch,
     dispatchService,
     newFieldId,

@@ -14,6 +14,7 @@ import {
   type FinancialReadController,
   type FinancialReader,
 } from "../../requests/financial-read-controller";
+import type { FindOpenWork } from "../../requests/open-work";
 import {
   createFinancialRecoveryView,
   createOperationRecoveryView,
@@ -59,8 +60,8 @@ export interface RuntimeFinance
     RetainedSender {
   /** Takes a report into the company's book, once, and names the decision that it waits for. */
   prepare(sourceId: string): Promise<ActionIntent>;
-  /** Which journal holds a money request of the reader's own that must be settled first. */
-  openWork(): Promise<"operation" | "billing" | null>;
+  /** The request of the reader's own that must be settled before another one, of whatever kind. */
+  openWork: FindOpenWork;
   /** Only in preview builds: the next decision that is posted meets this fault. */
   arm?(fault: SyntheticFault): void;
 }
@@ -124,6 +125,7 @@ export function createRuntimeMoney(parts: RuntimeMoneyParts): RuntimeMoney {
         sender: billing,
         session,
         newRequestId,
+        openWork: finance.openWork,
         clock,
       }),
     billingRecovery: (scope) =>
@@ -132,6 +134,7 @@ export function createRuntimeMoney(parts: RuntimeMoneyParts): RuntimeMoney {
       createSourceAction(scope, intent, {
         ...sourcePorts(scope),
         newRequestId,
+        openWork: finance.openWork,
         // As many as the largest server has: the one of a preview build offers fewer.
         mostTrips: PILOT_FIELD_LIMITS.trips,
       }),

@@ -2,6 +2,7 @@ import type { CompanyMoneyReply } from "../../field-server/money/company-money";
 import { parseOperationRequest } from "../../money-book/messages/operation-request";
 import { parseActionIntent, type ActionIntent } from "../../money-book/messages/source-actions";
 import type { RetainedSender } from "../../requests/retained-journal";
+import { openWorkIn } from "../journals/work-admission";
 import { createAdmittedSender, keptWork, openMoneyWork, type MoneyPorts } from "./money-work";
 
 interface FinancialServer extends RetainedSender {
@@ -14,8 +15,8 @@ export function createFieldFinancialService<Server extends FinancialServer>(port
   return {
     ...server,
     ...createAdmittedSender(ports, "operation", parseOperationRequest),
-    /** The journal whose request must be settled before anything new is done with the company's money. */
-    openWork: async () => openMoneyWork(await keptWork(ports)),
+    /** The request of the member's own that must be settled before another one, of whatever kind. */
+    openWork: async () => openWorkIn(await keptWork(ports)),
     /** While another request is kept, no report enters the book: one that is there already is still opened. */
     async prepare(sourceId: string): Promise<ActionIntent> {
       const mayAdmit = openMoneyWork(await keptWork(ports)) === null;

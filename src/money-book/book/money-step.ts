@@ -13,6 +13,7 @@ import { isOpeningSourceId } from "../receipts/opening-parts";
 import { indexEvent } from "./book-head";
 import type { BookChangeSet, BookHead, BookState, StepState } from "./book-state";
 import { validateAfterCutoverOn } from "./cutover";
+import { requireRoom } from "./full-book";
 import type { BookLimits } from "./limits";
 import { Overlay } from "./overlay";
 
@@ -52,10 +53,8 @@ export function takeEvent(state: StepState, event: MoneyEvent, limits: BookLimit
     );
     return false;
   }
-  requireCost(
-    countedEvents(rule, command, head) < limits[rule.capacity],
-    "Local sample expense capacity reached. Preserve this installation.",
-  );
+  const isFull = "Local sample expense capacity reached. Preserve this installation.";
+  requireRoom(countedEvents(rule, command, head), limits, rule.capacity, isFull);
 
   const totals = rule.apply(state, event, limits);
   const entry = { index: head.size, maxAtBefore: head.maxAt, event };

@@ -1,5 +1,6 @@
 import { isIdentifier } from "../../basics/identifiers";
 import { companyOf, notBefore, type BookState } from "../book/book-state";
+import { requireRoom } from "../book/full-book";
 import { requireCost } from "../cost-error";
 import type { ReviewCollection, SubmitCollection } from "../model/commands";
 import type { MoneyEvent } from "../model/events";
@@ -29,10 +30,8 @@ export const submitCollection: CommandRule<SubmitCollection> = {
     const { actor, command, at, receiptCustomer } = event;
     const head = state.head();
     requireCurrent(state, event);
-    requireCost(
-      head.collections < limits.collectionClaims,
-      "Local collection capacity reached. Existing claims can still be reviewed",
-    );
+    const isFull = "Local collection capacity reached. Existing claims can still be reviewed";
+    requireRoom(head.collections, limits, "collectionClaims", isFull);
     const reference = receiptReferenceKey(command.reference);
     requireCost(
       !state.key("collection-ref", reference) && !state.key("receipt-ref", reference),

@@ -1,4 +1,5 @@
 import { companyOf, notBefore } from "../book/book-state";
+import { requireRoom } from "../book/full-book";
 import { expenseText, validateExpenseDraft } from "../checks";
 import { requireCost } from "../cost-error";
 import { attachmentSignature, validateViewedAttachments } from "../costs/photos";
@@ -27,10 +28,8 @@ export const submitExpense: CommandRule<SubmitExpense> = {
   apply(state, { actor, command, at }, limits) {
     const head = state.head();
     const photos = command.attachments ?? [];
-    requireCost(
-      head.expenses < limits.expenses,
-      "Local sample expense capacity reached. Existing claims can still be reviewed.",
-    );
+    const isFull = "Local sample expense capacity reached. Existing claims can still be reviewed.";
+    requireRoom(head.expenses, limits, "expenses", isFull);
     requireCost(
       photos.every((photo) => !state.key("photo", photo.id)),
       "Photo already belongs to another expense",

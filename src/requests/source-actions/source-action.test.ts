@@ -26,6 +26,7 @@ import {
   openRequestJournals,
   settle,
 } from "../../../test-support/server/money-requests";
+import { FieldError } from "../../field-protocol/field-error";
 import type { ExpenseAttachment } from "../../money-book/costs/photos";
 import { FinancialError } from "../../money-book/financial-error";
 import type { ActionIntent } from "../../money-book/messages/source-actions";
@@ -84,7 +85,10 @@ function openAction(
       money: { read: around(pass, money.read) },
       context: { read: around(pass, (...request) => context.read(...request)) },
     },
-    journal: { read: around(pass, journal.read), compareAndSet: around(pass, journal.compareAndSet) },
+    journal: {
+      read: around(pass, journal.read),
+      compareAndSet: around(pass, (...write) => journal.compareAndSet(...write)),
+    },
     sender: { send: around(pass, line.send) },
     session: seat,
     clock,
@@ -452,6 +456,26 @@ test("a request that was kept meanwhile comes first", async () => {
   expect(await action.confirm(action.getSnapshot().confirmation!)).toBe(false);
   expect(shown()).toEqual(["pending", "An original request needs recovery. Do not make another copy."]);
   expect(line.sent).toHaveLength(1);
+});
+
+test("what the phone refuses to keep is not saved, and costs neither entry nor photo", async () => {
+  const { action, journal, shown, line } = openAction(INTENTS.review, [claim({ attachments: photos })]);
+  await action.open();
+  const { context } = action.getSnapshot().bundle!;
+  for (const { id } of photos) action.viewed(id, context);
+  action.change({ decision: "approved", note: "Seen" });
+  expect(await action.review()).toBe(true);
+  const { draft, viewedIds } = action.getSnapshot();
+  const { compareAndSet } = journal;
+  journal.compareAndSet = () => Promise.reject(new FieldError("conflict"));
+  expect(await action.confirm(action.getSnapshot().confirmation!)).toBe(false);
+  expect(shown()).toEqual(["editing", expect.stringMatching(/^Nothing was saved: /)]);
+  expect(action.getSnapshot()).toMatchObject({ draft, viewedIds, confirmation: null });
+  expect(line.sent).toEqual([]);
+
+  journal.compareAndSet = compareAndSet;
+  expect(await action.review()).toBe(true);
+  expect(await action.confirm(action.getSnapshot().confirmation!)).toBe(true);
 });
 
 test.each([{ role: "driver" }, { aal: "aal1" }, { online: false }] as const)(

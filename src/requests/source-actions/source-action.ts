@@ -12,6 +12,7 @@ import {
 import { parseActionIntent, type ActionIntent } from "../../money-book/messages/source-actions";
 import { createActionWorkflow, type ActionSnapshot, type OfficeAction } from "../action-workflow";
 import { createOperationController } from "../money-controllers";
+import type { FindOpenWork } from "../open-work";
 import { emptyOperationJournal, prepareOperationRequest } from "../operation-journal";
 import { createOperationRecoveryView } from "../recovery-view";
 import type { RetainedScope } from "../retained-journal";
@@ -24,6 +25,8 @@ import { buildSourceAction } from "./build-source-action";
 
 export interface SourceActionPorts extends SourcePorts {
   newRequestId(): string;
+  /** Where the member can have other requests under way than those of this journal. */
+  openWork?: FindOpenWork;
   /** How many trips the server offers for a split at the most. */
   mostTrips?: number;
 }
@@ -63,7 +66,7 @@ export function createSourceAction(
 ): SourceActionWorkflow {
   const member = emptyOperationJournal(scope).scope;
   const intent = parseActionIntent(given);
-  const { journal, sender, session, clock, newRequestId, mostTrips } = ports;
+  const { journal, sender, session, clock, newRequestId, mostTrips, openWork = noOtherWork } = ports;
   const now = clock?.now ?? Date.now;
   const boundary = createOfficeSessionBoundary(member, session, clock);
   const reads = createActionReads(intent, createSourceReads(member.companyId, ports, boundary), mostTrips);
@@ -71,6 +74,7 @@ export function createSourceAction(
   const action = createActionWorkflow<SourceActionFields, OperationRequest, OperationReceipt>({
     boundary,
     controller,
+    openWork,
     createRecovery: (source) => createOperationRecoveryView(member, journal, sender, source, clock),
     empty: { bundle: null, draft: null, confirmation: null, receipt: null, viewedIds: [] },
     messages: {
@@ -82,12 +86,12 @@ export function createSourceAction(
       leftRecovery: "Read the source again before entering another action.",
       resumed: "Read the current source to continue.",
       locked: "Action locked. Confirm your current account, connection and verification, then read again.",
+      pending: PENDING,
       sessionEnded: "Action locked. Confirm current access and connection, then read again.",
     },
     explain(failure) {
       if (failure instanceof PendingOperation) {
-        const message = "An original request needs recovery. Do not make another copy.";
-        return { phase: "pending", message };
+        return { phase: "pending", message: PENDING, fields: { pendingProtocol: "operation" } };
       }
       return {
         phase: "error",
@@ -193,20 +197,18 @@ export function createSourceAction(
           throw failure;
         }
 
-        const receipt = await action.send(
-          request,
-          "Retaining and sending this original action once.",
-          current,
-        );
-        if (!receipt) {
+        const sent = await action.send(request, "Retaining and sending this original action once.", current);
+        if (sent === "not_kept") return false;
+        if (sent === "open") {
           replace(
             "pending",
             "Save outcome needs checking. Open the original request recovery; do not create another copy.",
+            { pendingProtocol: "operation" },
           );
           return false;
         }
         const message = "Original action confirmed. Return to source records for current totals.";
-        replace("completed", message, { receipt });
+        replace("completed", message, sent);
         return true;
       });
     },
@@ -225,6 +227,9 @@ export function createSourceAction(
   };
 }
 
+const noOtherWork = async () => null;
+
+const PENDING = "An original request needs recovery. Do not make another copy.";
 const CHANGED = "Records changed. Review your entries again before saving.";
 const UNAVAILABLE = "Current source or supporting details are unavailable. Read again before continuing.";
 

@@ -76,12 +76,23 @@ test("a save that the server refuses for good is given up, and makes room for ne
   await press("Check local result");
   await press("Review original retry");
   await press("Retry original request");
-  await screen.findByText("Somebody else was first");
+  await screen.findByText("Nothing was saved: the records have changed");
   await press("Discard refused request");
   screen.getByText("Discard this refused request?");
   await press("Discard refused request");
   await screen.findByText("No retained operation request for this account on this phone.");
   expect(await runtime.finance.openWork()).toBeNull();
+});
+
+test("an earlier request is never taken for the one that the user asks about", async () => {
+  const opened = await openOfficeAfterReports();
+  expect(await coverToll(opened, "No toll road")).toBe("completed");
+  const controller = opened.runtime.financialRecovery(opened.lease);
+  showInHome(() => <OperationRecoveryWorkspace controller={controller} askedId="another" />);
+  await screen.findByRole("heading", { name: "Last settled request" });
+  screen.getByText("No toll road");
+  screen.getByText(/look for it in the current records before you enter it again/);
+  expect(screen.queryByText(/confirmed/)).toBeNull();
 });
 
 test("what must be seen again before a retry is shown when there is one", async () => {

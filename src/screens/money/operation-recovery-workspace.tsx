@@ -14,7 +14,9 @@ import { OperationRequestSummary } from "./operation-request-summary";
 import { RetainedRequest, type Prompt } from "./retained-request";
 
 export interface OperationRecoveryWorkspaceProps {
-  controller: RetainedRecoveryView<{ readonly postedAt: string }>;
+  controller: RetainedRecoveryView<{ readonly requestId: string; readonly postedAt: string }>;
+  /** The request that the user comes to ask about, where it is known. */
+  askedId?: string | null;
   onBack?: (() => void) | undefined;
   /** What has to be seen again before a retry. */
   evidence?: ReactNode;
@@ -29,7 +31,14 @@ export interface OperationRecoveryWorkspaceProps {
 
 /** Settles the one money request whose outcome is open: by its result, and never by making it anew. */
 export function OperationRecoveryWorkspace(props: OperationRecoveryWorkspaceProps) {
-  const { controller, onBack, evidence, retryAllowed = true, isPreview = isSessionPreview } = props;
+  const {
+    controller,
+    askedId = null,
+    onBack,
+    evidence,
+    retryAllowed = true,
+    isPreview = isSessionPreview,
+  } = props;
   const {
     requestSummary = (bytes) => <OperationRequestSummary bytes={bytes} />,
     emptyMessage = "No retained operation request for this account on this phone.",
@@ -40,7 +49,10 @@ export function OperationRecoveryWorkspace(props: OperationRecoveryWorkspaceProp
   // Whatever has changed since the user was asked, they look at again first.
   const openPrompt = prompt?.snapshot === snapshot ? prompt : null;
   const busy = phase === "saving" || phase === "loading";
-  const isSaved = phase === "ready" && journal !== null && journal.completed !== null;
+  // An earlier request says nothing about the one that the user asks about.
+  const receipt = journal?.completed?.receipt;
+  const isAnswer = receipt !== undefined && (snapshot.isAnswer === true || receipt.requestId === askedId);
+  const isSaved = phase === "ready" && isAnswer;
   // Nothing else leads on from here.
   const isUnread = journal === null && !busy;
 
@@ -86,14 +98,15 @@ export function OperationRecoveryWorkspace(props: OperationRecoveryWorkspaceProp
           {requestSummary(journal.pending.bytes)}
         </RetainedRequest>
       )}
+      {phase === "ready" && !journal?.pending && !isAnswer && <Words>{emptyMessage}</Words>}
       {journal?.completed && (
         <>
-          <Heading>Original request confirmed</Heading>
+          {!isAnswer && <Words>{MISSED}</Words>}
+          <Heading>{isAnswer ? "Original request confirmed" : "Last settled request"}</Heading>
           {requestSummary(journal.completed.bytes)}
           <Words>{`Recorded on: ${statementPostingDate(journal.completed.receipt.postedAt)} · Manila`}</Words>
         </>
       )}
-      {phase === "ready" && !journal?.pending && !journal?.completed && <Words>{emptyMessage}</Words>}
       {!openPrompt && (
         <ReceiptAction quiet primary={isUnread} disabled={busy} onPress={() => void controller.look()}>
           Read saved request
@@ -103,4 +116,5 @@ export function OperationRecoveryWorkspace(props: OperationRecoveryWorkspaceProp
   );
 }
 
+const MISSED = "If you miss a save of yours, look for it in the current records before you enter it again.";
 const NOTHING_ENTERED = { unsaved: false, title: "", text: "" } as const;

@@ -35,7 +35,7 @@ export function RetainedRequest(props: RetainedRequestProps) {
   useNewStep(prompt);
   const isAbsent = phase === "retry_ready";
   const mayDiscard = isAbsent && pending.status === "refused_not_found";
-  const title = mayDiscard && !isBarred ? refusedTitle(isUnreadable) : "No saved result found";
+  const refusal = mayDiscard && !isBarred ? refusalWords(isUnreadable, pending.refusal) : null;
 
   async function retry() {
     await controller.retryOriginal();
@@ -43,9 +43,10 @@ export function RetainedRequest(props: RetainedRequestProps) {
   }
   return (
     <>
-      <Heading>{isAbsent ? title : "Confirmation pending"}</Heading>
+      <Heading>{refusal?.title ?? (isAbsent ? "No saved result found" : "Confirmation pending")}</Heading>
       {!mayDiscard && children}
       <Words>{explanationOf(pending, copy)}</Words>
+      {refusal?.next && <Words>{refusal.next}</Words>}
       {mayDiscard && !prompt && (
         <ReceiptAction primary onPress={() => ask({ snapshot, step: "discard" })}>
           {copy.discardAction}
@@ -129,8 +130,13 @@ function explanationOf({ status }: PendingRequest, copy: ReturnType<typeof field
   return "Keep this original request. A missing reply does not mean the save failed. Do not create another copy.";
 }
 
-/** Why a request was refused for good. */
-export function refusedTitle(isUnreadable: boolean): string {
+/** Why a request was refused for good, and what its user does next. */
+export function refusalWords(isUnreadable: boolean, refusal?: string): { title: string; next?: string } {
+  if (isUnreadable) return { title: "The server can't read this request" };
+  if (refusal) return { title: "Nothing was saved", next: refusal };
   // What the server can read, it refuses because the records are others than those that it was made for.
-  return isUnreadable ? "The server can't read this request" : "Somebody else was first";
+  return {
+    title: "Nothing was saved: the records have changed",
+    next: "Something else was saved after you opened them. Decide again from the current records.",
+  };
 }

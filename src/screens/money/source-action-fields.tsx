@@ -4,6 +4,7 @@ import { emptyActionDraft, type ActionDraftOf } from "../../requests/source-acti
 import type { ActionBundle } from "../../requests/source-actions/action-form";
 import type { SourceActionWorkflow } from "../../requests/source-actions/source-action";
 import type { ChoiceRequest } from "../../ui/kit/choices/expense-choices";
+import { newestFirst } from "../../ui/kit/choices/in-order";
 import { recordOptions } from "../../ui/kit/choices/options";
 import { entriesOf, type Entries } from "../../ui/kit/entries";
 import { EvidenceList } from "../../ui/kit/evidence-list";
@@ -98,7 +99,7 @@ function FuelAllocation({ entries, bundle, choose, review }: FuelAllocationProps
   const { detail, context } = bundle;
   const allocated = (detail.view === "expense" && detail.expense.fuel?.lines) || [];
   const trips = recordOptions(
-    context.trips.filter(({ id }) => !allocated.some(({ tripId }) => tripId === id)),
+    newestFirst(context.trips).filter(({ id }) => !allocated.some(({ tripId }) => tripId === id)),
   );
   return (
     <FuelForm entries={entries} trips={trips} allocated={allocated.length} choose={choose} review={review} />

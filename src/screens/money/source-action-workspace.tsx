@@ -1,6 +1,8 @@
-import { useState, type ReactNode } from "react";
+import { useState, type ComponentType, type ReactNode } from "react";
 import { Keyboard } from "react-native";
 import { financialJson } from "../../money-book/canonical-json";
+import { saysNotKept, workElsewhere } from "../../requests/action-workflow";
+import { openWorkWords, type OpenWork } from "../../requests/open-work";
 import { emptyActionDraft } from "../../requests/source-actions/action-draft";
 import type {
   ActionConfirmation,
@@ -10,7 +12,7 @@ import type {
 import { Card } from "../../ui/frames/card";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { TakesOver } from "../../ui/frames/taking-focus";
-import { Heading } from "../../ui/frames/words";
+import { Heading, Words } from "../../ui/frames/words";
 import { useHomeFlag } from "../../ui/home-back";
 import { ExpenseChoices, type ChoiceRequest } from "../../ui/kit/choices/expense-choices";
 import { AmountLine } from "../../ui/kit/money/amount-line";
@@ -31,15 +33,19 @@ export type SourceActionWorkspaceProps = ActionPhotos & {
   onBack(): void;
   /** Shown in place of the screen's own while the user settles a request. */
   recoveryWorkspace?: ReactNode;
+  /** Names a request that is settled elsewhere, and leads there. */
+  OtherWork?: ComponentType<{ work: OpenWork }>;
 };
 
 /** One decision of the office about one record: entered, confirmed beside that record, and sent once. */
 export function SourceActionWorkspace(props: SourceActionWorkspaceProps) {
-  const { controller, onBack, recoveryWorkspace, ...photos } = props;
+  const { controller, onBack, recoveryWorkspace, OtherWork, ...photos } = props;
   const { action } = controller.intent;
   // Only what changes with a step: each field draws its own entry.
   const phase = useSnapshotPart(controller, (snapshot) => snapshot.phase);
   const message = useSnapshotPart(controller, (snapshot) => snapshot.message);
+  const pendingProtocol = useSnapshotPart(controller, (snapshot) => snapshot.pendingProtocol);
+  const elsewhere = useSnapshotPart(controller, workElsewhere);
   const bundle = useSnapshotPart(controller, (snapshot) => snapshot.bundle);
   const confirmation = useSnapshotPart(controller, (snapshot) => snapshot.confirmation);
   const hasEntries = useSnapshotPart(controller, ({ draft }) => draft !== null && isEntered(draft));
@@ -62,7 +68,11 @@ export function SourceActionWorkspace(props: SourceActionWorkspaceProps) {
   if (phase === "recovery") {
     return (
       recoveryWorkspace ?? (
-        <OperationRecoveryWorkspace controller={controller.recovery} onBack={controller.leaveRecovery} />
+        <OperationRecoveryWorkspace
+          controller={controller.recovery}
+          askedId={controller.sentId()}
+          onBack={controller.leaveRecovery}
+        />
       )
     );
   }
@@ -77,11 +87,15 @@ export function SourceActionWorkspace(props: SourceActionWorkspaceProps) {
       subtitle="Review current records before saving"
       phase={phase}
       message={message}
-      isAlert={phase === "error" || phase === "locked" || phase === "pending"}
-      isQuiet={phase === "editing"}
+      isAlert={phase === "error" || phase === "locked" || phase === "pending" || saysNotKept(message)}
+      isQuiet={phase === "editing" && !saysNotKept(message)}
       isSaved={isSaved}
       busy={busy ? "Checking financial action" : undefined}
     >
+      {elsewhere && OtherWork && <OtherWork work={elsewhere} />}
+      {phase === "pending" && !elsewhere && pendingProtocol && (
+        <Words>{openWorkWords(pendingProtocol)}</Words>
+      )}
       {bundle && <SourceDetailCard detail={bundle.detail} />}
       {phase === "editing" && bundle && (
         <SourceActionFields
@@ -97,7 +111,7 @@ export function SourceActionWorkspace(props: SourceActionWorkspaceProps) {
           <Confirmation controller={controller} confirmation={confirmation} />
         </TakesOver>
       )}
-      {(phase === "pending" || isSaved) && (
+      {((phase === "pending" && !elsewhere) || isSaved) && (
         <ReceiptAction primary={!isSaved} quiet={isSaved} onPress={() => void controller.openRecovery()}>
           Open original request recovery
         </ReceiptAction>

@@ -15,9 +15,9 @@ import {
 import { EntryForm, useEntries } from "./entry-form";
 
 export const SETUP_REFUSED =
-  "That code didn't work. Check your number or email and the code, or ask your Owner for a new code.";
+  "That code didn't work. Check your number or email and the code, or ask your Owner for a new code. If you tried before, use the password that you chose then.";
 const NOT_CONFIRMED =
-  "Account setup could not be confirmed. Try setup again with the same code. If it still fails, ask your Owner.";
+  "Account setup could not be confirmed. Try setup again with the same code and the same password. If it still fails, ask your Owner.";
 
 export interface DriverSetupFormProps {
   /** An Owner or Office account, which has an email address, rather than a Driver's. */

@@ -17,8 +17,6 @@ export const RESET_REFUSED =
   "That didn't work. Check your email, the reset code and your authenticator or backup code. After 5 wrong tries the reset code stops working; ask support for a new one.";
 export const RESET_UNCONFIRMED =
   "Your password may already have changed. Try signing in with the new password. If that fails, submit the reset again with the same reset code, or contact support.";
-const NOT_CONFIRMED =
-  "The reset could not be confirmed. Check your connection and try again in a minute with the same reset code.";
 
 export interface PasswordResetFormProps {
   reset: PasswordReset;
@@ -58,8 +56,8 @@ export function PasswordResetForm(props: PasswordResetFormProps) {
     const result = await reset(email, resetCode, factorCode, password);
     setSubmitting(false);
     if (result === "reset") done(email);
-    else if (result === "refused") notice(RESET_REFUSED);
-    else notice(result === "unconfirmed" ? RESET_UNCONFIRMED : NOT_CONFIRMED);
+    // Where no answer came, the password may have changed all the same.
+    else notice(result === "refused" ? RESET_REFUSED : RESET_UNCONFIRMED);
   }
 
   return (

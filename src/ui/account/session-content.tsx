@@ -48,6 +48,8 @@ export interface SessionContentProps {
   driverSetup?: AccountSetup;
   passwordReset?: PasswordReset | undefined;
   google?: GoogleIdToken | undefined;
+  /** What whoever signs out should know: stands above the button. */
+  beforeSignOut?: ReactNode;
 }
 
 /**
@@ -65,6 +67,7 @@ export function SessionContent({
   driverSetup = appSession.driverSetup,
   passwordReset = appSession.passwordReset,
   google = appSession.googleIdToken,
+  beforeSignOut,
 }: SessionContentProps) {
   useScheme();
   const session = useSnapshot(controller);
@@ -163,7 +166,12 @@ export function SessionContent({
           Check session
         </ReceiptAction>
       )}
-      {SIGNED_IN.has(kind) && <SignOut disabled={isOccupied} onPress={leave(controller.signout)} />}
+      {SIGNED_IN.has(kind) && (
+        <>
+          {beforeSignOut}
+          <SignOut disabled={isOccupied} onPress={leave(controller.signout)} />
+        </>
+      )}
       <ReceiptAction
         quiet
         disabled={busy}

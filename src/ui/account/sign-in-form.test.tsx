@@ -92,7 +92,7 @@ test("a password reset keeps the address alone, until it is done", async () => {
   for (const [result, notice] of [
     ["unconfirmed", RESET_UNCONFIRMED],
     ["refused", RESET_REFUSED],
-    ["unavailable", /^The reset could not be confirmed\./],
+    ["unavailable", RESET_UNCONFIRMED],
   ] as const) {
     reset.mockResolvedValueOnce(result);
     await fill(secrets);

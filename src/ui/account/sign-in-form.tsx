@@ -75,7 +75,9 @@ export function SignInForm({ preview, busy, signin, setup, reset, google }: Sign
         <Notice>{notice}</Notice>
         <PasswordResetForm
           reset={reset}
-          initialEmail={account.kind === "email" ? account.identifier.trim() : ""}
+          initialEmail={
+            phMobile(account.identifier) || account.kind !== "email" ? "" : account.identifier.trim()
+          }
           done={(email) => signInAs("email", email, RESET_DONE)}
           notice={tell}
           cancel={() => open(undefined)}
@@ -164,8 +166,10 @@ function PasswordSignIn({ busy, signin, account, onChange }: PasswordSignInProps
 
   function signIn() {
     setPassword("");
-    // Drivers may have an address too.
-    void signin(identifier.includes("@") ? "email" : kind, phMobile(identifier) ?? identifier, password);
+    // People look at the fields, and not at the choice above them. Drivers may have an address too.
+    const mobile = phMobile(identifier);
+    const sentAs = mobile ? "phone" : identifier.includes("@") ? "email" : kind;
+    void signin(sentAs, mobile ?? identifier, password);
   }
   return (
     <>

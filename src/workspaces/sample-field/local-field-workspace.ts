@@ -168,6 +168,7 @@ export function createLocalFieldWorkspace(options: LocalFieldWorkspaceOptions): 
     newFieldId: newId,
     clock,
     isConnected: false,
+    onConnection: () => () => {},
     sampleName: (companyId) => workspaceCompanies.find(({ id }) => id === companyId)?.name,
     async initialize() {
       const companyIds = workspaceCompanies.map(({ id }) => id);

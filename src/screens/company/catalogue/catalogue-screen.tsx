@@ -11,6 +11,7 @@ import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Screen } from "../../../ui/frames/screen";
 import { useScrollToTop } from "../../../ui/frames/scrolling-page";
 import { Heading, Words } from "../../../ui/frames/words";
+import { byName } from "../../../ui/kit/choices/in-order";
 import { OptionButtons } from "../../../ui/kit/choices/option-buttons";
 import { optionsOf } from "../../../ui/kit/choices/options";
 import { useOwned } from "../../../ui/use-owned";
@@ -76,7 +77,7 @@ function SampleCatalogue({ runtime, editor }: { runtime: CatalogueRuntime; edito
     async function read() {
       const found = await list().catch(() => null);
       if (!isLast) return;
-      if (found) setRecords(found);
+      if (found) setRecords(byName(found));
       setFailure(found ? "" : "Unable to read sample records. Keep this installation.");
     }
     void read();

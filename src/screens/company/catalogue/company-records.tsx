@@ -9,6 +9,7 @@ import { LiveText } from "../../../ui/frames/live-text";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { useScrollToTop } from "../../../ui/frames/scrolling-page";
 import { Words } from "../../../ui/frames/words";
+import { byName } from "../../../ui/kit/choices/in-order";
 import { OptionButtons } from "../../../ui/kit/choices/option-buttons";
 import { optionsOf } from "../../../ui/kit/choices/options";
 import { useEntriesGuard } from "../../../ui/use-leave-guard";
@@ -143,7 +144,7 @@ function RecordList({ reader, editor, isBusy }: PartProps) {
       )}
       {status === "loading" && <ActivityIndicator accessibilityLabel="Loading company records" />}
       {status !== "loading" && records.length === 0 && <Words>{`No ${kind}s on this page.`}</Words>}
-      {records.map((record) => (
+      {byName(records).map((record) => (
         <RecordCard key={record.id} record={record}>
           <RecordActions record={record} editor={editor} disabled={mayNotEdit} />
         </RecordCard>

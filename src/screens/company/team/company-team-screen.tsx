@@ -24,7 +24,12 @@ export function CompanyTeamScreen({ account = sessionController, api = companyAp
     api,
     roles: OWNERS,
     open: async ({ companyId }, reached) =>
-      connectedTeamPort({ ...reached, company: companyId, getToken: account.getToken }),
+      connectedTeamPort({
+        ...reached,
+        company: companyId,
+        getToken: account.getToken,
+        distrust: account.distrust,
+      }),
   });
 
   const noCompany = api

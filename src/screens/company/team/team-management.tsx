@@ -7,6 +7,7 @@ import { useScrollToTop } from "../../../ui/frames/scrolling-page";
 import { Heading, Words } from "../../../ui/frames/words";
 import { useHeldEntries } from "../../../ui/held-entries";
 import { useHomeFlag } from "../../../ui/home-back";
+import { openFirst } from "../../../ui/kit/choices/in-order";
 import { useEntriesGuard } from "../../../ui/use-leave-guard";
 import { useOwned } from "../../../ui/use-owned";
 import { useSnapshot } from "../../../ui/use-snapshot";
@@ -15,7 +16,7 @@ import { CodeCard } from "./code-card";
 import { MemberCards } from "./member-cards";
 import { SetupCard } from "./setup-card";
 import { createTeamController } from "./team-controller";
-import type { TeamPort } from "./team-port";
+import { isOpenSetup, type TeamPort } from "./team-port";
 
 export interface TeamManagementProps {
   /** The same object for as long as it is the same team. */
@@ -61,7 +62,7 @@ export function TeamManagement({ port, preview }: TeamManagementProps) {
       <Heading>Setups</Heading>
       {!listing && !isUnread && <Words>Loading…</Words>}
       {listing?.setups.length === 0 && <Words>No Driver or Office setups yet.</Words>}
-      {listing?.setups.map((setup) => (
+      {openFirst(listing?.setups ?? [], isOpenSetup).map((setup) => (
         <SetupCard key={setup.id} setup={setup} team={team} isBusy={isBusy} />
       ))}
       <Divider />

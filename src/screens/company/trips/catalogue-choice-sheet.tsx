@@ -8,6 +8,7 @@ import { officeColors } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Line, Words } from "../../../ui/frames/words";
 import { ChoiceCard, ChoicesPage } from "../../../ui/kit/choices/choices-page";
+import { byName } from "../../../ui/kit/choices/in-order";
 import { SearchField } from "../../../ui/kit/search-field";
 import { useScheme } from "../../../ui/theme/scheme";
 import { space } from "../../../ui/theme/tokens";
@@ -25,7 +26,7 @@ export interface CatalogueChoiceSheetProps {
 export function CatalogueChoiceSheet({ picker, disabled, choose, close, next }: CatalogueChoiceSheetProps) {
   const { kind, records, nextAfterId, loading, message } = picker;
   const [search, setSearch] = useState("");
-  const found = records.filter(({ label }) => isFound(label, search));
+  const found = byName(records).filter(({ label }) => isFound(label, search));
   return (
     <ChoicesPage title={`Choose ${kind}`} close={close}>
       <SearchField

@@ -11,6 +11,7 @@ import { LiveText } from "../../../ui/frames/live-text";
 import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Heading, Line, Words } from "../../../ui/frames/words";
+import { byName } from "../../../ui/kit/choices/in-order";
 import { FormSection } from "../../../ui/kit/form-section";
 import { SearchField } from "../../../ui/kit/search-field";
 import { useScheme } from "../../../ui/theme/scheme";
@@ -32,7 +33,7 @@ export function CompanyTripAssignmentForm({ assignment, flow }: CompanyTripAssig
   const [search, setSearch] = useState("");
   if (!trip) return null;
   const disabled = !isReady(flow) || loading || checking;
-  const found = drivers.filter(({ label }) => isFound(label, search));
+  const found = byName(drivers).filter(({ label }) => isFound(label, search));
   const chosen = drivers.find(({ id }) => id === selected);
   const none =
     drivers.length > 0

@@ -2,11 +2,13 @@ import type { ReactNode } from "react";
 import { ActivityIndicator } from "react-native-paper";
 import { isOpen } from "../../../kept-saves/save-workflow";
 import type { TripListRecord } from "../../../trips/list";
+import { isOpenTrip } from "../../../trips/rules";
 import { AlertText } from "../../../ui/frames/alert-text";
 import { Card } from "../../../ui/frames/card";
 import { LiveText } from "../../../ui/frames/live-text";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Heading, Words } from "../../../ui/frames/words";
+import { openFirst } from "../../../ui/kit/choices/in-order";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import type { TripReader } from "./trip-reader";
 import { placeOf, standingOf, TripMaterials } from "./trip-words";
@@ -42,7 +44,7 @@ export function CompanyTrips({ reader, children, renderActions, hideRecords = fa
           {!hideRecords && (
             <>
               {status === "loaded" && records.length === 0 && <Words>No trips on this page.</Words>}
-              {records.map((trip) => (
+              {openFirst(records, isOpenTrip).map((trip) => (
                 <TripCard key={trip.id} trip={trip}>
                   {renderActions?.(trip)}
                 </TripCard>

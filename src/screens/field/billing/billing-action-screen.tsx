@@ -5,6 +5,8 @@ import { type BillingDraft, emptyBillingDraft } from "../../../field-protocol/bi
 import { json } from "../../../field-protocol/checks";
 import type { BillingActionSnapshot, FieldBillingAction } from "../../../field/office/billing-action";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import { saysNotKept, workElsewhere } from "../../../requests/action-workflow";
+import { openWorkWords } from "../../../requests/open-work";
 import type { RetainedScope } from "../../../requests/retained-journal";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
@@ -21,6 +23,7 @@ import { useForegroundController } from "../../../ui/use-foreground-controller";
 import { useLeaveGuard } from "../../../ui/use-leave-guard";
 import { useOwned } from "../../../ui/use-owned";
 import { useSnapshotPart } from "../../../ui/use-snapshot";
+import { OtherWork } from "../office/other-work";
 import { billedRecords } from "./billed-records";
 import { BillingForms } from "./billing-forms";
 import { BillingPreview } from "./billing-preview";
@@ -45,6 +48,7 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
   // Only what changes with a step: each field draws its own entry.
   const phase = useSnapshotPart(controller, (snapshot) => snapshot.phase);
   const message = useSnapshotPart(controller, (snapshot) => snapshot.message);
+  const elsewhere = useSnapshotPart(controller, workElsewhere);
   const context = useSnapshotPart(controller, (snapshot) => snapshot.context);
   const confirmation = useSnapshotPart(controller, (snapshot) => snapshot.confirmation);
   const hasEntries = useSnapshotPart(controller, ({ draft }) => draft !== null && isEntered(draft));
@@ -71,7 +75,13 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
     busyText: "Wait for the current billing check or save to finish.",
   });
   if (phase === "recovery") {
-    return <BillingRecovery controller={controller.recovery} onBack={controller.leaveRecovery} />;
+    return (
+      <BillingRecovery
+        controller={controller.recovery}
+        askedId={controller.sentId()}
+        onBack={controller.leaveRecovery}
+      />
+    );
   }
 
   const { billingActionTitle, billingActionBody } = fieldCopy(!isSessionPreview);
@@ -92,11 +102,12 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
       }
       phase={phase}
       message={message}
-      isAlert={phase === "error" || phase === "pending"}
-      isQuiet={phase === "editing"}
+      isAlert={phase === "error" || phase === "pending" || saysNotKept(message)}
+      isQuiet={phase === "editing" && !saysNotKept(message)}
       isSaved={isSaved}
       busy={busy ? "Checking current billing action" : undefined}
     >
+      {elsewhere && <OtherWork work={elsewhere} />}
       {phase === "editing" && context && draft && (
         <>
           <BillingSource context={context} />
@@ -112,13 +123,18 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
         </TakesOver>
       )}
       {isSaved && receipt && <Words selectable>{`Confirmed original: ${receipt.requestId}`}</Words>}
-      {phase === "pending" && (
-        <ReceiptAction
-          primary
-          onPress={() => (pendingProtocol === "operation" ? operationRecovery() : controller.openRecovery())}
-        >
-          Recover retained original
-        </ReceiptAction>
+      {phase === "pending" && !elsewhere && pendingProtocol && (
+        <>
+          <Words>{openWorkWords(pendingProtocol)}</Words>
+          <ReceiptAction
+            primary
+            onPress={() =>
+              pendingProtocol === "operation" ? operationRecovery() : controller.openRecovery()
+            }
+          >
+            Recover retained original
+          </ReceiptAction>
+        </>
       )}
       {(phase === "idle" || phase === "locked" || phase === "error" || isSaved) && (
         <ReceiptAction quiet={isSaved} onPress={() => void controller.open()}>

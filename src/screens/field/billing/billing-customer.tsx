@@ -17,6 +17,7 @@ import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { LocalNotice } from "../../../ui/frames/local-notice";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Words } from "../../../ui/frames/words";
+import { openFirst } from "../../../ui/kit/choices/in-order";
 import { MoneyFigure } from "../../../ui/kit/money-figure";
 import { AmountLine } from "../../../ui/kit/money/amount-line";
 import { tripNo } from "../../../ui/kit/trip-words";
@@ -127,22 +128,34 @@ function Balance({ settlement }: { settlement: CustomerSettlement }) {
   );
 }
 
-/** The records of the account, which gathers them for years, each with what an owner can do about it. */
+/**
+ * The records of the account, which gathers them for years, each with what an owner can do about it. Money that is
+ * not applied yet and charges that are still due come first.
+ */
 function recordsOf(
   { receipts, charges, writeOffs }: CustomerSettlement,
   references: BillingContext["references"],
   act: ((intent: BillingIntent) => void) | undefined,
 ) {
+  const cards = [
+    ...receipts.map((receipt) => ({
+      isOpen: receipt.unapplied > 0,
+      card: (
+        <ReceiptCard
+          key={receipt.id}
+          receipt={receipt}
+          reference={references[receipt.id] ?? receipt.id}
+          act={act}
+        />
+      ),
+    })),
+    ...charges.map((charge) => ({
+      isOpen: charge.due > 0,
+      card: <ChargeCard key={charge.id} charge={charge} act={act} />,
+    })),
+  ];
   return [
-    ...receipts.map((receipt) => (
-      <ReceiptCard
-        key={receipt.id}
-        receipt={receipt}
-        reference={references[receipt.id] ?? receipt.id}
-        act={act}
-      />
-    )),
-    ...charges.map((charge) => <ChargeCard key={charge.id} charge={charge} act={act} />),
+    ...openFirst(cards, ({ isOpen }) => isOpen).map(({ card }) => card),
     ...(act ? writeOffs : [])
       .filter(({ activeCentavos }) => activeCentavos > 0)
       .map(({ id, reference, activeCentavos }) => (

@@ -14,8 +14,10 @@ import { LocalNotice } from "../../../ui/frames/local-notice";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { pageStyles } from "../../../ui/frames/scrolling-page";
 import { Note, Words } from "../../../ui/frames/words";
+import { byName } from "../../../ui/kit/choices/in-order";
 import { shortIds, tripNo } from "../../../ui/kit/trip-words";
 import { useLeaseRead } from "../../../ui/use-lease-read";
+import { isOfMoney, OtherWork } from "../office/other-work";
 
 /** The journal that holds a request whose outcome is open. */
 export type PendingProtocol = "operation" | "billing";
@@ -38,57 +40,63 @@ export function BillingHome(props: BillingHomeProps) {
   const [reads, setReads] = useState(0);
   const answer = useLeaseRead(
     runtime,
-    async () => ({ kind: "ready" as const, directory: await runtime.billingDirectory() }),
+    async () => {
+      const directory = await runtime.billingDirectory();
+      return { kind: "ready" as const, directory, work: await runtime.finance.openWork() };
+    },
     reads,
   );
-  const directory = answer?.kind === "ready" ? answer.directory : undefined;
+  const { directory, work = null } = answer?.kind === "ready" ? answer : NOTHING;
   const isOwner = lease.role === "owner";
   const { arm } = runtime.billing;
-  const next = directory?.pending ? undefined : directory?.trips.find(isUncharged);
+  const next = work ? undefined : directory?.trips.find(isUncharged);
 
-  const rows = directory && [
-    ...directory.customers.map(({ id, label, active }) =>
-      active ? (
-        <ReceiptAction key={id} opens sharedWords="Customer account · " onPress={() => customer(id)}>
-          {`Customer account · ${label}`}
-        </ReceiptAction>
-      ) : (
-        <Card key={id}>
+  const customers = byName(directory?.customers ?? []);
+  const trips = directory?.trips ?? [];
+  const cardOf = (trip: TripCardProps["trip"]) => (
+    <TripCard
+      key={trip.id}
+      trip={trip}
+      isNext={trip === next}
+      isOwner={isOwner}
+      action={action}
+      open={props.trip}
+    />
+  );
+  // What is billed already grows for years: all that can be begun stands above it.
+  const rows = [
+    ...customers.filter(isActive).map(({ id, label }) => (
+      <ReceiptAction key={id} opens sharedWords="Customer account · " onPress={() => customer(id)}>
+        {`Customer account · ${label}`}
+      </ReceiptAction>
+    )),
+    ...trips.filter(isUncharged).map(cardOf),
+    ...(isOwner ? byName(directory?.drivers ?? []) : []).map(({ id, label }) => (
+      <ReceiptAction
+        key={id}
+        opens
+        sharedWords="Opening custody · "
+        onPress={() => action({ kind: "record-opening", target: "driver", sourceId: id })}
+      >
+        {`Opening custody · ${label}`}
+      </ReceiptAction>
+    )),
+    ...customers
+      .filter((each) => !isActive(each))
+      .map((archived) => (
+        <Card key={archived.id}>
           <Words>
             Archived customer · History remains available. Reactivate in company setup before new work.
           </Words>
-          <ReceiptAction
-            opens
-            sharedWords="Customer history · "
-            onPress={() => customerHistory({ id, label, active })}
-          >{`Customer history · ${label}`}</ReceiptAction>
+          <ReceiptAction opens sharedWords="Customer history · " onPress={() => customerHistory(archived)}>
+            {`Customer history · ${archived.label}`}
+          </ReceiptAction>
         </Card>
-      ),
-    ),
-    ...directory.trips.map((trip) => (
-      <TripCard
-        key={trip.id}
-        trip={trip}
-        isNext={trip === next}
-        isOwner={isOwner}
-        action={action}
-        open={props.trip}
-      />
-    )),
+      )),
+    ...trips.filter((trip) => !isUncharged(trip)).map(cardOf),
   ];
   const below = (
     <View key="below" style={pageStyles.column}>
-      {isOwner &&
-        directory?.drivers.map(({ id, label }) => (
-          <ReceiptAction
-            key={id}
-            opens
-            sharedWords="Opening custody · "
-            onPress={() => action({ kind: "record-opening", target: "driver", sourceId: id })}
-          >
-            {`Opening custody · ${label}`}
-          </ReceiptAction>
-        ))}
       <ReceiptAction quiet onPress={() => setReads(reads + 1)}>
         Refresh billing records
       </ReceiptAction>
@@ -115,11 +123,7 @@ export function BillingHome(props: BillingHomeProps) {
   );
   const pending = directory?.pending;
   return (
-    <DetailScreen
-      title="Customer billing"
-      subtitle="Charges, payments and balances"
-      rows={[...(rows ?? []), below]}
-    >
+    <DetailScreen title="Customer billing" subtitle="Charges, payments and balances" rows={[...rows, below]}>
       <LocalNotice title={fieldCopy(!isSessionPreview).billingHomeTitle}>
         Price delivered trips, record customer payments, and apply cash a Driver already collected instead of
         entering it twice.
@@ -135,6 +139,7 @@ export function BillingHome(props: BillingHomeProps) {
       {answer?.kind === "loading" && (
         <ActivityIndicator accessibilityLabel="Reading current customer billing" />
       )}
+      {work && !isOfMoney(work) && <OtherWork work={work} />}
       {pending && (
         <>
           <AlertText>An original financial request needs recovery before new financial work.</AlertText>
@@ -147,6 +152,8 @@ export function BillingHome(props: BillingHomeProps) {
   );
 }
 
+const NOTHING: { directory?: BillingDirectory & { pending: null }; work?: null } = {};
+
 interface TripCardProps {
   trip: BillingDirectory["trips"][number];
   /** The one to charge now. */
@@ -156,6 +163,7 @@ interface TripCardProps {
   open(trip: BillingDirectory["trips"][number]): void;
 }
 
+const isActive = ({ active }: BillingDirectory["customers"][number]) => active;
 const isUncharged = ({ billable, chargeId }: TripCardProps["trip"]) => billable && chargeId === null;
 
 function TripCard({ trip, isNext, isOwner, action, open }: TripCardProps) {

@@ -7,32 +7,33 @@ import { useSnapshot } from "../../../ui/use-snapshot";
 import { OperationRecoveryWorkspace } from "../../money/operation-recovery-workspace";
 import { BillingRequestSummary } from "./billing-request-summary";
 
-export interface BillingRecoveryEntryProps {
+export interface BillingRecoveryEntryProps extends Pick<BillingRecoveryProps, "askedId"> {
   runtime: FieldRuntime;
   onBack(): void;
 }
 
 /** Settles the member's billing request whose outcome is open. */
-export function BillingRecoveryEntry({ runtime, onBack }: BillingRecoveryEntryProps) {
-  const lease = useSnapshot(runtime.session);
-  return lease && <RecoveryOf key={lease.leaseId} {...{ runtime, onBack }} scope={lease} />;
+export function BillingRecoveryEntry(props: BillingRecoveryEntryProps) {
+  const lease = useSnapshot(props.runtime.session);
+  return lease && <RecoveryOf key={lease.leaseId} {...props} scope={lease} />;
 }
 
-function RecoveryOf({ runtime, scope, onBack }: BillingRecoveryEntryProps & { scope: RetainedScope }) {
+function RecoveryOf({ runtime, scope, ...recovery }: BillingRecoveryEntryProps & { scope: RetainedScope }) {
   const controller = useOwned(() => runtime.billingRecovery(scope));
-  return <BillingRecovery controller={controller} onBack={onBack} />;
+  return <BillingRecovery {...recovery} controller={controller} />;
 }
 
 export interface BillingRecoveryProps {
   controller: RetainedRecoveryView<FinancialReceipt>;
+  /** The request that the user comes to ask about, where it is known. */
+  askedId?: string | null;
   onBack(): void;
 }
 
-export function BillingRecovery({ controller, onBack }: BillingRecoveryProps) {
+export function BillingRecovery(props: BillingRecoveryProps) {
   return (
     <OperationRecoveryWorkspace
-      controller={controller}
-      onBack={onBack}
+      {...props}
       requestSummary={summaryOf}
       emptyMessage="No retained billing request for this account on this phone."
     />

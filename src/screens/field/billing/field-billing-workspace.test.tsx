@@ -175,11 +175,61 @@ test("a customer who was archived keeps their history, and is billed for nothing
   };
   show({ ...runtime, billingDirectory: archive });
   await screen.findByText("Archived customer · Recorded margin and history remain available.");
-  expect(buttons().slice(0, 3)).toEqual([
-    "Back to Money",
+  expect(buttons().filter((name) => /Builders|FIELD/.test(name))).toEqual([
     "Customer history · Sample Builders",
     "Margin · Trip FIELD-003",
   ]);
+});
+
+test("what is still to be charged, paid or applied stands above what is settled", async () => {
+  const opened = await openBilling(2);
+  const { runtime, phone } = opened;
+  const date = manilaDate(phone.clock.now());
+  const directory = await runtime.billingDirectory();
+  const { id: sourceId } = directory.customers[0]!;
+  const [first, second] = directory.trips.map(({ id }) => id) as [string, string];
+  const charge = (tripId: string) =>
+    bill(
+      opened,
+      { kind: "record-charges", sourceId: tripId },
+      { rates: { "field-line": "100" }, mode: "none", note: "Agreed" },
+    );
+  const pay = (reference: string) =>
+    bill(
+      opened,
+      { kind: "record-customer-receipt", sourceId },
+      { ...ENTRIES.receipt.entered, date, amount: "400", reference },
+    );
+  const chargeId = await charge(first);
+  const receiptId = await pay("OR 1");
+  const application = { receiptId, chargeId, total: "400", note: "Agreed" };
+  await bill(opened, { kind: "allocate-receipt", sourceId }, application);
+  const listed = () => screen.getAllByRole("heading").map(({ textContent }) => textContent);
+
+  show(runtime);
+  await heading(`${first} · Sample Builders`);
+  expect(listed().slice(-2)).toEqual([`${second} · Sample Builders`, `${first} · Sample Builders`]);
+  cleanup();
+
+  await charge(second);
+  await pay("OR 2");
+  show(runtime);
+  await press("Customer account · Sample Builders");
+  await heading("OR 2");
+  const [due, paid] = [`Trip ${second} · Due ₱400.00`, `Trip ${first} · Due ₱0.00`];
+  expect(listed().slice(-4)).toEqual(["OR 2", due, "OR 1", paid]);
+  await press("Apply existing receipt");
+  for (const [field, choices] of [
+    ["Payment receipt: Choose receipt", [/^OR 2 · Available ₱400/, /^OR 1 · Available ₱0/]],
+    ["Trip charge: Choose customer charge", [/Due ₱400/, /Due ₱0/]],
+  ] as const) {
+    await press(field);
+    const offered = (await screen.findAllByRole("button", { name: /₱/ })).map((choice) =>
+      choice.getAttribute("aria-label"),
+    );
+    expect(offered).toEqual(choices.map((choice) => expect.stringMatching(choice)));
+    await press("Close choices");
+  }
 });
 
 test("each record of an account offers what can be done about it, to the owner alone", async () => {

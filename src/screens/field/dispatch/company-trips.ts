@@ -1,5 +1,6 @@
 import { isOpenTrip } from "../../../trips/rules";
 import type { TripState } from "../../../trips/trip";
+import { openFirst } from "../../../ui/kit/choices/in-order";
 import { stateOnScreen } from "../../../ui/kit/trip-words";
 import { WORK_GROUPS, workGroup, type WorkGroup } from "../../../ui/kit/work-dates";
 import type { TodayTrip } from "../office/company-today";
@@ -23,7 +24,7 @@ export interface CompanyTripFilter {
 
 export const EVERY_TRIP: CompanyTripFilter = { query: "", state: "all", group: "all" };
 
-/** The trips that pass the filter, and how many there are of each kind, whatever the filter says. */
+/** The trips that pass the filter, those still to be delivered first, and how many there are of each kind, whatever the filter says. */
 export function companyTrips(trips: readonly TodayTrip[], filter: CompanyTripFilter, today: string) {
   const wanted = filter.query.trim().toLowerCase();
   const groupOf = (trip: TodayTrip) => workGroup(trip.workDate, isOpenTrip(trip), today);
@@ -31,7 +32,7 @@ export function companyTrips(trips: readonly TodayTrip[], filter: CompanyTripFil
   const isFound = ({ customer, site, truck, driver, id }: TodayTrip) =>
     [customer.label, site.label, truck.label, driver, id].some((text) => text.toLowerCase().includes(wanted));
   return {
-    rows: trips.filter(
+    rows: openFirst(trips, isOpenTrip).filter(
       (trip) =>
         (filter.state === "all" || stateOnScreen(trip) === filter.state) &&
         (filter.group === "all" || groupOf(trip) === filter.group) &&

@@ -18,7 +18,7 @@ import { FieldCompanyTrips } from "./field-company-trips";
 
 afterEach(cleanup);
 
-test("a trip is found by whom it is for, who drives it, its number, its state and its day", async () => {
+test("a trip is found by whom it is for, who drives it, its number, its state and its day, open ones first", async () => {
   const workspace = await createPreviewWorkspace().open();
   const { availability } = workspace.runtime;
   await workspace.enter(office);
@@ -36,8 +36,8 @@ test("a trip is found by whom it is for, who drives it, its number, its state an
   const search = await screen.findByLabelText("Search company trips");
   const found = () => screen.queryAllByText(/^Trip FIELD/).map(({ textContent }) => textContent.slice(-3));
   for (const [query, numbers] of [
-    ["  ", ["001", "002", "003"]],
-    [" BUILD", ["001", "002", "003"]],
+    ["  ", ["001", "003", "002"]],
+    [" BUILD", ["001", "003", "002"]],
     ["field-003", ["003"]],
     ["unassigned", ["001"]],
     ["nobody", []],
@@ -47,7 +47,7 @@ test("a trip is found by whom it is for, who drives it, its number, its state an
     await expect.poll(found).toEqual(numbers);
   }
   await press("Clear company filters");
-  await expect.poll(found).toEqual(["001", "002", "003"]);
+  await expect.poll(found).toEqual(["001", "003", "002"]);
   await press("Company Cancelled 1");
   expect(found()).toEqual(["002"]);
   screen.getByText("Company trips · 1");

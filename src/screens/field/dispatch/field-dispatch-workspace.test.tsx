@@ -246,6 +246,38 @@ test("a change that never arrived is sent again, or given up once a colleague wa
   });
 });
 
+const headings = () => screen.getAllByRole("heading").map(({ textContent }) => textContent);
+
+test("trips that are over stand below all others, and what a trip is planned with stands by its name", async () => {
+  const { dispatchAs } = await openTrips({
+    before: async (workspace) => {
+      await addSetup(workspace);
+      const trucks = ["Truck 10", "Truck 9", "ABC 123"].map((label, n) => ({ ...NEW_SETUP[2]!, label, n }));
+      for (const { id: _, n, ...truck } of trucks) {
+        const save = { recordId: uuid(20 + n), expectedVersion: 0, definition: truck };
+        await workspace.dispatchAs(secondOwner, { kind: "save-setup", ...save });
+      }
+    },
+  });
+  const first = { tripId: "FIELD-001", expectedScheduleVersion: 0, workDate: "2026-03-01" };
+  await dispatchAs(secondOwner, { kind: "schedule-trip", ...first });
+  await dispatchAs(secondOwner, {
+    kind: "cancel-trip",
+    tripId: first.tripId,
+    expectedVersion: 2,
+    reason: "Flooded",
+  });
+  await press("Refresh setup and dispatch");
+  await screen.findByText("Earlier · 1");
+  const order = ["Unscheduled · 2", "Trip FIELD-002", "Trip FIELD-003", "Earlier · 1", "Trip FIELD-001"];
+  expect(headings().slice(-5)).toEqual(order);
+  await press("Create draft trip");
+  const trucks = screen.getAllByRole("button", { name: /^Trip truck/ });
+  expect(trucks.map(({ textContent }) => textContent)).toEqual(
+    ["ABC 123", "New truck", "Truck 9", "Truck 10"].map((label) => `Trip truck · ${label}`),
+  );
+});
+
 test("trips stand by their work date, and one date can be looked at alone", async () => {
   const workspace = await openTrips({
     before: async ({ dispatchAs }) => {
@@ -255,11 +287,7 @@ test("trips stand by their work date, and one date can be looked at alone", asyn
       }
     },
   });
-  const shown = () =>
-    screen
-      .getAllByRole("heading")
-      .map(({ textContent }) => textContent)
-      .slice(2);
+  const shown = () => headings().slice(2);
   expect(shown()).toEqual([
     "Overdue · 1",
     "Trip FIELD-001",

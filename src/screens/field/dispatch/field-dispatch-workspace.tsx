@@ -1,6 +1,8 @@
-import { useEffect, useState } from "react";
+import { useEffect, useMemo, useState } from "react";
 import { Keyboard, StyleSheet, View } from "react-native";
 import type { DispatchCommand } from "../../../field-protocol/dispatch/commands";
+import { openWorkIn } from "../../../field/journals/work-admission";
+import type { DispatchSnapshot } from "../../../field/office/dispatch-controller";
 import { REFUSED } from "../../../field/office/kept-original";
 import { companyLabel } from "../../../field/runtime/company-label";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
@@ -13,21 +15,24 @@ import { TakesOver } from "../../../ui/frames/taking-focus";
 import { Words } from "../../../ui/frames/words";
 import { useHeldEntries } from "../../../ui/held-entries";
 import { DISCARD_TEXT, DISCARD_TITLE, useHomeBack, useHomeFlag } from "../../../ui/home-back";
+import { byName } from "../../../ui/kit/choices/in-order";
 import { UpdateBanner } from "../../../ui/updates/update-banner";
 import { useCurrentStep } from "../../../ui/use-current-step";
 import { useLeaveGuard } from "../../../ui/use-leave-guard";
 import { useManilaToday } from "../../../ui/use-manila-today";
 import { useSettledSnapshot, useSnapshot } from "../../../ui/use-snapshot";
+import { WorkBeforePlanning, type WaysToWork } from "../office/other-work";
 import { DispatchReview } from "./dispatch-review";
 import { HOME, isForm, type DispatchStart, type DispatchView } from "./dispatch-view";
 import { OpenForm } from "./open-form";
-import { OtherWork, otherWorkIn, type OtherWorkProps } from "./other-work";
 import { RetainedDispatch } from "./retained-dispatch";
 import { setupRows } from "./setup-list";
 import { TripListHead, tripRows } from "./trip-list";
 
-export interface FieldDispatchWorkspaceProps extends Pick<OtherWorkProps, "open"> {
+export interface FieldDispatchWorkspaceProps {
   runtime: FieldRuntime;
+  /** To where other kept work is settled. */
+  open: WaysToWork;
   title?: string;
   initial?: DispatchStart | undefined;
 }
@@ -41,8 +46,9 @@ export function FieldDispatchWorkspace(props: FieldDispatchWorkspaceProps) {
 function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySessionLease }) {
   const { runtime, title = "Dispatch", initial = "home", open: leads, lease } = props;
   const { dispatch, dispatchService, session } = runtime;
-  const { directory, preview, original, receipt, notFound, refused, isUnreadable, message, busy } =
+  const { preview, original, receipt, notFound, refused, isUnreadable, message, busy, ...read } =
     useSettledSnapshot(dispatch);
+  const directory = useChoices(read.directory);
   const [view, setView] = useState<DispatchView>({ kind: initial });
   const [heard, setHeard] = useState("");
   const [date, setDate] = useState("");
@@ -88,7 +94,9 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
     void dispatch.preview(command, lease);
   });
 
-  const other = directory && !original && !preview ? otherWorkIn(directory.pending) : null;
+  // Its own request is the original.
+  const other =
+    directory && !original && !preview ? openWorkIn({ ...directory.pending, dispatch: null }) : null;
   const isCovered = original !== null || preview !== null || other !== null;
   const today = useManilaToday();
   const list = { busy, open };
@@ -136,7 +144,7 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
         </TakesOver>
       )}
       {!directory && !isCovered && !busy && <Words>Refresh to load current company setup and trips.</Words>}
-      {other && <OtherWork work={other} open={leads} busy={busy} />}
+      {other && <WorkBeforePlanning work={other} open={leads} busy={busy} />}
       {directory && !isCovered && view.kind === "home" && (
         <TripListHead
           {...list}
@@ -182,6 +190,18 @@ function useDirectory({ dispatch }: FieldRuntime, lease: CompanySessionLease) {
     };
   }, [dispatch, lease]);
 }
+
+/** The directory, with all that is chosen from it by name. */
+const useChoices = (directory: DispatchSnapshot["directory"]) =>
+  useMemo(
+    () =>
+      directory && {
+        ...directory,
+        records: byName(directory.records),
+        drivers: byName(directory.drivers),
+      },
+    [directory],
+  );
 
 /** Shows what has come up from its top: the button that led to it may stand at the other end of the page. */
 function StartsAtTop() {

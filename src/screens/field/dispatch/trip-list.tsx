@@ -11,6 +11,7 @@ import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TextField } from "../../../ui/frames/text-field";
 import { Heading, Line, Note, Words } from "../../../ui/frames/words";
+import { openFirst } from "../../../ui/kit/choices/in-order";
 import { SectionLabel } from "../../../ui/kit/section-label";
 import { Stamp } from "../../../ui/kit/stamp";
 import { stateOnScreen, tripNo, tripState, tripWord } from "../../../ui/kit/trip-words";
@@ -68,7 +69,9 @@ export function tripRows(
   if (shown.length === 0 && trips.length > 0) {
     return [<Words key="none">No trips for this work date.</Words>];
   }
-  return groupWork(shown, dateOf, isOpenTrip, today).flatMap(({ group, rows }) => [
+  const groups = groupWork(openFirst(shown, isOpenTrip), dateOf, isOpenTrip, today);
+  // The earlier trips grow for years: whoever looks for one that has no date yet must not pass them all.
+  return openFirst(groups, ({ rows }) => rows.some(isOpenTrip)).flatMap(({ group, rows }) => [
     <SectionLabel key={group}>{`${officeGroupLabel[group]} · ${rows.length}`}</SectionLabel>,
     ...rows.map((trip) => (
       <TripCard

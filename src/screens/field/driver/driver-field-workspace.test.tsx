@@ -3,9 +3,10 @@ import { Text } from "react-native";
 import { afterEach, expect, test } from "vitest";
 import { openDriverWorkspace, openTab } from "../../../../test-support/screens/driver-screens";
 import { isEnabled, line, press } from "../../../../test-support/screens/hands";
-import { saveReport } from "../../../../test-support/workspaces/preview-workspace";
+import { office, saveReport, secondDriver } from "../../../../test-support/workspaces/preview-workspace";
 import { createFieldFinancialStatus } from "../../../field/financial-status";
 import { replayTour } from "../../../ui/guide/guide";
+import { manilaDay } from "../../../ui/kit/manila-time";
 import { currentScheme } from "../../../ui/theme/scheme";
 import { CashTab } from "./cash-tab";
 import { ReportTab } from "./report-tab";
@@ -68,11 +69,36 @@ test("a report that the company refused is counted, kept and told apart from tho
 
   await openTab("Report");
   screen.getByText("Saved reports · 2");
+  const newestFirst = screen
+    .getAllByRole("heading", { name: /^(Trip|Report kept)/ })
+    .map((report) => report.textContent);
+  expect(newestFirst).toEqual(["Report kept on phone", `Trip ${trip!.tripId}`]);
   screen.getByRole("heading", { name: "Report kept on phone" });
   screen.getByText("Needs attention · already reported · Original kept");
   screen.getByText(/^The Office already has a delivery report of trip FIELD-\d+\./);
+  // What the company never got, its driver can tell it.
+  await line("Delivery failed · 4 m3 Gravel · No receiver named");
   fireEvent.keyUp(document.body, { key: "Escape" });
   await screen.findByRole("heading", { name: "My trips" });
+});
+
+test("money on a trip that went to somebody else doesn't wait for a decision that nobody can take", async () => {
+  const { runtime, dispatchAs, idle } = await openDriverWorkspace();
+  const [trip] = runtime.field.getSnapshot().downloads;
+  await act(() => saveReport(runtime, 0, { kind: "expense", amount: "250", photos: 0 }));
+  await act(idle);
+  await openTab("Report");
+  await screen.findByText("Money review: needs review");
+  await dispatchAs(office, {
+    kind: "assign-trip",
+    tripId: trip!.tripId,
+    expectedVersion: 2,
+    driverId: secondDriver.id,
+  });
+  await openTab("My trips");
+  await press("Sync saved reports and review results");
+  await openTab("Report");
+  await screen.findByText("Money review: assignment changed");
 });
 
 test("the phone's owner hides the work, or ends it for good on this phone", async () => {
@@ -120,7 +146,10 @@ test("trips are offered for a report in the order of their days, like the trips 
   render(<ReportTab {...tab} work={{ ...work, downloads }} runtime={runtime} openHistory={undefined} />);
   const offered = screen.getAllByRole("button", { name: /^Report delivery/ }).map((each) => each.textContent);
   expect(offered).toEqual(
-    [1, 2, 0].map((n) => `Report delivery · ${downloads[n]!.tripId}\nSample Builders · Gate ${n}`),
+    [1, 2, 0].map(
+      (n) =>
+        `Report delivery · ${downloads[n]!.tripId}\n${manilaDay(days[n]!)} · Sample Builders · Gate ${n}`,
+    ),
   );
 });
 

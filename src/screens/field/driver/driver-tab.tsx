@@ -43,7 +43,7 @@ export function DriverTabScreen({ tab, children, rows }: DriverTabScreenProps) {
   return (
     <DetailScreen title={title} subtitle={companyLabel(runtime, grant.companyId, "Driver")} rows={rows}>
       <UpdateBanner />
-      {!isOnline && <OfflineBanner />}
+      {!isOnline && <OfflineBanner runtime={runtime} />}
       <QueueCard {...work} isOnline={isOnline} />
       {children}
     </DetailScreen>

@@ -24,7 +24,9 @@ const answer = async (button: string) =>
 test("a delivery is entered, looked at once more, and sent by itself", async () => {
   const { runtime, tokenOf } = await openDriverWorkspace();
   await press("Report delivery · FIELD-001");
+  screen.getByText("Work date: Unscheduled");
   await press("Delivery failed");
+  screen.getByText(/^If a part arrived, choose Delivered and enter how much\./);
   await press("Send report");
   await screen.findByText(/ before saving\. Delivery reason or note is required \(up to 500 characters\)\.$/);
   await fill({ "Receiver name": "J. Santos", "Delivery reason or note": "Only half fits" });

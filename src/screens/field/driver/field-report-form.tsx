@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useState } from "react";
 import { Keyboard, Text } from "react-native";
 import type { FieldDownload } from "../../../field-protocol/download";
 import { type FieldDraft, hasEntries } from "../../../field/draft";
@@ -10,23 +10,23 @@ import { BottomBar } from "../../../ui/frames/bottom-bar";
 import { Card } from "../../../ui/frames/card";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { LiveText } from "../../../ui/frames/live-text";
-import { LocalNotice, type LocalNoticeProps } from "../../../ui/frames/local-notice";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
-import { useScrollToTop } from "../../../ui/frames/scrolling-page";
 import { SideBySide } from "../../../ui/frames/side-by-side";
-import { TakesOver } from "../../../ui/frames/taking-focus";
-import { Note, Words } from "../../../ui/frames/words";
+import { Line, Note, Words } from "../../../ui/frames/words";
 import { DISCARD_TITLE, useHomeBack, useHomeFlag } from "../../../ui/home-back";
 import { tripNo } from "../../../ui/kit/trip-words";
 import { useScheme } from "../../../ui/theme/scheme";
 import { type } from "../../../ui/theme/tokens";
 import { useLeaveGuard } from "../../../ui/use-leave-guard";
+import { useManilaToday } from "../../../ui/use-manila-today";
 import { useSnapshotPart } from "../../../ui/use-snapshot";
 import { OfflineBanner, toldByWorkspace, useDriverOnline } from "./driver-status";
 import { reportEntries } from "./report-entries";
 import { draftNow, useDraftPart } from "./report-entry";
+import { Confirmation, NextStep } from "./report-notices";
 import { ReportPhotos } from "./report-photos";
+import { workDay } from "./work-day";
 
 export interface FieldReportFormProps {
   runtime: FieldRuntime;
@@ -72,7 +72,8 @@ export function FieldReportForm({ runtime, draft }: FieldReportFormProps) {
 
   const { kind, companyId, download } = draft;
   const Entries = reportEntries[kind];
-  const isStopped = isBusy || mustBeChecked || lacksPhoto;
+  const isHeld = mustBeChecked || lacksPhoto;
+  const isStopped = isBusy || isHeld;
   const part = { field, draft, disabled: isStopped || isConfirming };
   const backToTrips = (
     <ReceiptAction quiet disabled={isBusy || mustBeChecked} onPress={giveUp}>
@@ -100,13 +101,10 @@ export function FieldReportForm({ runtime, draft }: FieldReportFormProps) {
       step={isConfirming}
       footer={isConfirming && confirmation}
     >
-      {!isOnline && <OfflineBanner />}
+      {!isOnline && <OfflineBanner runtime={runtime} />}
       <TripCard download={download} />
       {isConfirming ? (
-        <NoticeInView title="Confirm your report">
-          Check these entries. The report is saved on this phone and sends by itself when there is signal.
-          Sending does not approve it or record money.
-        </NoticeInView>
+        <Confirmation draft={now()} />
       ) : (
         <Note>{fieldCopy(!isSessionPreview).reportNotice}</Note>
       )}
@@ -134,7 +132,13 @@ export function FieldReportForm({ runtime, draft }: FieldReportFormProps) {
       )}
       <Entries {...part} />
       {kind !== "collection" && (
-        <ReportPhotos {...part} evidence={runtime.evidence} isBusy={isBusy} isConfirming={isConfirming} />
+        <ReportPhotos
+          {...part}
+          evidence={runtime.evidence}
+          isBusy={isBusy}
+          isConfirming={isConfirming}
+          isHeld={isHeld}
+        />
       )}
       {!isConfirming && (
         <>
@@ -151,41 +155,14 @@ export function FieldReportForm({ runtime, draft }: FieldReportFormProps) {
 
 function TripCard({ download }: { download: FieldDownload }) {
   useScheme();
+  const today = useManilaToday();
   const { tripId, customerName, siteName, lines } = download;
   const load = lines.map(({ label }) => label).join(", ");
   return (
     <Card>
       <Text style={officeStyles.section}>{`Trip ${tripNo(tripId)} · ${customerName}`}</Text>
+      <Line strong>{`Work date: ${workDay(download, today)}`}</Line>
       <Words>{[siteName, load].filter(Boolean).join(" · ")}</Words>
     </Card>
-  );
-}
-
-interface NextStepProps extends LocalNoticeProps {
-  action: string;
-  disabled: boolean;
-  onPress(): void;
-}
-
-/** The one thing that leads on. */
-function NextStep({ title, children, action, disabled, onPress }: NextStepProps) {
-  return (
-    <>
-      <NoticeInView title={title}>{children}</NoticeInView>
-      <ReceiptAction primary disabled={disabled} onPress={onPress}>
-        {action}
-      </ReceiptAction>
-    </>
-  );
-}
-
-/** Comes into view by itself: the button that led to it stands at the other end of the form. */
-function NoticeInView(notice: LocalNoticeProps) {
-  const scrollToTop = useScrollToTop();
-  useEffect(scrollToTop, [scrollToTop]);
-  return (
-    <TakesOver>
-      <LocalNotice {...notice} />
-    </TakesOver>
   );
 }

@@ -1,10 +1,12 @@
 import type { ComponentType } from "react";
 import type { FieldClaimKind } from "../../../field-protocol/claim";
 import type { FieldDraft } from "../../../field/draft";
+import { Words } from "../../../ui/frames/words";
 import { optionsOf } from "../../../ui/kit/choices/options";
 import { expenseCategory } from "../../../ui/kit/trip-words";
 import { ActualQuantity } from "./actual-quantity";
-import { ReportChoice, ReportText, type ReportPartProps } from "./report-entry";
+import { ReportChoice, ReportText, useDraftPart, type ReportPartProps } from "./report-entry";
+import { deliveryOutcome } from "./saved-reports";
 
 const LONGEST_NOTE = 500;
 const NOTE = { multiline: true, numberOfLines: 3, maxLength: LONGEST_NOTE } as const;
@@ -16,12 +18,18 @@ export const reportEntries: Readonly<Record<FieldClaimKind, ComponentType<Report
   collection: CollectionEntries,
 };
 
-const OUTCOMES = optionsOf<FieldDraft["outcome"]>({ delivered: "Delivered", failed: "Delivery failed" });
+const OUTCOMES = optionsOf(deliveryOutcome);
 
 function DeliveryEntries(report: ReportPartProps) {
+  const isFailed = useDraftPart(report, ({ outcome }) => outcome === "failed");
   return (
     <>
       <ReportChoice {...report} entry="outcome" options={OUTCOMES} />
+      {isFailed && (
+        <Words>
+          If a part arrived, choose Delivered and enter how much. A failed delivery is not billed.
+        </Words>
+      )}
       <ReportText {...report} entry="receiver" label="Received by" accessibilityLabel="Receiver name" />
       <ReportText {...report} entry="reason" label="Delivery reason or note" {...NOTE} />
       {report.draft.download.lines.map((line, place) => (

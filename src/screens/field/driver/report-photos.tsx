@@ -1,5 +1,5 @@
-import { useState } from "react";
-import { StyleSheet, View } from "react-native";
+import { useEffect, useEffectEvent, useRef, useState } from "react";
+import { StyleSheet, View, type LayoutChangeEvent } from "react-native";
 import { Icon } from "react-native-paper";
 import { MOST_PHOTOS_BY_KIND } from "../../../field-protocol/claim";
 import type { FieldPhotoSource } from "../../../field/create-field-evidence";
@@ -8,6 +8,7 @@ import type { ExpenseAttachment } from "../../../money-book/costs/photos";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { pageStyles, useScrollTo } from "../../../ui/frames/scrolling-page";
 import { TouchableRipple } from "../../../ui/frames/touchable-ripple";
 import { Heading, Line, Note } from "../../../ui/frames/words";
 import { PhotoViewer, type PhotoViewerProps } from "../../../ui/kit/photo-viewer";
@@ -20,13 +21,16 @@ export interface ReportPhotosProps extends ReportPartProps {
   evidence: FieldRuntime["evidence"];
   isBusy: boolean;
   isConfirming: boolean;
+  /** Something else comes first: it is open what the phone keeps, or a photo was not finished. */
+  isHeld: boolean;
 }
 
 /** The photos of a report, and the ways to add one while it has room. */
-export function ReportPhotos({ evidence, isBusy, isConfirming, ...report }: ReportPhotosProps) {
+export function ReportPhotos({ evidence, isBusy, isConfirming, isHeld, ...report }: ReportPhotosProps) {
   const { field, draft } = report;
   const copy = fieldCopy(!isSessionPreview);
   const photos = useDraftPart(report, (now) => now.photos);
+  const findPhotos = usePhotosInView(photos.length, isHeld);
   const [opened, setOpened] = useState<Pick<PhotoViewerProps, "photo" | "verify">>();
 
   const open = (photo: ExpenseAttachment) =>
@@ -41,7 +45,7 @@ export function ReportPhotos({ evidence, isBusy, isConfirming, ...report }: Repo
   });
 
   return (
-    <>
+    <View onLayout={findPhotos} style={styles.photos}>
       <Heading>{`Private supporting photos · ${photos.length}`}</Heading>
       {photos.map((photo, place) => (
         <ReceiptAction key={photo.id} disabled={isBusy} onPress={() => open(photo)}>
@@ -57,8 +61,35 @@ export function ReportPhotos({ evidence, isBusy, isConfirming, ...report }: Repo
       )}
       <Note>{copy.photoCheckpoint}</Note>
       {opened && <PhotoViewer {...opened} close={() => setOpened(undefined)} />}
-    </>
+    </View>
   );
+}
+
+/**
+ * The camera sends the app to the background, which locks it: whoever comes back finds the form anew, and looks for
+ * the photo. Returns what hears of the place of the photos.
+ */
+function usePhotosInView(count: number, isHeld: boolean) {
+  const scrollTo = useScrollTo();
+  const top = useRef<number>(undefined);
+  const isAwaited = useRef(false);
+  const wasHeld = useRef(false);
+
+  function show() {
+    if (!isAwaited.current || top.current === undefined) return;
+    scrollTo(top.current);
+    isAwaited.current = false;
+  }
+  const look = useEffectEvent(show);
+  useEffect(() => {
+    isAwaited.current = !isHeld && (count > 0 || wasHeld.current);
+    wasHeld.current = isHeld;
+    look();
+  }, [count, isHeld]);
+  return ({ nativeEvent }: LayoutChangeEvent) => {
+    top.current = nativeEvent.layout.y;
+    show();
+  };
 }
 
 interface CameraTileProps {
@@ -90,6 +121,7 @@ function CameraTile({ label, disabled, onPress }: CameraTileProps) {
 }
 
 const styles = StyleSheet.create({
+  photos: { gap: pageStyles.column.gap },
   tile: {
     minHeight: 112,
     justifyContent: "center",

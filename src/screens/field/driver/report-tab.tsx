@@ -13,7 +13,8 @@ import { useRoles } from "../../../ui/theme/scheme";
 import { useManilaToday } from "../../../ui/use-manila-today";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { DriverTabScreen, type DriverTabProps } from "./driver-tab";
-import { claimOf, moneyOf, moneyWords, queueLabel, queueStamp } from "./saved-reports";
+import { claimOf, moneyOf, queueLabel, queueStamp, reportedWords } from "./saved-reports";
+import { workDay } from "./work-day";
 
 /** What is still to be reported, and how far the saved reports have come. */
 export function ReportTab(tab: DriverTabProps) {
@@ -22,13 +23,15 @@ export function ReportTab(tab: DriverTabProps) {
   const { downloads, queue, busy, sending } = work;
   const { value: outcomes } = useSnapshot(financialStatus);
   // As "My trips" has them: what is to be driven today stands before next week's work.
+  const today = useManilaToday();
   const open = groupWork(
     downloads.filter((download) => !isReported(download)),
     ({ workDate }) => workDate,
     () => true,
-    useManilaToday(),
+    today,
   ).flatMap(({ rows }) => rows);
-  const reports = queue.map((record) => (
+  const newestFirst = queue.map((_, place) => queue.at(-1 - place)!);
+  const reports = newestFirst.map((record) => (
     <SavedReport
       key={record.wire.sha256}
       record={record}
@@ -44,7 +47,7 @@ export function ReportTab(tab: DriverTabProps) {
           key={download.tripId}
           primary
           opens
-          detail={`${download.customerName} · ${download.siteName}`}
+          detail={`${workDay(download, today)} · ${download.customerName} · ${download.siteName}`}
           disabled={busy}
           onPress={() => field.begin(download, "delivery", grant)}
         >
@@ -73,12 +76,13 @@ interface SavedReportProps {
 function SavedReport({ record, outcomes, isOnWay }: SavedReportProps) {
   const money = moneyOf(record, outcomes);
   const claim = claimOf(record);
-  const words = claim && moneyWords(claim);
+  const isBlocked = record.transfer === "blocked";
+  const trip = `Trip ${tripNo(record.download.tripId)}`;
   const { tone, word } = isOnWay ? ON_WAY : queueStamp(record);
   return (
     <Card>
       <View style={officeStyles.between}>
-        <Heading>{claim ? `Trip ${tripNo(record.download.tripId)}` : "Report kept on phone"}</Heading>
+        <Heading>{isBlocked ? "Report kept on phone" : trip}</Heading>
         <Stamp tone={tone}>{word}</Stamp>
       </View>
       <Line strong>{isOnWay ? "Saved on phone · On its way" : queueLabel(record, money)}</Line>
@@ -90,24 +94,37 @@ function SavedReport({ record, outcomes, isOnWay }: SavedReportProps) {
       {money && <MoneyReview status={money.status} />}
       {claim && (
         <>
-          {words !== undefined && <Line>{words}</Line>}
+          {isBlocked && <Line>{trip}</Line>}
+          {reportedWords(claim, record.download).map((words, place) => (
+            <Line key={place}>{words}</Line>
+          ))}
           <Note>{claim.kind}</Note>
-          <Note selectable>{`Original: ${claim.requestId}`}</Note>
+          {!isBlocked && <Note selectable>{`Original: ${claim.requestId}`}</Note>}
         </>
       )}
     </Card>
   );
 }
 
-/** What was rejected is for the driver to settle: it stands out. */
+/** What nobody will pay as it is, is for the driver to settle: it stands out. */
 function MoneyReview({ status }: Pick<FinancialOutcome, "status">) {
   const { due } = useRoles();
   const words = `Money review: ${status.replaceAll("_", " ")}`;
-  return status === "rejected" ? (
-    <Line strong color={due}>
-      {words}
-    </Line>
-  ) : (
+  const nextStep = MONEY_TO_SETTLE[status];
+  return nextStep === undefined ? (
     <Note>{words}</Note>
+  ) : (
+    <>
+      <Line strong color={due}>
+        {words}
+      </Line>
+      <Words>{nextStep}</Words>
+    </>
   );
 }
+
+const MONEY_TO_SETTLE: Readonly<Partial<Record<FinancialOutcome["status"], string>>> = {
+  rejected: "The Office has written down why. Ask them for the reason.",
+  assignment_changed:
+    "The trip changed after this report, so it can't be approved any more. Ask the Office about this money.",
+};

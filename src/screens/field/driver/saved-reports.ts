@@ -1,4 +1,4 @@
-import type { FieldClaim } from "../../../field-protocol/claim";
+import type { DeliveryPayload, FieldClaim, ReportContent } from "../../../field-protocol/claim";
 import type { FieldDownload } from "../../../field-protocol/download";
 import type { DriverFinancialOutcomes, FinancialOutcome } from "../../../field-protocol/outcomes";
 import type { FieldQueueRecord } from "../../../field-protocol/queue";
@@ -45,15 +45,31 @@ function isAnswerTo({ wire, receipt }: FieldQueueRecord, { sha256, requestId, so
   return sha256 === wire.sha256 && requestId === receipt?.requestId && sourceId === receipt.sourceId;
 }
 
-/** The report itself. One that is blocked may be of a version that this app can't read. */
-export const claimOf = ({ wire, transfer }: FieldQueueRecord): FieldClaim | undefined =>
-  transfer === "blocked" ? undefined : (JSON.parse(wire.bytes) as FieldClaim);
+export const deliveryOutcome: Readonly<Record<DeliveryPayload["outcome"], string>> = {
+  delivered: "Delivered",
+  failed: "Delivery failed",
+};
 
-/** What tells a report of money from the others of its trip, in its driver's own words. */
-export function moneyWords(claim: FieldClaim): string | undefined {
-  if (claim.kind === "delivery") return undefined;
-  const words = claim.kind === "expense" ? claim.payload.description : claim.payload.note;
-  return `${words} · ${formatPesos(parsePesos(claim.payload.amountPesos))}`;
+/** The report itself, unless it is of a version that this app can't read. */
+export const claimOf = ({ wire, blockedReason }: FieldQueueRecord): FieldClaim | undefined =>
+  blockedReason === "unsupported" ? undefined : (JSON.parse(wire.bytes) as FieldClaim);
+
+/**
+ * What a report says, in its driver's own words: it tells one of money from the others of its trip, and lets the
+ * driver tell the office of one that never arrives.
+ */
+export function reportedWords(report: ReportContent, { lines }: FieldDownload): readonly string[] {
+  if (report.kind !== "delivery") {
+    const words = report.kind === "expense" ? report.payload.description : report.payload.note;
+    return [`${words} · ${formatPesos(parsePesos(report.payload.amountPesos))}`];
+  }
+  const { outcome, receiver, reason, actual } = report.payload;
+  const loads = lines.map(({ id, label, unit }) => {
+    const quantity = actual.find(({ lineId }) => lineId === id)?.quantity ?? "0";
+    return `${quantity} ${unit} ${label}`;
+  });
+  const receivedBy = receiver.trim() === "" ? "No receiver named" : `Received by ${receiver}`;
+  return [[deliveryOutcome[outcome], ...loads, receivedBy].join(" · "), reason].filter(Boolean);
 }
 
 /**
@@ -64,7 +80,10 @@ export function reportedDeliveries(queue: readonly FieldQueueRecord[]): (downloa
   const assignmentOf = ({ tripId, assignmentVersion }: FieldDownload) => `${tripId}/${assignmentVersion}`;
   const reported = new Set(
     queue
-      .filter((record) => record.alreadyReported || claimOf(record)?.kind === "delivery")
+      .filter(
+        (record) =>
+          record.alreadyReported || (record.transfer !== "blocked" && claimOf(record)?.kind === "delivery"),
+      )
       .map(({ download }) => assignmentOf(download)),
   );
   return (download) => reported.has(assignmentOf(download));

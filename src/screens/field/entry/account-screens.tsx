@@ -14,6 +14,7 @@ import { ScrollingPage, useScrollToTop } from "../../../ui/frames/scrolling-page
 import { space } from "../../../ui/theme/tokens";
 import { useSnapshot, useSnapshotPart } from "../../../ui/use-snapshot";
 import type { FieldEntry } from "./field-entry";
+import { WaitingReports } from "./waiting-reports";
 
 export interface AccountScreenProps {
   runtime: FieldRuntime;
@@ -42,6 +43,7 @@ export function FieldAccountPanel({
         workspaceRoles={["owner", "office", "driver"]}
         workspaceLabel={OPEN_FIELD_WORK}
         openWorkspace={() => void entry.open()}
+        beforeSignOut={<WaitingReports runtime={runtime} />}
       />
     </>
   );

@@ -83,9 +83,34 @@ test("a driver who comes back is at work at once, and nothing is downloaded agai
   ]);
   // The signal returns while the driver works: saved reports need the lease to be sent.
   workspace.hasSignal = true;
-  workspace.phone.clock.advance(60_000);
+  workspace.phone.clock.advance(5000);
   await rest();
   expect([screens, session.getSnapshot()?.role, workspace.downloads()]).toEqual([["driver"], "driver", 1]);
+});
+
+test("a sign-in that ends in a dead spot goes on by itself, with the work that is open", async () => {
+  for (const role of ["driver", "office"] as const) {
+    const { workspace, runtime, entry, comeBack, rest, shows } = await arrive(role);
+    await comeBack();
+    const asked = () => workspace.service.calls.filter((call) => call === "refresh").length;
+    workspace.hasSignal = false;
+    workspace.phone.clock.advance(HOUR_MS);
+    await rest();
+    expect(runtime.session.getSnapshot()).toBeNull();
+    const before = asked();
+    for (const seconds of [5, 15, 60, 60]) {
+      workspace.phone.clock.advance(seconds * 1000);
+      await rest();
+    }
+    expect([runtime.account.getSnapshot().kind, asked() - before]).toEqual(["unavailable", 4]);
+    expect(entry.getSnapshot().screen).toBe(role === "driver" ? "driver" : "account");
+    workspace.hasSignal = true;
+    // The phone has found a network.
+    workspace.phone.connect(true);
+    await rest();
+    await shows(role);
+    expect(runtime.session.getSnapshot()?.role).toBe(role);
+  }
 });
 
 test("the trips are downloaded again when half of the time offline has passed, once", async () => {

@@ -1,4 +1,4 @@
-import { startInterval, systemTimers, type TimerPorts } from "../../../basics/expiry-timer";
+import { systemTimers, type TimerPorts } from "../../../basics/expiry-timer";
 import { createObservable } from "../../../basics/observable";
 import type { FieldGrant } from "../../../field-protocol/queue";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
@@ -6,6 +6,7 @@ import type { SessionKind } from "../../../session/session-snapshot";
 import type { OfficeTarget } from "../office/office-screens";
 import {
   fieldRoute,
+  hasAnswered,
   renewalOf,
   type FieldEntrance,
   type FieldMoment,
@@ -37,8 +38,9 @@ export interface FieldEntry {
   dispose(): void;
 }
 
-/** While a driver works without signal, or waits for it, the service is asked for so often. */
-const CHECK_AGAIN_MS = 60_000;
+/** When the service is asked again after it gave no answer. From then on, that goes on as at last. */
+const CHECK_AGAIN_MS = [5000, 15_000, 60_000] as const;
+const [, , EACH_TIME_MS] = CHECK_AGAIN_MS;
 
 const ASKS_WHO: ReadonlySet<SessionKind> = new Set(["signed_out", "challenge", "setup_required"]);
 
@@ -66,6 +68,10 @@ export function createFieldEntry(
   let hasChoice = false;
   let isScheduled = false;
   let isDisposed = false;
+  let isReached = true;
+  /** Since the service was within reach. */
+  let timesAsked = 0;
+  let timer: unknown;
   const state = createObservable(snapshot());
 
   function moment(): FieldMoment {
@@ -95,6 +101,7 @@ export function createFieldEntry(
   /** What is hidden disappears at once. The next step waits until the change has reached all who listen. */
   function follow() {
     notice(moment());
+    noticeReach();
     const next = snapshot();
     const shown = state.get();
     if (Object.entries(next).some(([key, value]) => shown[key as keyof typeof next] !== value))
@@ -122,6 +129,25 @@ export function createFieldEntry(
     // Whoever says who or where they are, or comes back to the app, wants to get on to work.
     if (mayChoose || ASKS_WHO.has(kind) || !availability.getSnapshot().foreground)
       remember({ hasLeft: false });
+  }
+
+  function noticeReach() {
+    const answer = hasAnswered(moment());
+    if (answer === null || answer === isReached) return;
+    isReached = answer;
+    timesAsked = 0;
+    wait();
+  }
+
+  function wait() {
+    clock.clearTimer(timer);
+    const delayMs = isReached ? EACH_TIME_MS : (CHECK_AGAIN_MS[timesAsked] ?? EACH_TIME_MS);
+    timer = clock.setTimer(() => {
+      timesAsked += 1;
+      wait();
+      checkAgain();
+      follow();
+    }, delayMs);
   }
 
   function take(step: FieldStep) {
@@ -201,26 +227,27 @@ export function createFieldEntry(
   }
 
   function checkAgain() {
-    const { access, field: driver, openedUserId } = moment();
-    const isCutOff = account.getSnapshot().kind === "unavailable" || access.kind === "unavailable";
+    const { field: driver, openedUserId } = moment();
     const { needsSignal } = route();
-    const isAtWork = driver.grant !== null && driver.grant.userId === openedUserId;
-    if (isCutOff && (isAtWork || needsSignal)) void account.restore();
+    const isOfficeOpen = past.openedLeaseId !== null && !past.stepUp;
+    const isAtWork = driver.grant ? driver.grant.userId === openedUserId : isOfficeOpen;
+    if (!isReached && (isAtWork || needsSignal)) void account.restore();
     // On a bad line the download can fail when the sign-in has not.
     else if (needsSignal) remember({ automaticLeaseId: null });
   }
 
+  function comeToConnection() {
+    timesAsked = 0;
+    wait();
+    checkAgain();
+    follow();
+  }
+
   const ends = [
     ...[account, account.access, session, field].map((source) => source.subscribe(follow)),
-    startInterval(
-      () => {
-        checkAgain();
-        follow();
-      },
-      CHECK_AGAIN_MS,
-      clock,
-    ),
+    runtime.onConnection(comeToConnection),
   ];
+  wait();
   follow();
 
   return {
@@ -249,6 +276,7 @@ export function createFieldEntry(
     back: () => (route().leadsBack ? () => void open() : null),
     dispose() {
       isDisposed = true;
+      clock.clearTimer(timer);
       for (const end of ends) end();
     },
   };

@@ -77,6 +77,15 @@ export function fieldRoute(moment: FieldMoment, past: FieldPast, entrance: Field
   };
 }
 
+/** Whether the service has said where the user stands. Null while it is asked. */
+export function hasAnswered({ account, access }: Pick<FieldMoment, "account" | "access">): boolean | null {
+  const isOpen = account.kind === "unavailable" || account.kind === "recovery_required";
+  if (isOpen || access.kind === "unavailable") return false;
+  if (account.kind === "checking") return null;
+  const isListing = access.kind === "signed_out" || access.kind === "checking";
+  return account.kind === "ready" && isListing ? null : true;
+}
+
 function screenOf(
   { account, lease, field }: FieldMoment,
   past: FieldPast,

@@ -4,9 +4,12 @@ import { afterEach, expect, test } from "vitest";
 import { button, press } from "../../../../test-support/screens/hands";
 import { renderRoutes } from "../../../../test-support/screens/router";
 import { membership, PASSWORD } from "../../../../test-support/sign-in/sign-in";
+import { USER } from "../../../../test-support/sign-in/tokens";
+import { until } from "../../../../test-support/until";
 import { createConnectedWorkspace } from "../../../../test-support/workspaces/connected-workspace";
-import { createPreviewWorkspace } from "../../../../test-support/workspaces/preview-workspace";
+import { createPreviewWorkspace, saveReport } from "../../../../test-support/workspaces/preview-workspace";
 import type { FieldRuntimeOwner } from "../../../field/runtime/runtime-owner";
+import { resetGuide } from "../../../ui/guide/guide";
 import { OwnedFieldWorkspace } from "./field-workspace";
 
 afterEach(cleanup);
@@ -94,6 +97,25 @@ test("whoever is not let in at once need not say again who they are, and the nex
   expect((await field("Email address")).value).toBe("");
 });
 
+test("who signs out is told of the reports that wait on the phone, also once the work is locked", async () => {
+  const { owners } = createPreviewWorkspace();
+  const owner = owners.fieldRuntimeOwner()!;
+  show(owner, false);
+  await press("Open local field workspace");
+  for (const step of ["Sample Driver", "Use sample code", "Open Zedur Ozadezu · Sample", "Open field work"])
+    await press(step);
+  await press("Skip");
+  const waiting = "1 report waits on this phone. It goes out after the next sign-in here.";
+  await press("Account and connection");
+  await button("Sign out");
+  expect(screen.queryByText(waiting)).toBeNull();
+  await press("Open field work");
+  await press("Simulate offline");
+  await act(() => saveReport(owner.runtime, 0, { photos: 0 }));
+  await press("Disable offline access and lock");
+  await screen.findByText(waiting);
+});
+
 test("a driver without signal leaves the saved work for the account, and finds the way back", async () => {
   const workspace = await createConnectedWorkspace();
   const owner = workspace.startField();
@@ -110,4 +132,42 @@ test("a driver without signal leaves the saved work for the account, and finds t
   await screen.findByText("Unable to check the saved session. Your field reports remain on this phone.");
   await press("Open field work");
   await button("Account and connection");
+});
+
+test("where only the driver can have saved reports sent, their work says so and leads there", async () => {
+  const workspace = await createConnectedWorkspace();
+  const owner = workspace.startField();
+  const { account, field } = owner.runtime;
+  resetGuide(USER, String(membership("driver").company_id));
+  show(owner, true);
+  await button("Sign in");
+  await act(() => account.signin("email", "ana@office.ph", PASSWORD));
+  await press("Skip");
+
+  // The first renewal has no answer, and only a password has opened the app.
+  workspace.hasSignal = false;
+  await act(() => saveReport(owner.runtime));
+  act(() => workspace.phone.clock.advance(3_600_000));
+  await screen.findByText("Saved on this phone. Unlock Pantrova to send.");
+  workspace.hasSignal = true;
+  await press("Unlock");
+  await screen.findByText("All reports uploaded");
+
+  // The password was changed elsewhere.
+  workspace.hasSignal = false;
+  await act(() => saveReport(owner.runtime, 1));
+  act(() => void field.begin(field.getSnapshot().downloads[1]!, "expense", field.getSnapshot().grant!));
+  field.edit(field.getSnapshot().draft!, { amount: "250" });
+  workspace.service.endSessions();
+  workspace.hasSignal = true;
+  act(() => workspace.phone.clock.advance(3_600_000));
+  await act(() => until(account, () => account.getSnapshot().kind === "signed_out"));
+  await screen.findByText("Saved on this phone. Sign in again to send.");
+  await press("Sign in");
+  await screen.findByText("Please sign in again.");
+  await act(() => account.signin("email", "ana@office.ph", PASSWORD));
+  // What was being entered is there again.
+  expect((await screen.findByLabelText<HTMLInputElement>("Amount (PHP)")).value).toBe("250");
+  await act(() => field.discard(field.getSnapshot().draft!));
+  await screen.findByText("All reports uploaded");
 });

@@ -17,7 +17,8 @@ import { draftClaim, type FieldDraft } from "../../../field/draft";
 import { createFieldEntry } from "./field-entry";
 
 const STEPS = 25;
-const HOUR_MS = 3_600_000;
+const HOUR_S = 3600;
+const HOUR_MS = HOUR_S * 1000;
 const MINUTE_MS = 60_000;
 const COMPANY = String(membership("driver").company_id);
 
@@ -55,6 +56,8 @@ async function startDays(random: Random) {
       () => days.slowDown(true),
       () => service.endSessions(),
       () => void (service.memberships = []),
+      // From then on, the service refuses tokens that this phone takes for live.
+      () => void (service.phoneAheadS = -random.below(3 * HOUR_S)),
     ];
     const { runtime } = workspace.startField(async () => {
       if (!isOver && !isCalm && random.chance(0.03)) await random.pick(misfortunes)();
@@ -160,11 +163,13 @@ function nextStep(random: Random, days: Days): () => unknown {
 }
 
 /**
- * In the end, each of the drivers signs in once more, and saves the last report in a dead spot. What is left
- * arrives while the app stays open.
+ * In the end, each of the drivers signs in once more, and saves the last report in a dead spot, in which their
+ * token may end. What is left arrives while the app stays open. Only the phone's lock may still be asked for.
  */
-async function finish({ app, workspace, signIn, save, live, slowDown }: Days, driverId: string) {
+async function finish(random: Random, days: Days, driverId: string) {
+  const { app, workspace, signIn, save, live, slowDown } = days;
   const { account, field } = app().runtime;
+  const { phone, service } = workspace;
   await live(account.unlock);
   await live(account.restore);
   await live(account.settle);
@@ -172,13 +177,23 @@ async function finish({ app, workspace, signIn, save, live, slowDown }: Days, dr
   await live(() => signIn(driverId));
   await until(field, () => field.getSnapshot().grant);
   await live(() => {});
+  const isOpenedByLock = random.chance(0.5);
+  if (isOpenedByLock) {
+    phone.moveTo("background");
+    phone.moveTo("foreground");
+    await live(account.unlock);
+  }
   workspace.hasSignal = false;
   slowDown(true);
   await finishReport(field, { save });
+  service.phoneAheadS = -random.below(3 * HOUR_S);
+  phone.clock.advance(random.below(2 * HOUR_MS));
+  await live(() => {});
+  if (!isOpenedByLock) await live(account.unlock);
   for (let minute = 1; minute <= 10; minute += 1) {
     workspace.hasSignal = minute > 2;
     slowDown(minute <= 4);
-    workspace.phone.clock.advance(MINUTE_MS);
+    phone.clock.advance(MINUTE_MS);
     await live(() => {});
   }
   expect(unsentReports(field)).toEqual([]);
@@ -198,7 +213,7 @@ test("whatever happens to a phone, each saved report reaches the company once, a
     for (let step = 0; step < STEPS; step += 1) await days.live(nextStep(random, days));
     days.setCalm(true);
     await days.restart();
-    for (const driverId of [USER, USER_2]) await finish(days, driverId);
+    for (const driverId of [USER, USER_2]) await finish(random, days, driverId);
     const claims = await days.workspace.company.claims(COMPANY);
     for (const draft of days.saved) {
       const arrived = claims.filter(({ claim }) => claim.sourceId === draft.sourceId);

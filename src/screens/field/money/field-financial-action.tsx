@@ -5,6 +5,7 @@ import type { SourceActionWorkflow } from "../../../requests/source-actions/sour
 import { useOwned } from "../../../ui/use-owned";
 import { useSnapshot, useSnapshotPart } from "../../../ui/use-snapshot";
 import { SourceActionWorkspace } from "../../money/source-action-workspace";
+import { OtherWork } from "../office/other-work";
 import { FieldProofs } from "./field-proofs";
 import { FieldRecoveryEntry } from "./field-recovery-entry";
 import { useReportOf } from "./use-report-of";
@@ -28,7 +29,10 @@ function ActionOf({ runtime, scope, intent, onBack }: FieldFinancialActionProps 
       controller={action}
       onBack={onBack}
       evidence={<ActionProofs runtime={runtime} action={action} />}
-      recoveryWorkspace={<FieldRecoveryEntry runtime={runtime} onBack={action.leaveRecovery} />}
+      recoveryWorkspace={
+        <FieldRecoveryEntry runtime={runtime} askedId={action.sentId()} onBack={action.leaveRecovery} />
+      }
+      OtherWork={OtherWork}
     />
   );
 }

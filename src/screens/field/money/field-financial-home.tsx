@@ -13,6 +13,7 @@ import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { pageStyles } from "../../../ui/frames/scrolling-page";
 import { WayBack } from "../../../ui/frames/way-back";
 import { Words } from "../../../ui/frames/words";
+import { byName, newestFirst } from "../../../ui/kit/choices/in-order";
 import { shortIds } from "../../../ui/kit/trip-words";
 import { useCurrentStep } from "../../../ui/use-current-step";
 import { useLeaseRead } from "../../../ui/use-lease-read";
@@ -56,7 +57,8 @@ function OfficeRecords({ runtime, scope, list, source, recover, back }: FieldFin
     async () => ({ kind: "ready" as const, ...(await runtime.financialDirectory()) }),
     reads,
   );
-  const { drivers, trips } = answer?.kind === "ready" ? answer : NOBODY;
+  const read = answer?.kind === "ready" ? answer : NOBODY;
+  const drivers = byName(read.drivers);
   const rows = [
     ...drivers.map(({ id, label }) => (
       <ReceiptAction
@@ -88,7 +90,8 @@ function OfficeRecords({ runtime, scope, list, source, recover, back }: FieldFin
         {`Reimbursements · ${label}`}
       </ReceiptAction>
     )),
-    ...trips.map(({ id, label }) => (
+    // The company lists its oldest trips first, whose costs were settled long ago.
+    ...newestFirst(read.trips).map(({ id, label }) => (
       <ReceiptAction
         key={`trip ${id}`}
         opens

@@ -1,5 +1,4 @@
 import { cleanup, screen } from "@testing-library/react";
-import userEvent from "@testing-library/user-event";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { isEnabled, press } from "../../../../test-support/screens/hands";
 import { showInHome } from "../../../../test-support/screens/home-screen";
@@ -59,10 +58,8 @@ test("a customer's payment whose answer was lost stands in the way of a decision
   const intent = await runtime.finance.prepare(runtime.review.getSnapshot().rows[0]!.claim.sourceId);
   await loseReceipt(office);
   showInHome(() => <FieldFinancialAction runtime={runtime} intent={intent} onBack={() => {}} />);
-  await press("Reject expense");
-  await userEvent.type(screen.getByLabelText("Expense review note"), "Not ours");
-  await press("Review expense decision");
-  await press("Confirm financial action");
+  // Before anything is entered.
+  await screen.findByText("A customer billing save is not confirmed yet.");
   await press("Open original request recovery");
   await press("Check local result");
   await screen.findByText("Original request confirmed");

@@ -2,51 +2,66 @@ import { useEffect, useState } from "react";
 import { ActivityIndicator } from "react-native-paper";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { parseOperationRequest } from "../../../money-book/messages/operation-request";
+import type { OpenWork } from "../../../requests/open-work";
 import type { RetainedScope } from "../../../requests/retained-journal";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { useOwned } from "../../../ui/use-owned";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { OperationRecoveryWorkspace } from "../../money/operation-recovery-workspace";
 import { BillingRecoveryEntry } from "../billing/billing-recovery";
+import { OtherWork } from "../office/other-work";
 import { FieldProofs } from "./field-proofs";
 import { useReportOf } from "./use-report-of";
 
 export interface FieldRecoveryEntryProps {
   runtime: FieldRuntime;
+  /** The request that the user comes to ask about, where it is known. */
+  askedId?: string | null;
   onBack(): void;
 }
 
 /** Settles the one money request of the member whose outcome is open, whichever journal keeps it. */
-export function FieldRecoveryEntry({ runtime, onBack }: FieldRecoveryEntryProps) {
+export function FieldRecoveryEntry({ runtime, askedId = null, onBack }: FieldRecoveryEntryProps) {
   const lease = useSnapshot(runtime.session);
-  const journal = useOpenJournal(runtime);
+  const work = useFirstOpenWork(runtime);
   if (!lease) return null;
-  if (!journal) {
+  if (!work) {
     return (
       <DetailScreen title="Request recovery">
         <ActivityIndicator accessibilityLabel="Looking for the unconfirmed money save" />
       </DetailScreen>
     );
   }
-  if (journal === "billing") return <BillingRecoveryEntry runtime={runtime} onBack={onBack} />;
-  return <FieldFinancialRecovery key={lease.leaseId} runtime={runtime} scope={lease} onBack={onBack} />;
+  if (work === "review" || work === "dispatch") {
+    return (
+      <DetailScreen title="Request recovery">
+        <OtherWork work={work} />
+        <ReceiptAction quiet onPress={onBack}>
+          Back
+        </ReceiptAction>
+      </DetailScreen>
+    );
+  }
+  if (work === "billing") return <BillingRecoveryEntry {...{ runtime, askedId, onBack }} />;
+  return <FieldFinancialRecovery key={lease.leaseId} {...{ runtime, askedId, onBack }} scope={lease} />;
 }
 
-/** Undefined until it is known. A member has one request under way at the most. */
-function useOpenJournal({ finance }: FieldRuntime) {
-  const [journal, setJournal] = useState<"operation" | "billing">();
+/** What was open when the user came; undefined until it is known. A member has one request under way at the most. */
+function useFirstOpenWork({ finance }: FieldRuntime) {
+  const [work, setWork] = useState<OpenWork>();
   useEffect(() => {
     let isShown = true;
-    const show = (open: typeof journal | null) => isShown && setJournal(open ?? "operation");
+    const show = (open: OpenWork | null) => isShown && setWork(open ?? "operation");
     finance.openWork().then(show, () => show(null));
     return () => void (isShown = false);
   }, [finance]);
-  return journal;
+  return work;
 }
 
 /** Only who has seen the photos of an expense again may send its approval again. */
 function FieldFinancialRecovery(props: FieldRecoveryEntryProps & { scope: RetainedScope }) {
-  const { runtime, scope, onBack } = props;
+  const { runtime, scope, askedId = null, onBack } = props;
   const controller = useOwned(() => runtime.financialRecovery(scope));
   const { phase, journal } = useSnapshot(controller);
   const bytes = journal?.pending?.bytes;
@@ -59,6 +74,7 @@ function FieldFinancialRecovery(props: FieldRecoveryEntryProps & { scope: Retain
   return (
     <OperationRecoveryWorkspace
       controller={controller}
+      askedId={askedId}
       onBack={onBack}
       retryAllowed={expenseId === undefined || isSeen}
       evidence={

@@ -3,6 +3,7 @@ import { StyleSheet, View } from "react-native";
 import { counted } from "../../../basics/texts";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { formatPesos } from "../../../money-book/money";
+import type { OpenWork } from "../../../requests/open-work";
 import { Card } from "../../../ui/frames/card";
 import { LiveText } from "../../../ui/frames/live-text";
 import { officeStyles } from "../../../ui/frames/office-styles";
@@ -21,6 +22,7 @@ import {
   type CompanyMoney,
   type FieldMoneyState,
 } from "../office/company-money";
+import { isOfMoney, OtherWork, useOpenWork } from "../office/other-work";
 import { balanceLedger, type LedgerSide } from "./balance-ledger";
 
 /** Each asks for the authenticator first where its user needs one. */
@@ -42,25 +44,39 @@ export interface MoneyTabProps {
 
 /** Who owes the company, what drivers hold of its cash, and the way to the screens that change either. */
 export function MoneyTab({ verify, ...tab }: MoneyTabProps) {
-  if (!verify) return <CompanyBalances {...tab} />;
+  const work = useOpenWork(tab.runtime);
+  const isElsewhere = work !== null && !isOfMoney(work);
+  return (
+    <>
+      {isElsewhere && <OtherWork work={work} busy={tab.busy} />}
+      {verify ? <Verification {...tab} verify={verify} /> : <CompanyBalances {...tab} work={work} />}
+    </>
+  );
+}
+
+function Verification({ busy, verify }: Pick<MoneyTabProps, "busy"> & { verify(): void }) {
   return (
     <Card title="Money needs your authenticator">
       <Words>
         Enter your authenticator code once to see balances, billing and money records. Trips and reviews stay
         open without it.
       </Words>
-      <VerifyButton disabled={tab.busy} onPress={verify} />
+      <VerifyButton disabled={busy} onPress={verify} />
     </Card>
   );
 }
 
-function CompanyBalances({ runtime, busy, reverify, open }: Omit<MoneyTabProps, "verify">) {
+interface CompanyBalancesProps extends Omit<MoneyTabProps, "verify"> {
+  work: OpenWork | null;
+}
+
+function CompanyBalances({ runtime, busy, reverify, open, work }: CompanyBalancesProps) {
   useScheme();
   const money = useFieldMoney(runtime);
   const [side, setSide] = useState<LedgerSide>("customers");
-  const isPending = money?.kind === "pending";
+  const isPending = money?.kind === "pending" || isOfMoney(work);
   // The very same buttons also once the balances push them down: the focus stays where it was.
-  const screens = <MoneyScreenButtons key="screens" isPending={isPending} busy={busy} open={open} />;
+  const screens = <MoneyScreenButtons key="screens" {...{ isPending, busy, open }} isFirst={work === null} />;
   if (money?.kind === "ready") {
     return (
       <>
@@ -139,11 +155,13 @@ function Balances({ money, side }: { money: CompanyMoney; side: LedgerSide }) {
 interface MoneyScreenButtonsProps {
   /** What was sent comes before anything new. */
   isPending: boolean;
+  /** Nothing else comes before new work. */
+  isFirst: boolean;
   busy: boolean;
   open: MoneyOpeners;
 }
 
-function MoneyScreenButtons({ isPending, busy, open }: MoneyScreenButtonsProps) {
+function MoneyScreenButtons({ isPending, isFirst, busy, open }: MoneyScreenButtonsProps) {
   return (
     <>
       {isPending && (
@@ -151,7 +169,7 @@ function MoneyScreenButtons({ isPending, busy, open }: MoneyScreenButtonsProps) 
           Check an unconfirmed money save
         </ReceiptAction>
       )}
-      <ReceiptAction primary={!isPending} opens disabled={busy} onPress={open.billing}>
+      <ReceiptAction primary={isFirst && !isPending} opens disabled={busy} onPress={open.billing}>
         Customer billing
       </ReceiptAction>
       <ReceiptAction opens disabled={busy} onPress={open.history}>

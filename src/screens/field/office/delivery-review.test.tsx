@@ -180,5 +180,22 @@ test("the ticket tells of a work date that was moved after the driver saw it", a
   const moved = { ...row, download, currentWorkDate: "2026-05-03" };
   renderRoutes({ index: () => <DeliveryReview runtime={runtime} row={moved} onBack={() => {}} /> });
   await waitFor(() => screen.getByText("2026-05-03 (Driver saw 2026-05-01)"));
-  for (const text of ["Delivery failed", "4 of 4 m3", "No crane", "1 photo"]) screen.getAllByText(text);
+  for (const text of ["Delivery failed", "No crane", "1 photo"]) screen.getAllByText(text);
 });
+
+test.each([
+  ["as its form began", "4", null],
+  ["in part", "3", "3 of 4 m3"],
+])(
+  "a failed delivery with a quantity %s is approved by who knows that nothing of it is billed",
+  async (_, actual, shown) => {
+    const reports = [{ outcome: "failed", reason: "No crane", actual: [actual] }] as const;
+    await openOfficeWorkspace(office, { reports });
+    await openTab("Review");
+    await press(REVIEW);
+    await openProof(1);
+    expect(screen.queryByText(/ of 4 m3$/)?.textContent ?? null).toBe(shown);
+    await press("Approve delivery");
+    screen.getByText("A failed delivery can't be billed, nor continued with its remainder.");
+  },
+);

@@ -22,6 +22,7 @@ import { tripNo } from "../../../ui/kit/trip-words";
 import { useLeaveGuard } from "../../../ui/use-leave-guard";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { FieldProofs } from "../money/field-proofs";
+import { OtherWork, useOpenWork } from "./other-work";
 
 export interface DeliveryReviewProps {
   runtime: FieldRuntime;
@@ -39,6 +40,7 @@ export function DeliveryReview({ runtime, row, onBack }: DeliveryReviewProps) {
   const { claim, download } = row;
   const { busy, message, original } = useSnapshot(review);
   const lease = useSnapshot(session);
+  const work = useOpenWork(runtime);
   const [viewedIds, setViewedIds] = useState<readonly string[]>([]);
   const [exception, setException] = useState("");
   const [isConfirming, setConfirming] = useState(false);
@@ -77,6 +79,7 @@ export function DeliveryReview({ runtime, row, onBack }: DeliveryReviewProps) {
       action={<Stamp tone="wait">For review</Stamp>}
       step={isConfirming}
     >
+      {work && work !== "review" && <OtherWork work={work} busy={busy} />}
       <Ticket label={download.customerName} right={plannedLoad(download)}>
         {ticketRows(row, payload).map((line, place, all) => (
           <TicketRow key={place} {...line} last={place === all.length - 1} />
@@ -106,6 +109,9 @@ export function DeliveryReview({ runtime, row, onBack }: DeliveryReviewProps) {
       {isConfirming ? (
         <>
           <Line strong>This confirms the trip outcome and the quantities above. No money is recorded.</Line>
+          {payload.outcome === "failed" && (
+            <Line strong>A failed delivery can't be billed, nor continued with its remainder.</Line>
+          )}
           <ReceiptAction primary disabled={busy || !mayApprove} onPress={approve}>
             Confirm approval
           </ReceiptAction>
@@ -133,10 +139,13 @@ function ticketRows(row: FieldInboxRow, payload: DeliveryPayload): readonly Tick
   const { outcome, receiver, reason, actual } = payload;
   const isDelivered = outcome === "delivered";
   const isNamed = receiver !== "";
-  const loads = actual.map(({ lineId, quantity }): TicketRowProps => {
+  const loads = actual.flatMap(({ lineId, quantity }): TicketRowProps[] => {
     const line = download.lines.find(({ id }) => id === lineId);
-    const planned = `${quantityLabel(line?.quantityMilli ?? 0)} ${line?.unit ?? ""}`;
-    return { label: line?.label ?? "Load", value: `${quantity} of ${planned}`.trim(), figure: true };
+    const plannedMilli = line?.quantityMilli ?? 0;
+    // Nobody has taken back what the driver's form began with: it would be read as delivered.
+    if (!isDelivered && Math.round(Number(quantity) * 1000) === plannedMilli) return [];
+    const planned = `${quantityLabel(plannedMilli)} ${line?.unit ?? ""}`;
+    return [{ label: line?.label ?? "Load", value: `${quantity} of ${planned}`.trim(), figure: true }];
   });
   // What the driver had on the phone, where the day has been moved since.
   const seen = download.workDate ?? null;

@@ -1,5 +1,6 @@
 import { usePreventRemove } from "expo-router/react-navigation";
 import { useLayoutEffect, useState } from "react";
+import { sentenceOf } from "../../../field-protocol/field-error";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import { companyLabel } from "../../../field/runtime/company-label";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
@@ -20,6 +21,7 @@ import { OfficeHead, OfficePage } from "./office-page";
 import { officeScreens, type OfficeScreens, type OfficeTarget } from "./office-screens";
 import { officeTabs } from "./office-tabs";
 import { OpenedMoney } from "./opened-money";
+import { WaysToWorkContext } from "./other-work";
 import { isUnread, ReviewPage } from "./review-page";
 import { TodayTab } from "./today-tab";
 import { useDriverNames } from "./use-driver-names";
@@ -94,9 +96,10 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
     setPreparing(true);
     setFailure("");
     const open = whileCurrent((intent: ActionIntent) => place.open({ kind: "decision", intent }));
-    const fail = whileCurrent(() =>
-      setFailure("This report could not be prepared. Refresh it; no money decision was sent."),
-    );
+    const fail = whileCurrent((refusal: unknown) => {
+      const why = sentenceOf(refusal) ?? "Refresh it; no money decision was sent.";
+      setFailure(`This report could not be prepared. ${why}`);
+    });
     await runtime.finance.prepare(row.claim.sourceId).then(open, fail);
     setPreparing(false);
   }
@@ -106,16 +109,18 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
   const opener = (kind: "billing" | "history" | "recovery") => () =>
     stepUp ? stepUp(kind) : place.open({ kind });
   const openers = { billing: opener("billing"), history: opener("history"), recovery: opener("recovery") };
+  const dispatchPage = isOwner ? "Trips" : "Dispatch";
+  const waysToWork = {
+    review: () => goTo("Review"),
+    recovery: money && (() => guardEntries(openers.recovery)),
+    dispatch: Dispatch && (() => goTo(dispatchPage)),
+    dispatchPage,
+  };
 
   function openPage() {
     if (page === "Dispatch" && Dispatch)
       return (
-        <Dispatch
-          runtime={runtime}
-          title={place.page}
-          initial={place.dispatchStart}
-          open={{ review: () => goTo("Review"), recovery: money && openers.recovery }}
-        />
+        <Dispatch runtime={runtime} title={place.page} initial={place.dispatchStart} open={waysToWork} />
       );
     if (page === "CompanyTrips" && CompanyTrips)
       return (
@@ -206,7 +211,9 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
           failure: failure || unread,
         }}
       >
-        <HeldPresses step={delivery?.claim.sourceId}>{openScreen()}</HeldPresses>
+        <WaysToWorkContext value={waysToWork}>
+          <HeldPresses step={delivery?.claim.sourceId}>{openScreen()}</HeldPresses>
+        </WaysToWorkContext>
       </OfficeHead>
       {!isOwner && !original && initial === null && <OfficeTour lease={lease} />}
     </HomeChrome>

@@ -4,7 +4,7 @@ import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Heading, Line, Words } from "../../../ui/frames/words";
-import { refusedTitle } from "../../money/retained-request";
+import { refusalWords } from "../../money/retained-request";
 
 export interface RetainedOriginalProps {
   title: string;
@@ -31,6 +31,7 @@ export function RetainedOriginal(props: RetainedOriginalProps) {
   const { title, requestId, about, explanation, busy, checkLabel, onCheck, children, retry } = props;
   const { onDiscard, isUnreadable = false } = props;
   const copy = fieldCopy(!isSessionPreview);
+  const refusal = onDiscard && refusalWords(isUnreadable);
   const ask = (onPress: () => void) =>
     dialogs.show(copy.discardTitle, copy.discardBody, [
       { label: copy.discardKeep },
@@ -38,10 +39,11 @@ export function RetainedOriginal(props: RetainedOriginalProps) {
     ]);
   return (
     <>
-      <Heading>{onDiscard ? refusedTitle(isUnreadable) : title}</Heading>
+      <Heading>{refusal?.title ?? title}</Heading>
       <Words selectable>{`Original: ${requestId}`}</Words>
       {about !== undefined && <Words>{about}</Words>}
-      <Line strong>{onDiscard ? copy.refusedBody : explanation}</Line>
+      <Line strong>{refusal ? copy.refusedBody : explanation}</Line>
+      {refusal?.next && <Words>{refusal.next}</Words>}
       {onDiscard && (
         <ReceiptAction primary disabled={busy} onPress={() => ask(onDiscard)}>
           {copy.discardAction}

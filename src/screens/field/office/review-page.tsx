@@ -13,6 +13,7 @@ import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { pageStyles } from "../../../ui/frames/scrolling-page";
 import { Words } from "../../../ui/frames/words";
 import { OfficePage } from "./office-page";
+import { OtherWork, useOpenWork } from "./other-work";
 import { RetainedReview } from "./retained-review";
 import { ReviewCard } from "./review-card";
 import { isUndecided, listedRows, type MoneyDecisions } from "./review-rows";
@@ -45,8 +46,11 @@ export function ReviewPage(props: ReviewPageProps) {
     [rows, decisions, showsAll, startsWithChanged],
   );
   const copy = fieldCopy(!isSessionPreview);
+  // Read anew with the reports. An approval of the user's own is shown in their place.
+  const work = useOpenWork(runtime, rows);
   const head = (
     <>
+      {work && work !== "review" && <OtherWork work={work} busy={isBusy} />}
       {copy.labControls && <LocalNotice title={copy.officeTitle}>{copy.officeBody}</LocalNotice>}
       <LiveText>{reviewMessage(reviews)}</LiveText>
     </>

@@ -36,5 +36,6 @@ export function teamPort(
   companyId: string,
   api = companyApi,
 ): TeamPort | undefined {
-  return api && connectedTeamPort({ ...api, company: companyId, getToken: account.getToken });
+  const { getToken, distrust } = account;
+  return api && connectedTeamPort({ ...api, company: companyId, getToken, distrust });
 }

@@ -3,6 +3,7 @@ import { counted } from "../../../basics/texts";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { formatPesos } from "../../../money-book/money";
+import type { OpenWork } from "../../../requests/open-work";
 import { Card } from "../../../ui/frames/card";
 import { LiveText } from "../../../ui/frames/live-text";
 import { officeStyles } from "../../../ui/frames/office-styles";
@@ -18,6 +19,7 @@ import { useSnapshot } from "../../../ui/use-snapshot";
 import { moneyPosition, useFieldMoney, type FieldMoneyState } from "./company-money";
 import { countReports, useFieldToday, type CompanyToday } from "./company-today";
 import type { StepPlace } from "./first-steps";
+import { isOfMoney, useOpenWork } from "./other-work";
 import { OwnerGuide } from "./owner-guide";
 import { isOfEarlierAssignment, isUndecided, type MoneyDecisions } from "./review-rows";
 
@@ -41,7 +43,8 @@ export function TodayTab(props: TodayTabProps) {
   const { runtime, decisions, hasOriginal, busy, open } = props;
   const today = useFieldToday(runtime);
   const money = useFieldMoney(runtime);
-  const tasks = tasksOf({ ...props, money });
+  const work = useOpenWork(runtime);
+  const tasks = tasksOf({ ...props, money, work });
   const isReading = busy || !decisions.isCurrent || money?.kind === "loading";
   const lease = useSnapshot(runtime.session);
   const isUrgent = hasOriginal || money?.kind === "pending" || (today?.kind === "ready" && today.retained);
@@ -81,8 +84,9 @@ function tasksOf({
   hasOriginal,
   isUnread,
   money,
+  work,
   open,
-}: TodayTabProps & { money: FieldMoneyState | undefined }): readonly Task[] {
+}: TodayTabProps & { money: FieldMoneyState | undefined; work: OpenWork | null }): readonly Task[] {
   const { review: deliveries } = countReports(rows);
   const changed = rows.filter((row) => isOfEarlierAssignment(row, decisions)).length;
   const undecided = decisions.statusById ? rows.filter((row) => isUndecided(row, decisions)).length : 0;
@@ -96,11 +100,18 @@ function tasksOf({
       onPress: open.review,
     },
     {
-      isDue: money?.kind === "pending",
+      isDue: money?.kind === "pending" || isOfMoney(work),
       tone: "due",
       title: "A money save is not confirmed",
       detail: "Balances stay hidden until you check it",
       onPress: open.recovery,
+    },
+    {
+      isDue: work === "dispatch",
+      tone: "due",
+      title: "A trip or setup save is not confirmed",
+      detail: "Check it before planning trips or recording money",
+      onPress: open.trips,
     },
     {
       isDue: isUnread || decisions.hasFailed,

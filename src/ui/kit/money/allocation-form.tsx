@@ -7,6 +7,7 @@ import { ReceiptAction } from "../../frames/receipt-action";
 import { Words } from "../../frames/words";
 import { useSnapshotPart } from "../../use-snapshot";
 import type { ChoiceRequest } from "../choices/expense-choices";
+import { openFirst } from "../choices/in-order";
 import { SelectionField } from "../choices/selection-field";
 import { resetting, type Entries } from "../entries";
 import { EntryCheck, EntryText } from "../entry-fields";
@@ -47,7 +48,7 @@ export function AllocationForm(props: AllocationFormProps) {
   const chooseReceipt = () =>
     choose({
       title: "Choose receipt to apply",
-      options: value.receipts.map((each) => ({
+      options: openFirst(value.receipts, ({ unapplied }) => unapplied > 0).map((each) => ({
         value: each.id,
         label: `${referenceOf(each)} · Available ${formatPesos(each.unapplied)}`,
       })),
@@ -56,7 +57,7 @@ export function AllocationForm(props: AllocationFormProps) {
   const chooseCharge = () =>
     choose({
       title: "Choose matching customer charge",
-      options: value.charges.map((each) => ({
+      options: openFirst(value.charges, ({ due }) => due > 0).map((each) => ({
         value: each.id,
         label: `${chargeName(each)} · Due ${formatPesos(each.due)}`,
       })),

@@ -1,0 +1,132 @@
+import { isRecord } from "../../basics/records";
+import type { Digest } from "../checks";
+import type { ScheduleEntry } from "../dispatch/work-dates";
+import { ensure } from "../field-error";
+import type { AskHosted, HostedQuestion } from "./hosted-calls";
+
+type Lists = Readonly<Record<string, readonly unknown[]>>;
+type Marks = Readonly<Record<string, (row: never) => unknown[]>>;
+
+interface Report {
+  wire: { sha256: string };
+  receipt: { review: string; reviewVersion: number };
+  currentWorkDate: string | null;
+  tripSince?: string;
+}
+
+/**
+ * The lists that grow for as long as a company is at work and are read at each opening, by the names in their
+ * answers, with all that can change in a row. Each row stays at its place.
+ */
+const GROWING: Readonly<Record<string, Marks>> = {
+  inbox: {
+    rows: ({ wire, receipt, currentWorkDate, tripSince }: Report) => [
+      wire.sha256,
+      receipt.review,
+      receipt.reviewVersion,
+      currentWorkDate,
+      tripSince,
+    ],
+  },
+  "financial-decisions": {
+    rows: (row: { sourceId: string; status: string; version: number }) => [
+      row.sourceId,
+      row.status,
+      row.version,
+    ],
+  },
+  "dispatch-directory": {
+    trips: ({ id, version }: { id: string; version: number }) => [id, version],
+    schedules: ({ tripId, version, workDate }: ScheduleEntry) => [tripId, version, workDate],
+  },
+};
+
+/** Neighbours that one fingerprint stands for. Mostly the last ones change. */
+const IN_ONE = 25;
+const LENGTH = 16;
+
+/**
+ * Asks for the same answers, and has the server leave out what this phone was told before: over a mobile line
+ * all reports of three months take ten seconds, each time that the office opens them.
+ */
+export function askingForNews(ask: AskHosted, digest: Digest | undefined): AskHosted {
+  const told = new Map<string, Lists>();
+  return async <Reply>(operation: string, question: HostedQuestion<Reply> = {}) => {
+    const marks = GROWING[operation];
+    if (!marks || !digest) return ask(operation, question);
+    const before = told.get(operation);
+    const known = before && (await fingerprintsOf(before, marks, digest));
+    return ask(operation, {
+      ...question,
+      ...(known && { members: { known } }),
+      read(reply) {
+        told.delete(operation);
+        const lists = listsIn(reply, marks);
+        const whole = Object.fromEntries(
+          Object.entries(lists).map(([name, rows]) => [name, filledIn(rows, before?.[name])]),
+        );
+        told.set(operation, whole);
+        const answer = withLists(reply, whole);
+        return question.read ? question.read(answer) : (answer as Reply);
+      },
+    });
+  };
+}
+
+/** The answer with null for each row that the phone has, if it said so. */
+export async function withoutKnown(
+  operation: string,
+  answer: unknown,
+  known: unknown,
+  digest: Digest,
+): Promise<unknown> {
+  const marks = GROWING[operation];
+  if (!marks || !isRecord(known)) return answer;
+  const lists = listsIn(answer, marks);
+  const current = await fingerprintsOf(lists, marks, digest);
+  const news = Object.entries(lists).map(([name, rows]) => {
+    const [has, is] = [known[name], current[name]!];
+    const isKnown = (place: number) => Array.isArray(has) && has[place] === is[place];
+    return [name, rows.map((row, place) => (isKnown(Math.floor(place / IN_ONE)) ? null : row))];
+  });
+  return withLists(answer, Object.fromEntries(news) as Lists);
+}
+
+function filledIn(rows: readonly unknown[], before: readonly unknown[] = []): readonly unknown[] {
+  return rows.map((row, place) => {
+    const whole = row ?? before[place];
+    ensure(whole, "unavailable");
+    return whole;
+  });
+}
+
+async function fingerprintsOf(
+  lists: Lists,
+  marks: Marks,
+  digest: Digest,
+): Promise<Record<string, readonly string[]>> {
+  const found: Record<string, readonly string[]> = {};
+  for (const [name, rows] of Object.entries(lists)) {
+    const texts: string[] = [];
+    for (let from = 0; from < rows.length; from += IN_ONE)
+      texts.push(JSON.stringify(rows.slice(from, from + IN_ONE).map((row) => marks[name]!(row as never))));
+    found[name] = await Promise.all(texts.map(async (text) => (await digest(text)).slice(0, LENGTH)));
+  }
+  return found;
+}
+
+/** An answer that is a list has no name for it. */
+function listsIn(answer: unknown, marks: Marks): Lists {
+  const members = Array.isArray(answer) ? { rows: answer } : answer;
+  ensure(isRecord(members), "unavailable");
+  return Object.fromEntries(
+    Object.keys(marks).map((name) => {
+      const rows: unknown = members[name];
+      ensure(Array.isArray(rows), "unavailable");
+      return [name, rows];
+    }),
+  );
+}
+
+const withLists = (answer: unknown, lists: Lists): unknown =>
+  Array.isArray(answer) ? lists["rows"] : { ...(answer as object), ...lists };

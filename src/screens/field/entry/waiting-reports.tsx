@@ -1,0 +1,29 @@
+import { useEffect, useState } from "react";
+import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import { Line } from "../../../ui/frames/words";
+import { useSnapshot } from "../../../ui/use-snapshot";
+
+/** Tells whoever signs out of the reports that have not reached the company. They stay on the phone, and wait. */
+export function WaitingReports({ runtime }: { runtime: FieldRuntime }) {
+  const { account, field, session } = runtime;
+  useSnapshot(account);
+  const userId = useSnapshot(session)?.userId ?? account.openedUserId();
+  const [waiting, setWaiting] = useState(0);
+  useEffect(() => {
+    let isLeft = false;
+    field.countUnsent(userId).then(
+      (count) => isLeft || setWaiting(count),
+      // What can't be read now is told by the driver's work itself.
+      () => {},
+    );
+    return () => void (isLeft = true);
+  }, [field, userId]);
+  if (waiting === 0) return null;
+  return (
+    <Line strong>
+      {waiting === 1
+        ? "1 report waits on this phone. It goes out after the next sign-in here."
+        : `${waiting} reports wait on this phone. They go out after the next sign-in here.`}
+    </Line>
+  );
+}

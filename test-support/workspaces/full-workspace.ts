@@ -1,0 +1,16 @@
+import type { ActorFacts } from "../../src/money-book/model/snapshots";
+import { CUSTOMERS, fullCompany, idOf } from "../server/full-company";
+import { membership } from "../sign-in/sign-in";
+import { createConnectedWorkspace } from "./connected-workspace";
+
+/** The connected build of a company at the end of its pilot, which one of its people has just opened. */
+export async function openFullWorkspace(role: ActorFacts["role"]) {
+  const workspace = await createConnectedWorkspace();
+  const { driverIds, phone, company } = workspace;
+  while (driverIds.length < 50) driverIds.push(idOf(`driver ${driverIds.length}`));
+  const companyId = String(membership(role).company_id);
+  await company.takeOver(
+    await fullCompany({ companyId, ownerId: idOf("owner"), driverIds, endsAt: phone.clock.now() }),
+  );
+  return { ...workspace, ...(await workspace.enter(role)), customerIds: CUSTOMERS.map(({ id }) => id) };
+}
