@@ -30,15 +30,15 @@ interface Trouble {
 
 /** One run of the app: a driver signs in and saves a report. Tells what was saved, and what the phone holds then. */
 async function run({ files, kept }: Phone, report: string, trouble?: Trouble) {
-  let count = 0;
+  let moments = 0;
   /** With what the trouble began: nothing when the run was over before. */
   let begunWith = "";
   const killed = deferred();
   function befalls(kind: Trouble["kind"], what: string) {
     if (trouble?.kind !== kind) return false;
-    count += 1;
-    if (count === trouble.moment) begunWith = what;
-    return count === trouble.moment || (begunWith !== "" && kind !== "key store fails once");
+    moments += 1;
+    if (moments === trouble.moment) begunWith = what;
+    return moments === trouble.moment || (begunWith !== "" && kind !== "key store fails once");
   }
 
   const keyStore = {

@@ -37,7 +37,7 @@ export function createSecureStoreModule(
   const finds = (service: string, question: string) =>
     keyStore.answers(`find the key to ${question}`) && kept.keys.has(service);
 
-  function use(question: string) {
+  function ask(question: string) {
     if (!keyStore.answers(question)) throw new Error(`The key store failed to ${question}`);
   }
   function commit() {
@@ -54,7 +54,7 @@ export function createSecureStoreModule(
       const sealed = inMemory.get(place);
       if (!sealed) return null;
       const isLost = !finds(service, `read ${place}`);
-      if (!isLost) use(`read ${place}`);
+      if (!isLost) ask(`read ${place}`);
       if (!isLost && kept.keys.get(service) === sealed.key) return sealed.text;
       remove(place);
       return null;
@@ -62,11 +62,11 @@ export function createSecureStoreModule(
     async setValueWithKeyAsync(text: string, item: string, options?: Seal) {
       const { service, place } = placeOf(item, options);
       if (!finds(service, `write ${place}`)) {
-        use(`make a key to write ${place}`);
+        ask(`make a key to write ${place}`);
         // It takes the place of the one that only wasn't found.
         kept.keys.set(service, (kept.keys.get(service) ?? 0) + 1);
       }
-      use(`write ${place}`);
+      ask(`write ${place}`);
       inMemory.set(place, { text, key: kept.keys.get(service)! });
       commit();
     },
