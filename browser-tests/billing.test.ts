@@ -1,24 +1,6 @@
-import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { manilaDate } from "../src/basics/dates";
-import { fillIn, openDelivered, press, type FormEntries } from "../test-support/browser/browser";
-
-interface Billing extends FormEntries {
-  /** The button that it starts with. */
-  start: string;
-  review: string;
-}
-
-/** Enters one change, confirms it, and comes back to where it was started. */
-async function bill(page: Page, { start, review, ...entries }: Billing) {
-  await press(page, start);
-  await fillIn(page, entries);
-  await page.getByRole("checkbox").click();
-  await press(page, review);
-  await press(page, "Confirm billing action");
-  await page.getByText(/^Confirmed original: /).waitFor();
-  await press(page, "Back to customer billing");
-}
+import { bill, openDelivered, press } from "../test-support/browser/browser";
 
 test("the owner bills a customer from the first debt to the last centavo", async () => {
   const { page, consoleMessages } = await openDelivered();

@@ -1,18 +1,28 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { postgresPrograms } from "../backend/postgres-server";
+import { SAMPLE_PASSWORD } from "../backend/sample-company";
 import type { HostedCompany } from "../postgres-tests/hosted-company";
+import { manilaDate } from "../src/basics/dates";
 import { json } from "../src/field-protocol/checks";
-import { PILOT_FIELD_LIMITS } from "../src/field-protocol/limits";
+import { PILOT_FIELD_LIMITS as limits } from "../src/field-protocol/limits";
 import type { FieldState } from "../src/field-protocol/state";
-import { openConnected, press } from "../test-support/browser/browser";
-import { sha256 } from "../test-support/records/field";
+import type { FieldTransactionRunner } from "../src/field-server/ports";
+import { postgresFieldSql } from "../src/field-server/postgres/postgres-sql";
+import { MONEY_IN_ROWS } from "../src/field-server/rows/money-in-rows";
+import { createServerStore } from "../src/field-server/store/server-store";
+import { MOST_DRIVERS } from "../src/money-book/model/snapshots";
+import { bill, fill, openConnected, openOverLine, press } from "../test-support/browser/browser";
+import { digest, sha256 } from "../test-support/records/field";
+import { storeCompany } from "../test-support/server/booked-company";
 import { busyCompany } from "../test-support/server/busy-company";
-import { enterOffice, openCompany } from "./hosted-office";
+import { behindTheBack } from "../test-support/server/field-server";
+import { CUSTOMERS, fullCompany, STILL_OPEN } from "../test-support/server/full-company";
+import { enterOffice, openBilling, openCompany } from "./hosted-office";
 
 /** Gives the company as many trips and reports as its server holds. */
 async function fillUp({ companyId, database }: HostedCompany) {
-  const { state } = (await busyCompany(PILOT_FIELD_LIMITS, 1)).server;
+  const { state } = (await busyCompany(limits, 1)).server;
   const payload = json(state).replaceAll(`"${state.companyId}"`, `"${companyId}"`);
   const { revision } = JSON.parse(payload) as FieldState;
   await database.begin((query) =>
@@ -23,6 +33,27 @@ async function fillUp({ companyId, database }: HostedCompany) {
       companyId,
     ]),
   );
+}
+
+/** Gives the company three months of work, and as many drivers as it may have. */
+async function live({ backend, company, companyId, database, owner, driver }: HostedCompany) {
+  const driverIds = [driver.id];
+  while (driverIds.length < MOST_DRIVERS) {
+    const contact = `driver-${driverIds.length}@hauling.example`;
+    const { id } = await backend.accounts.create(contact, SAMPLE_PASSWORD);
+    company.members.set(id, { role: "driver", status: "active" });
+    driverIds.push(id);
+  }
+  await backend.save();
+  const asOwner: FieldTransactionRunner = (body) =>
+    database.begin(async (query) => {
+      await query("SET LOCAL search_path TO field_private", []);
+      return body(postgresFieldSql(query));
+    });
+  const { execute } = behindTheBack(asOwner, "", "");
+  const store = createServerStore(asOwner, digest, undefined, limits, MONEY_IN_ROWS);
+  const full = await fullCompany({ companyId, ownerId: owner.id, driverIds, endsAt: Date.now() });
+  await storeCompany({ store, database: { transaction: asOwner, execute } }, full);
 }
 
 /** How long the slowest tenth of these steps takes at least, each until it is on the screen. */
@@ -72,4 +103,62 @@ test.skipIf(!postgresPrograms())(
     expect(await slowSteps(page, "scroll")).toBeLessThan(250);
     expect(consoleMessages).toEqual([]);
   },
+);
+
+/** A common mobile line: 400 kbit/s, and 400 ms until the first byte of an answer. */
+const MOBILE = { offline: false, latency: 400, downloadThroughput: 50_000, uploadThroughput: 50_000 };
+
+test.skipIf(!postgresPrograms())(
+  "after three months the owner approves, bills and takes in money over a mobile line",
+  async () => {
+    const company = await openCompany();
+    await live(company);
+    const { page, context, consoleMessages } = await openOverLine(company.backend);
+    // Phones have all of the app. A browser fetches the rest of it with the first sign-in.
+    await enterOffice(page, company, "office");
+    await page.getByText("EARLIER · 498").waitFor();
+    await press(page, "Account and company");
+    await press(page, "Sign out");
+
+    const line = await context.newCDPSession(page);
+    await line.send("Network.emulateNetworkConditions", MOBILE);
+    page.setDefaultTimeout(60_000);
+    await enterOffice(page, company, "owner");
+    await press(page, `${STILL_OPEN} deliveries to review. Open`);
+    await page
+      .getByRole("button", { name: /^Review delivery/ })
+      .first()
+      .click();
+    await fill(page, "Owner proof exception reason", "The site manager called");
+    await press(page, "Approve delivery");
+    await press(page, "Confirm approval");
+    await page.getByText(/^Office delivery review confirmed/).waitFor();
+
+    await openBilling(page);
+    const toCharge = page.getByRole("button", { name: /^Record charges/ }).first();
+    await bill(page, {
+      start: (await toCharge.getAttribute("aria-label"))!,
+      pick: { "Hauling treatment: Choose hauling treatment": "Included in material rates" },
+      fill: {
+        "Material rate 1 in pesos": "850",
+        "Material rate 2 in pesos": "900",
+        "Charge review note": "As agreed",
+      },
+      review: "Review trip charges",
+    });
+    await press(page, `Customer account · ${CUSTOMERS[0]!.label}`);
+    await bill(page, {
+      start: "Record verified office receipt",
+      pick: { "Payment method: Choose payment method": "Cash received" },
+      fill: {
+        "Received amount (PHP)": "5000",
+        "Received date (YYYY-MM-DD)": manilaDate(Date.now()),
+        "Company receipt reference": "OR 1024",
+        "Payment verification note": "Counted",
+      },
+      review: "Review customer receipt",
+    });
+    expect(consoleMessages).toEqual([]);
+  },
+  120_000,
 );

@@ -6,7 +6,7 @@ import type { FieldController } from "./controller/field-controller";
 
 /**
  * Sends the driver's saved reports by itself: when the driver comes within reach of the server, and when
- * a report was saved there. What failed is not tried again until then, or until it is asked to.
+ * a report was saved there. It does not try again what failed: `keepTrying` asks it to.
  */
 export interface FieldSyncCoordinator {
   /** Answers whether the queue was gone through. While a report is being entered, that waits for its end. */
@@ -45,7 +45,7 @@ export function keepTrying(
 }
 
 export function createFieldSyncCoordinator(
-  field: Pick<FieldController, "getSnapshot" | "subscribe" | "sync">,
+  field: Pick<FieldController, "getSnapshot" | "subscribe" | "send">,
   session: Pick<CompanySessionBridge, "getSnapshot" | "subscribe">,
   /** Reads how the office judged the driver's money, once their reports have arrived. */
   refresh: () => Promise<unknown>,
@@ -99,7 +99,7 @@ export function createFieldSyncCoordinator(
     isOwed = false;
     isRunning = true;
     try {
-      await field.sync();
+      await field.send();
       const after = driver();
       const isSame = after?.lease === before.lease && after.grant === before.grant;
       if (isSame && !isDisposed) await refresh();

@@ -31,6 +31,9 @@ export type SignInSource = Pick<SessionController, "getSnapshot" | "subscribe" |
 
 type KeptJournal = Pick<SaveJournal<unknown>, "entry">;
 
+/** Without an answer nobody knows whether the user may still keep the company's records. */
+export type Access = "confirmed" | "unknown" | "refused";
+
 export interface LiveSignIn {
   /** Stops the work, from now on, whenever the sign-in or the company's choice changed, or may have. */
   watch(stopWork: () => void): void;
@@ -38,8 +41,8 @@ export interface LiveSignIn {
   getToken(): Promise<string>;
   /** Asks the app API again whether the user may keep the company's records. */
   authorize(): Promise<void>;
-  /** Whether the last such question was refused, or had no answer. */
-  isRefused(): boolean;
+  /** What the last such question came to. */
+  access(): Access;
   /** Neither reads nor writes the journal for anybody else. */
   guard<Journal extends KeptJournal>(store: JournalStore<Journal>): JournalStore<Journal>;
   /** Passes on what the call comes to, and stops the work when the sign-in did not outlast it. */
@@ -61,7 +64,7 @@ export function createLiveSignIn(options: LiveSignInOptions): LiveSignIn {
   let isDisposed = false;
   let unsubscribers: (() => void)[] = [];
   let stopWork = () => {};
-  let isRefused = false;
+  let standing: Access = "confirmed";
 
   function invalidate() {
     isUnchanged = changes.next();
@@ -102,13 +105,13 @@ export function createLiveSignIn(options: LiveSignInOptions): LiveSignIn {
 
   async function authorize() {
     const isSame = isUnchanged;
-    isRefused = true;
+    standing = "unknown";
     requireSelected();
     const companies = parseCompanies(await gateway.listCompanies());
     await requireStill(isSame);
     const company = companies.find((membership) => membership.companyId === companyId);
-    requireTeam(company && isOfficeRole(company.role), "forbidden");
-    isRefused = false;
+    standing = company && isOfficeRole(company.role) ? "confirmed" : "refused";
+    requireTeam(standing === "confirmed", "forbidden");
   }
 
   /** What stays on this phone needs no token: without signal, there may be none any more. */
@@ -135,7 +138,7 @@ export function createLiveSignIn(options: LiveSignInOptions): LiveSignIn {
     },
     getToken,
     authorize,
-    isRefused: () => isRefused,
+    access: () => standing,
     guard: (store) => ({
       read: () => guarded(() => store.read()),
       compareAndSet(revision, next) {

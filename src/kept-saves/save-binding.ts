@@ -1,7 +1,7 @@
 import type { ApiClientOptions } from "../app-api/api-client";
 import type { JournalStore } from "../basics/journal-row";
 import { deepFreeze } from "../basics/records";
-import { createLiveSignIn, type LiveSignInOptions } from "./live-sign-in";
+import { createLiveSignIn, type Access, type LiveSignInOptions } from "./live-sign-in";
 import type { SaveJournal, SaveScope } from "./save-journal";
 import type { SavePort } from "./save-workflow";
 
@@ -15,8 +15,8 @@ export interface SaveBinding<Workflow, Asked extends unknown[], Page> {
   readonly controller: Workflow;
   /** One page. A failure locks the workflow. */
   list(...asked: Asked): Promise<Page>;
-  /** Whether the user's access could not be confirmed when it was last asked for. */
-  isRefused(): boolean;
+  /** Whether the user had access to the records when it was last asked for. */
+  access(): Access;
   /** Ends the binding for good. */
   dispose(): void;
 }
@@ -58,7 +58,7 @@ export function createSaveBinding<
     scope,
     controller,
     list: (...asked) => signIn.read(() => client.list(companyId, ...asked)),
-    isRefused: signIn.isRefused,
+    access: signIn.access,
     dispose: signIn.dispose,
   };
 }

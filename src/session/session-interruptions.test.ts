@@ -119,8 +119,7 @@ test.each([
   },
 );
 
-const SIGN_IN_LOST =
-  "Sign-in result could not be confirmed. Do not repeat it; use Check session or assisted recovery.";
+const SIGN_IN_LOST = "Sign-in result could not be confirmed. Press Check session to go on.";
 const CODE_LOST = "Code rejected or result uncertain. Check session before using a new code.";
 const NOT_CHECKED = "Unable to check the saved session. Your field reports remain on this phone.";
 const unlockLate: Operation = (app, world) => {
@@ -175,7 +174,7 @@ test.each([
     "ready",
     (app) => app.signout(),
     "logout",
-    "This phone no longer keeps your sign-in, but the server did not confirm sign-out. Company access is hidden; ask for assisted recovery.",
+    "This phone no longer keeps your sign-in, but the server did not confirm sign-out. Company access is hidden. Press Check session to go on.",
     RECOVERY,
     RECOVERY,
     RECOVERY,

@@ -92,7 +92,7 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
       if (phoneKeep && !phoneKeep.hasScreenLock()) memory.message = NO_SCREEN_LOCK;
       await renewal.adoptSignIn(grant);
       return inspect();
-    }, "Sign-in result could not be confirmed. Do not repeat it; use Check session or assisted recovery.");
+    }, "Sign-in result could not be confirmed. Press Check session to go on.");
   }
 
   async function verify(code: string): Promise<void> {
@@ -241,7 +241,8 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
       await first?.();
       return;
     }
-    let failureText = "Sign-out could not be confirmed. Company access is hidden; ask for assisted recovery.";
+    let failureText =
+      "Sign-out could not be confirmed. Company access is hidden. Press Check session to go on.";
     await runConnected(
       async () => {
         await first?.();
@@ -249,7 +250,7 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
         if (phoneKeep) {
           await phoneKeep.forget();
           failureText =
-            "This phone no longer keeps your sign-in, but the server did not confirm sign-out. Company access is hidden; ask for assisted recovery.";
+            "This phone no longer keeps your sign-in, but the server did not confirm sign-out. Company access is hidden. Press Check session to go on.";
         }
         if (session && !(await begin("logout", session))) return "unavailable";
         const isEnded = session !== null && (await endAtService(session));

@@ -3,7 +3,7 @@ import { createTripHttpClient, isTripsOrigin } from "./client";
 import { tripScope, type TripJournal } from "./journal";
 import { createTripWorkflow } from "./workflow";
 
-export type SessionTripBinding = Omit<ReturnType<typeof createSessionTripBinding>, "isRefused">;
+export type SessionTripBinding = Omit<ReturnType<typeof createSessionTripBinding>, "access">;
 
 /** The company's trips, as an owner or office member plans them under one sign-in. */
 export function createSessionTripBinding(options: SaveBindingOptions<TripJournal>) {

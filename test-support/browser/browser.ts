@@ -55,6 +55,16 @@ export async function openConnected({ address }: Pick<Backend, "address">, path 
   return openApp(path, context, "dist/connected");
 }
 
+/** The same, with its requests on the browser's own line, which can be made slow. */
+export async function openOverLine({ address }: Pick<Backend, "address">): Promise<OpenedApp> {
+  const context = await newContext();
+  await context.addInitScript(`{
+    const ask = window.fetch;
+    window.fetch = (url, init) => ask(String(url).replace("${session.apiOrigin}", "${address}"), init);
+  }`);
+  return openApp("/", context, "dist/connected");
+}
+
 /** Opens the sample driver's work in a preview build, by the way that its user goes. */
 export async function openMyTrips(): Promise<OpenedApp> {
   const opened = await openApp("/field-workspace-preview");
@@ -111,6 +121,23 @@ export async function fillIn(page: Page, { pick = {}, fill: texts }: FormEntries
     await press(page, option);
   }
   for (const [label, text] of Object.entries(texts)) await fill(page, label, text);
+}
+
+export interface Billing extends FormEntries {
+  /** The button that it starts with. */
+  start: string;
+  review: string;
+}
+
+/** Enters one change, confirms it, and comes back to where it was started. */
+export async function bill(page: Page, { start, review, ...entries }: Billing) {
+  await press(page, start);
+  await fillIn(page, entries);
+  await page.getByRole("checkbox").click();
+  await press(page, review);
+  await press(page, "Confirm billing action");
+  await page.getByText(/^Confirmed original: /).waitFor();
+  await press(page, "Back to customer billing");
 }
 
 export const fill = (page: Page, label: string, text: string) =>

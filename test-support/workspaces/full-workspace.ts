@@ -1,9 +1,15 @@
 import type { ActorFacts } from "../../src/money-book/model/snapshots";
-import { CUSTOMERS, fullCompany, idOf } from "../server/full-company";
+import { fullCompany, idOf } from "../server/full-company";
 import { membership } from "../sign-in/sign-in";
 import { createConnectedWorkspace } from "./connected-workspace";
 
-/** The connected build of a company at the end of its pilot, which one of its people has just opened. */
+/** The connected build of a company that has not begun yet, which one of its people has just opened. */
+export async function openNewWorkspace(role: ActorFacts["role"]) {
+  const workspace = await createConnectedWorkspace();
+  return { workspace, ...(await workspace.enter(role)) };
+}
+
+/** The same of a company at the end of its pilot. */
 export async function openFullWorkspace(role: ActorFacts["role"]) {
   const workspace = await createConnectedWorkspace();
   const { driverIds, phone, company } = workspace;
@@ -12,5 +18,5 @@ export async function openFullWorkspace(role: ActorFacts["role"]) {
   await company.takeOver(
     await fullCompany({ companyId, ownerId: idOf("owner"), driverIds, endsAt: phone.clock.now() }),
   );
-  return { ...workspace, ...(await workspace.enter(role)), customerIds: CUSTOMERS.map(({ id }) => id) };
+  return { workspace, ...(await workspace.enter(role)) };
 }

@@ -47,3 +47,19 @@ test("a phone is told again only of what has changed around it", async () => {
   isOld = true;
   expect([await ask("inbox"), sent]).toEqual([rows, 30]);
 });
+
+test("a customer's account is told once, until it changes", async () => {
+  let context: object = { revision: 1, settlement: { receipts: [{ id: "receipt-1" }] } };
+  const sent: unknown[] = [];
+  const server = (async (operation, { members, read } = {}) => {
+    const { known } = (members ?? {}) as { known?: unknown };
+    sent.push(await withoutKnown(operation, context, known, digest));
+    return read!(JSON.parse(JSON.stringify(sent.at(-1))));
+  }) as AskHosted;
+  const ask = askingForNews(server, digest);
+  for (const next of [context, context, { ...context, revision: 2 }]) {
+    context = next;
+    expect(await ask("billing-context")).toEqual(context);
+  }
+  expect(sent).toEqual([{ ...context, revision: 1 }, null, context]);
+});

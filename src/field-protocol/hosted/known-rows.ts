@@ -1,6 +1,6 @@
 import { isRecord } from "../../basics/records";
+import type { Trip } from "../../trips/trip";
 import type { Digest } from "../checks";
-import type { ScheduleEntry } from "../dispatch/work-dates";
 import { ensure } from "../field-error";
 import type { AskHosted, HostedQuestion } from "./hosted-calls";
 
@@ -13,6 +13,9 @@ interface Report {
   currentWorkDate: string | null;
   tripSince?: string;
 }
+
+/** For rows without records in them. */
+const allOf = (row: object): unknown[] => Object.values(row);
 
 /**
  * The lists that grow for as long as a company is at work and are read at each opening, by the names in their
@@ -28,17 +31,12 @@ const GROWING: Readonly<Record<string, Marks>> = {
       tripSince,
     ],
   },
-  "financial-decisions": {
-    rows: (row: { sourceId: string; status: string; version: number }) => [
-      row.sourceId,
-      row.status,
-      row.version,
-    ],
-  },
-  "dispatch-directory": {
-    trips: ({ id, version }: { id: string; version: number }) => [id, version],
-    schedules: ({ tripId, version, workDate }: ScheduleEntry) => [tripId, version, workDate],
-  },
+  "dispatch-directory": { trips: ({ id, version }: Trip) => [id, version], schedules: allOf },
+  "financial-decisions": { rows: allOf },
+  "financial-directory": { trips: allOf },
+  "billing-directory": { trips: allOf },
+  // One row of its own: the account of a customer, which is read again before anything is sent.
+  "billing-context": { rows: allOf },
 };
 
 /** Neighbours that one fingerprint stands for. Mostly the last ones change. */
@@ -55,10 +53,11 @@ export function askingForNews(ask: AskHosted, digest: Digest | undefined): AskHo
     const marks = GROWING[operation];
     if (!marks || !digest) return ask(operation, question);
     const before = told.get(operation);
-    const known = before && (await fingerprintsOf(before, marks, digest));
+    // What makes no sense to this phone is asked for whole again.
+    const known = before && (await fingerprintsOf(before, marks, digest).catch(() => undefined));
     return ask(operation, {
       ...question,
-      ...(known && { members: { known } }),
+      ...(known && { members: { ...question.members, known } }),
       read(reply) {
         told.delete(operation);
         const lists = listsIn(reply, marks);
@@ -115,18 +114,20 @@ async function fingerprintsOf(
   return found;
 }
 
-/** An answer that is a list has no name for it. */
+/** "rows" are the answer itself. */
 function listsIn(answer: unknown, marks: Marks): Lists {
-  const members = Array.isArray(answer) ? { rows: answer } : answer;
-  ensure(isRecord(members), "unavailable");
+  if (marks["rows"]) return { rows: Array.isArray(answer) ? answer : [answer] };
+  ensure(isRecord(answer), "unavailable");
   return Object.fromEntries(
     Object.keys(marks).map((name) => {
-      const rows: unknown = members[name];
+      const rows: unknown = answer[name];
       ensure(Array.isArray(rows), "unavailable");
       return [name, rows];
     }),
   );
 }
 
-const withLists = (answer: unknown, lists: Lists): unknown =>
-  Array.isArray(answer) ? lists["rows"] : { ...(answer as object), ...lists };
+function withLists(answer: unknown, { rows, ...lists }: Lists): unknown {
+  if (rows) return Array.isArray(answer) ? rows : rows[0];
+  return { ...(answer as object), ...lists };
+}

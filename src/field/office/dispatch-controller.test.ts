@@ -311,7 +311,7 @@ test("who may not dispatch is told so, and so is who has other work to settle", 
     desk.lease = lease;
     expect(await dispatch.refresh(lease)).toBe(false);
     expect(message()).toBe(
-      "Not saved. Company access was refused or has expired. Check your session and reopen field work.",
+      "Company access was refused or has expired. Check your session and reopen field work.",
     );
   }
 });

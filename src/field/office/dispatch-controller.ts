@@ -101,7 +101,12 @@ export function createFieldDispatchController(
     ensure(current === lease, "forbidden");
   }
 
-  async function run(lease: CompanySessionLease, work: (step: Step) => Promise<void>): Promise<boolean> {
+  async function run(
+    lease: CompanySessionLease,
+    work: (step: Step) => Promise<void>,
+    /** Says that nothing has come of it, and why. */
+    tell = notSaved,
+  ): Promise<boolean> {
     if (session.getSnapshot() !== lease) {
       publish({ message: ACCESS_CHANGED });
       return false;
@@ -118,7 +123,7 @@ export function createFieldDispatchController(
       try {
         requireLease(lease);
       } catch (failure) {
-        if (isOpenSince()) publish({ message: notSaved(failure) });
+        if (isOpenSince()) publish({ message: tell(failure) });
         return false;
       }
       try {
@@ -126,7 +131,7 @@ export function createFieldDispatchController(
         check();
         return true;
       } catch (failure) {
-        await explain(failure, check).catch(() => {});
+        await explain(failure, check, tell).catch(() => {});
         return false;
       }
     });
@@ -135,7 +140,7 @@ export function createFieldDispatchController(
   }
 
   /** Shows what is kept after a failure, and what that means. Says nothing once the lease has ended. */
-  async function explain(failure: unknown, check: () => void): Promise<void> {
+  async function explain(failure: unknown, check: () => void, tell: typeof notSaved): Promise<void> {
     check();
     let isOpen = true;
     try {
@@ -148,7 +153,7 @@ export function createFieldDispatchController(
     }
     check();
     if (failure instanceof OriginalRefused) publish({ message: failure.message });
-    else publish({ message: isOpen ? NOT_CONFIRMED : notSaved(failure) });
+    else publish({ message: isOpen ? NOT_CONFIRMED : tell(failure) });
   }
 
   /** After a request was settled. It stays settled when the list can't be read: then none is shown. */
@@ -182,14 +187,18 @@ export function createFieldDispatchController(
     },
 
     refresh: (screenLease) =>
-      run(screenLease, async ({ check }) => {
-        const original = await service.original();
-        check();
-        const directory = await service.directory();
-        check();
-        previewLease = null;
-        publish({ directory, original, preview: null, notFound: false });
-      }),
+      run(
+        screenLease,
+        async ({ check }) => {
+          const original = await service.original();
+          check();
+          const directory = await service.directory();
+          check();
+          previewLease = null;
+          publish({ directory, original, preview: null, notFound: false });
+        },
+        reasonWhy,
+      ),
 
     preview: (command, screenLease) =>
       run(screenLease, async ({ lease, check }) => {
@@ -225,10 +234,12 @@ export function createFieldDispatchController(
   };
 }
 
-function notSaved(failure: unknown): string {
+const notSaved = (failure: unknown) => `Not saved. ${reasonWhy(failure)}`;
+
+function reasonWhy(failure: unknown): string {
   // The trip rules refuse with a sentence of their own, which the hosted server tells as "invalid".
   const reason = failure instanceof TripError ? "invalid" : reasonOf(failure);
-  return `Not saved. ${sentenceOf(failure) ?? SENTENCES[reason ?? "unavailable"] ?? UNREACHABLE}`;
+  return sentenceOf(failure) ?? SENTENCES[reason ?? "unavailable"] ?? UNREACHABLE;
 }
 
 /** A trip can't be given to a driver who has left. To post it again would only cost the user their sign-in. */

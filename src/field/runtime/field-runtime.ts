@@ -1,5 +1,6 @@
 import { startInterval } from "../../basics/expiry-timer";
 import type { Digest } from "../../field-protocol/checks";
+import { GRANT_LIFETIME_MS } from "../../field-protocol/download";
 import type { FieldInboxRow, FieldIntake } from "../../field-protocol/intake";
 import type { FieldTransport } from "../../field-protocol/synchronizer";
 import type { CompanyMoneyReply } from "../../field-server/money/company-money";
@@ -104,9 +105,6 @@ export interface FieldRuntimeParts
   isConnected: boolean;
 }
 
-/** How long a driver may work offline after each download. */
-export const GRANT_LIFETIME_MS = 8 * 60 * 60 * 1000;
-
 export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
   const {
     account,
@@ -171,13 +169,7 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
     session.subscribe(clearOffice),
   ];
   const financialStatus = createFieldFinancialStatus(field, session, finance.outcomes);
-  const sync = createFieldSyncCoordinator(
-    // The driver goes on working while it sends.
-    { ...field, sync: field.send },
-    session,
-    financialStatus.refresh,
-    now,
-  );
+  const sync = createFieldSyncCoordinator(field, session, financialStatus.refresh, now);
   const stopTrying = keepTrying(field, sync, clock, onConnection);
 
   function hide() {

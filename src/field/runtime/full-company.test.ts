@@ -9,8 +9,7 @@ import { PILOT_FIELD_LIMITS as limits } from "../../field-protocol/limits";
 import { financialViews } from "../../money-book/messages/financial-read";
 
 test("a company that is full reads every screen, and goes on with what it has", async () => {
-  const workspace = await openFullWorkspace("owner");
-  const { runtime, lease, phone } = workspace;
+  const { workspace, runtime, lease } = await openFullWorkspace("owner");
   const { review, dispatch, today, finance } = runtime;
 
   await review.refresh();
@@ -24,7 +23,7 @@ test("a company that is full reads every screen, and goes on with what it has", 
 
   const { tripId, lines } = report.download;
   const [{ id: customerId, siteId }] = CUSTOMERS as [(typeof CUSTOMERS)[0]];
-  const date = manilaDate(phone.clock.now());
+  const date = manilaDate(workspace.phone.clock.now());
   const charge = runtime.billingAction(lease, { kind: "record-charges", sourceId: tripId });
   const receipt = runtime.billingAction(lease, { kind: "record-customer-receipt", sourceId: customerId });
   const rates = Object.fromEntries(lines.map(({ id }) => [id, "850"]));

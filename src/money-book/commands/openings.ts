@@ -3,7 +3,7 @@ import { isWhole } from "../../basics/whole-numbers";
 import { openingSubject } from "../book/activity";
 import { companyOf, notBefore, ownerBefore, placeOf, type BookState } from "../book/book-state";
 import { authorizeExpense, expenseDate, expenseText } from "../checks";
-import { requireCost } from "../cost-error";
+import { CostError, requireCost } from "../cost-error";
 import { expenseId } from "../identifier";
 import type { RecordOpening } from "../model/commands";
 import type { MoneyEvent } from "../model/events";
@@ -108,9 +108,10 @@ export function requireSameCutover(established: string | null, { cutoverDate }: 
 
 /** What was before the cutover, the opening says already. */
 export function requireAfterCutover(date: unknown, cutoverDate: string): void {
-  requireCost(
-    typeof date === "string" && date >= cutoverDate,
+  if (typeof date === "string" && date >= cutoverDate) return;
+  throw new CostError(
     "Transaction date precedes the approved cutover",
+    `This money is dated before the opening balance of ${cutoverDate}, which speaks for that time already. If its day is wrong, have it entered again with the true one.`,
   );
 }
 

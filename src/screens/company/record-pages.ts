@@ -1,6 +1,7 @@
 import type { Page } from "../../app-api/api-pages";
 import { createGeneration } from "../../basics/generation";
 import { createObservable } from "../../basics/observable";
+import type { Access } from "../../kept-saves/live-sign-in";
 import { isOpen, type SaveSnapshot } from "../../kept-saves/save-workflow";
 import type { Watched } from "../../ui/use-snapshot";
 
@@ -24,17 +25,20 @@ export interface RecordPagesOptions<Row, Kind, Result> {
   list(kind: Kind, afterId?: string): Promise<Page<Row>>;
   /** What the user reads when a page can't be read. */
   failure: string;
-  /** Whether the workflow was blocked because nobody could confirm the user's access. */
-  isRefused?(): boolean;
+  /** Where the workflow can be blocked for want of the user's access: what is known of that. */
+  access?(): Access;
 }
 
-const ACCESS_UNCONFIRMED =
-  "Access needs checking. Your entries remain saved privately. If you have no signal, check again once it is back.";
+const ACCESS_NEEDED = "Access needs checking. Your entries remain saved privately.";
+const WITHOUT_ACCESS: Readonly<Record<Exclude<Access, "confirmed">, string>> = {
+  unknown: `${ACCESS_NEEDED} If you have no signal, check again once it is back.`,
+  refused: `${ACCESS_NEEDED} The company doesn't let you into its records now: ask its owner.`,
+};
 const NO_PAGE = { records: [], nextAfterId: null, status: "idle", message: "" } as const;
 
 /** A company's records page by page, shown only while the workflow that saves them is open. */
 export function createRecordPages<Row, Kind, Result>(options: RecordPagesOptions<Row, Kind, Result>) {
-  const { controller, list, failure, isRefused } = options;
+  const { controller, list, failure, access } = options;
   const state = createObservable<RecordPagesSnapshot<Row, Kind, Result>>({
     flow: flowNow(),
     kind: options.kind,
@@ -45,7 +49,10 @@ export function createRecordPages<Row, Kind, Result>(options: RecordPagesOptions
   /** Where the company could not be asked, nothing is wrong with what the phone keeps. */
   function flowNow(): SaveSnapshot<Result> {
     const flow = controller.getSnapshot();
-    return flow.kind === "blocked" && isRefused?.() ? { ...flow, message: ACCESS_UNCONFIRMED } : flow;
+    const standing = access?.() ?? "confirmed";
+    return flow.kind === "blocked" && standing !== "confirmed"
+      ? { ...flow, message: WITHOUT_ACCESS[standing] }
+      : flow;
   }
 
   controller.subscribe(() => {

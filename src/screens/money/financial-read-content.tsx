@@ -1,11 +1,11 @@
-import { useRef, type ReactNode } from "react";
-import { StyleSheet, View, type LayoutChangeEvent } from "react-native";
+import type { ReactNode } from "react";
+import { StyleSheet, View } from "react-native";
 import type { FinancialReadPage, FinancialReadRow } from "../../money-book/messages/financial-read";
 import { formatPesos } from "../../money-book/money";
 import { statementPostingDate } from "../../money-book/views/posted-rows";
 import { Card } from "../../ui/frames/card";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
-import { useScrollTo } from "../../ui/frames/scrolling-page";
+import { useIntoView } from "../../ui/frames/scrolling-page";
 import { Heading, Line, Note, Words } from "../../ui/frames/words";
 import { MoneyFigure } from "../../ui/kit/money-figure";
 import { AmountLine } from "../../ui/kit/money/amount-line";
@@ -28,14 +28,16 @@ export interface FinancialReadContentProps {
   data: FinancialReadPage;
   changePage(page: number): void;
   rowActions?: RowActions | undefined;
+  /** A driver's report comes into the company's book only when the office opens it to decide on it. */
+  countsOpenedOnly?: boolean;
 }
 
 /** The totals of one view of the company's money, and a page of the records behind them. */
 export function FinancialReadContent(props: FinancialReadContentProps) {
-  const { data, rowActions } = props;
+  const { data, rowActions, countsOpenedOnly = false } = props;
   return (
     <>
-      <Totals data={data} canPay={rowActions !== undefined} />
+      <Totals data={data} canPay={rowActions !== undefined} countsOpenedOnly={countsOpenedOnly} />
       {data.view !== "trip" && <History {...props} />}
     </>
   );
@@ -45,9 +47,10 @@ interface TotalsProps {
   data: FinancialReadPage;
   /** Whoever reads this also records payments. */
   canPay: boolean;
+  countsOpenedOnly: boolean;
 }
 
-function Totals({ data, canPay }: TotalsProps) {
+function Totals({ data, canPay, countsOpenedOnly }: TotalsProps) {
   const { liveText } = useRoles();
   const status = marginStatus(data);
   const isPaidElsewhere = canPay && data.view === "reimbursements" && data.summary.payable > 0;
@@ -61,6 +64,7 @@ function Totals({ data, canPay }: TotalsProps) {
       {financialMetrics(data).map(({ key, ...metric }, place) => (
         <Total key={key} {...metric} isFirst={place === 0}>
           {isPaidElsewhere && place === 0 && <Note>{WHERE_PAID}</Note>}
+          {countsOpenedOnly && PENDING_REPORTS.includes(key) && <Note>{UNOPENED}</Note>}
         </Total>
       ))}
       <Words>{financialViewNotes[data.view]}</Words>
@@ -70,6 +74,9 @@ function Totals({ data, canPay }: TotalsProps) {
 
 /** The history below holds payments alone: an expense that none was made for yet isn't in it. */
 const WHERE_PAID = "To pay it, open Expense history and press Review reimbursement at the expense.";
+
+const PENDING_REPORTS: readonly string[] = ["pending", "pendingCount"];
+const UNOPENED = "Reports that the Office hasn't opened yet aren't counted.";
 
 interface TotalProps extends Omit<FinancialMetric, "key"> {
   isFirst: boolean;
@@ -92,14 +99,8 @@ function Total({ label, value, isFirst, children }: TotalProps) {
 
 function History({ data, changePage, rowActions }: FinancialReadContentProps) {
   const { matching, total, page, pages, rows } = data;
-  const scrollTo = useScrollTo();
-  const wasFound = useRef(false);
-
-  /** Who turned the page reads on where the page begins, below all the totals. */
-  function find({ nativeEvent: { layout } }: LayoutChangeEvent) {
-    if (!wasFound.current && page > 0) scrollTo(layout.y);
-    wasFound.current = true;
-  }
+  // Who turned the page reads on where the page begins, below all the totals.
+  const find = useIntoView(page > 0);
   return (
     <>
       <View onLayout={find} style={styles.head}>

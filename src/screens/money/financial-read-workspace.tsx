@@ -6,7 +6,7 @@ import { MoneyScreen } from "../../ui/kit/money/money-screen";
 import { useForegroundController } from "../../ui/use-foreground-controller";
 import { useSnapshot } from "../../ui/use-snapshot";
 import { financialViewTitles } from "./financial-metrics";
-import { FinancialReadContent, type RowActions } from "./financial-read-content";
+import { FinancialReadContent, type FinancialReadContentProps } from "./financial-read-content";
 import { StatementFilters, useStatementFilter, type StatementDates } from "./statement-filters";
 
 export interface ReadSelection extends Pick<FinancialSelection, "view" | "subjectId"> {
@@ -14,10 +14,12 @@ export interface ReadSelection extends Pick<FinancialSelection, "view" | "subjec
   subject?: string | undefined;
 }
 
-export interface FinancialReadWorkspaceProps {
+export interface FinancialReadWorkspaceProps extends Pick<
+  FinancialReadContentProps,
+  "rowActions" | "countsOpenedOnly"
+> {
   controller: FinancialReadController;
   selection: ReadSelection;
-  rowActions?: RowActions | undefined;
 }
 
 /** One view of the company's money: its totals now, and the records behind them. */
@@ -30,7 +32,7 @@ export function FinancialReadWorkspace(props: FinancialReadWorkspaceProps) {
   return <ScopedFinancialRead key={`${shown.place}:${view}:${subjectId ?? ""}`} {...props} />;
 }
 
-function ScopedFinancialRead({ controller, selection, rowActions }: FinancialReadWorkspaceProps) {
+function ScopedFinancialRead({ controller, selection, ...content }: FinancialReadWorkspaceProps) {
   const { view, subjectId, subject } = selection;
   const { phase, message, data } = useSnapshot(controller);
   const { applied, isApplied, card } = useStatementFilter(read);
@@ -67,11 +69,7 @@ function ScopedFinancialRead({ controller, selection, rowActions }: FinancialRea
       </ReceiptAction>
       {view !== "trip" && <StatementFilters {...card} />}
       {data && isAnswer && isApplied && (
-        <FinancialReadContent
-          data={data}
-          changePage={(page) => void controller.page(page)}
-          rowActions={rowActions}
-        />
+        <FinancialReadContent data={data} changePage={(page) => void controller.page(page)} {...content} />
       )}
     </MoneyScreen>
   );

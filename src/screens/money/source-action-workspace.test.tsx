@@ -1,9 +1,12 @@
 import { cleanup, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { enter, isEnabled, press } from "../../../test-support/screens/hands";
+import { pick } from "../../../test-support/screens/forms";
+import { enter, isEnabled, press, tick } from "../../../test-support/screens/hands";
 import { showInHome } from "../../../test-support/screens/home-screen";
 import { drawPictures } from "../../../test-support/screens/office-screens";
 import { openOfficeAfterReports } from "../../../test-support/workspaces/office-after-reports";
+import { driver } from "../../../test-support/workspaces/preview-workspace";
+import { manilaDate } from "../../basics/dates";
 import type { ActionIntent } from "../../money-book/messages/source-actions";
 import type { VerifyPhoto } from "../../ui/kit/photo-opening";
 import { SourceActionWorkspace } from "./source-action-workspace";
@@ -53,6 +56,23 @@ async function approve() {
   await press("Confirm financial action");
   await screen.findByText("Original action confirmed. Return to source records for current totals.");
 }
+
+test("cash that a driver hands over beyond what they hold is confirmed as a shortage", async () => {
+  const { phone } = await openAction({
+    view: "driver-cash",
+    sourceId: driver.id,
+    action: "record-driver-cash",
+  });
+  await pick("Cash record: Choose cash record", "Cash handover received");
+  await enter("Cash amount (PHP)", "3000");
+  await enter("Cash date (YYYY-MM-DD)", manilaDate(phone.clock.now()));
+  await enter("Cash evidence reference", "HO 1");
+  await enter("Cash verification note", "Counted");
+  await tick();
+  await press("Review cash record");
+  const result = (await screen.findByText("Tracked cash after this record:")).parentElement!;
+  expect(result.textContent).toBe("Tracked cash after this record: -₱3,000.00 · Check evidence");
+});
 
 test("an expense is approved by who has seen its photos, and its amount beside the decision", async () => {
   await openAction();

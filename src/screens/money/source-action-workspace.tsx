@@ -17,6 +17,7 @@ import { useHomeFlag } from "../../ui/home-back";
 import { ExpenseChoices, type ChoiceRequest } from "../../ui/kit/choices/expense-choices";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { MoneyScreen } from "../../ui/kit/money/money-screen";
+import { useRoles } from "../../ui/theme/scheme";
 import { useForegroundController } from "../../ui/use-foreground-controller";
 import { useLeaveGuard } from "../../ui/use-leave-guard";
 import { useSnapshotPart } from "../../ui/use-snapshot";
@@ -157,17 +158,27 @@ function Confirmation({ controller, confirmation }: ConfirmationProps) {
     await controller.confirm(confirmation);
     controller.openRefused();
   }
+  const { due } = useRoles();
   return (
     <>
       <Heading>Confirm this action?</Heading>
       <OperationRequestSummary bytes={confirmation.bytes} />
       {confirmation.preview.length > 0 && (
         <Card>
-          {confirmation.preview.map(({ label, value }) => (
-            <AmountLine key={label} label={`${label}: `}>
-              {value}
-            </AmountLine>
-          ))}
+          {confirmation.preview.map(({ label, value }) => {
+            // More than the driver has, as the balances will show it.
+            const isShort = value.startsWith("-");
+            return (
+              <AmountLine
+                key={label}
+                label={`${label}: `}
+                color={isShort ? due : undefined}
+                after={isShort ? " · Check evidence" : undefined}
+              >
+                {value}
+              </AmountLine>
+            );
+          })}
         </Card>
       )}
       <ReceiptAction primary onPress={() => void confirm()}>

@@ -125,6 +125,7 @@ test("a field for a number drops spaces, and says which text it can't read as on
     await userEvent.clear(field);
     await userEvent.type(field, typed);
     expect([field.value, screen.queryByText(/^Use only digits/) === null]).toEqual([kept, isRead]);
+    expect(field.getAttribute("aria-invalid")).toBe(String(!isRead));
   }
 });
 

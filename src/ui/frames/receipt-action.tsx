@@ -51,7 +51,8 @@ export function ReceiptAction(props: ReceiptActionProps) {
   const look = { disabled, primary, quiet, selected: props.selected === true };
   const box = boxOf(look);
   const isPlain = !primary && !disabled;
-  const colors = isPlain ? (props.onPaper ? PAPER : props.colors) : undefined;
+  const onPaper = disabled ? PAPER_AT_REST : primary ? undefined : PAPER;
+  const colors = props.onPaper ? onPaper : isPlain ? props.colors : undefined;
   const color = colors?.text ?? textColorOf(look);
   const muted = isPlain && !colors ? officeColors.muted : color;
   return (
@@ -97,6 +98,11 @@ export function ReceiptAction(props: ReceiptActionProps) {
 const PAPER: ActionColors = {
   text: brand.paperInk,
   box: { backgroundColor: brand.paper, borderColor: brand.paperMute },
+};
+
+const PAPER_AT_REST: ActionColors = {
+  text: brand.paperMute,
+  box: { backgroundColor: brand.paper, borderColor: brand.paperLine },
 };
 
 function Label({ children, sharedWords, muted }: LabelProps) {

@@ -39,6 +39,7 @@ export function TextField({ label, before, after, onChangeText, ...input }: Text
           outlineStyle={styles.outline}
           accessibilityLabel={label}
           error={isUnreadable}
+          aria-invalid={input.error ?? isUnreadable}
           // What stands in a closed form is still to be read.
           theme={{ colors: { onSurfaceDisabled: officeColors.muted } }}
           // Nobody sees a space after a number, or would know why the number is refused.

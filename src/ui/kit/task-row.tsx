@@ -30,7 +30,11 @@ export function TaskRow(props: TaskRowProps) {
           <Line strong>{title}</Line>
           {detail !== undefined && <Note>{detail}</Note>}
         </View>
-        {onPress && <Text style={[type.label, styles.action, { color: roles.liveText }]}>{action}</Text>}
+        {onPress && (
+          <Text style={[type.label, styles.action, { color: disabled ? roles.muted : roles.liveText }]}>
+            {action}
+          </Text>
+        )}
       </View>
     </View>
   );

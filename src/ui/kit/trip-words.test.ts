@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { TripState } from "../../trips/trip";
+import type { TripReport, TripState } from "../../trips/trip";
 import { decisionWord, outcomeWord, shortIds, stateOnScreen, tripNo, tripWord } from "./trip-words";
 
 const ID = "3f2b8c1e-9d47-4a6b-8e21-5c0d9ab7f3e4";
@@ -16,14 +16,17 @@ test("a long id is said by its end, and any other as it is", () => {
   expect(shortIds("Trip sample-trip-7")).toBe("Trip sample-trip-7");
 });
 
-test.each<[TripState, driverId: string | null, word: string]>([
-  ["assigned", "ana", "Assigned"],
-  ["assigned", null, "Planned"],
-  ["draft", null, "Planned"],
-  ["cancelled", null, "Cancelled"],
-])("a trip that is %s to %s is said to be %s", (state, driverId, word) =>
-  expect(tripWord(stateOnScreen({ state, driverId }))).toBe(word),
-);
+test.each<[TripState, driverId: string | null, outcome: TripReport["outcome"] | null, word: string]>([
+  ["assigned", "ana", null, "Assigned"],
+  ["assigned", null, null, "Planned"],
+  ["draft", null, null, "Planned"],
+  ["reported", "ana", "delivered", "Delivered"],
+  ["reported", "ana", "failed", "Not delivered"],
+  ["cancelled", null, null, "Cancelled"],
+])("a trip that is %s to %s, and reported as %s, is said to be %s", (state, driverId, outcome, word) => {
+  const report = outcome && ({ outcome } as TripReport);
+  expect(tripWord(stateOnScreen({ state, driverId, report }))).toBe(word);
+});
 
 test("what no table knows is said in its own words", () => {
   expect([tripWord("confirmed"), tripWord("on_hold")]).toEqual(["Approved", "on_hold"]);

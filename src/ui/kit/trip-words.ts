@@ -19,9 +19,18 @@ export const tripState: Readonly<Record<string, StateWord>> = {
   cancelled: { word: "Cancelled", tone: "due" },
 } satisfies Record<TripState, StateWord>;
 
-/** The state whose word a trip gets. Taken from its driver, it keeps the state that it had with them: it is only planned. */
-export const stateOnScreen = ({ state, driverId }: Pick<Trip, "state" | "driverId">): TripState =>
-  state === "assigned" && driverId === null ? "draft" : state;
+/**
+ * The state whose word a trip gets. Taken from its driver, it keeps the state that it had with them: it is only
+ * planned. And a delivery that failed did so before the office approves the report.
+ */
+export function stateOnScreen({
+  state,
+  driverId,
+  report,
+}: Pick<Trip, "state" | "driverId" | "report">): TripState {
+  if (state === "assigned" && driverId === null) return "draft";
+  return state === "reported" && report?.outcome === "failed" ? "failed" : state;
+}
 
 export const tripWord = (state: string): string => tripState[state]?.word ?? state;
 

@@ -9,13 +9,13 @@ export type CatalogueReader = ReturnType<typeof createCatalogueReader>;
 export function createCatalogueReader({
   controller,
   list,
-  isRefused,
-}: Pick<CatalogueBinding, "controller" | "list" | "isRefused">) {
+  access,
+}: Pick<CatalogueBinding, "controller" | "list" | "access">) {
   const pages = createRecordPages<CatalogueRecord, CatalogueKind, CatalogueSaved>({
     controller,
     kind: "customer",
     list: (kind, afterId) => list({ kind, pageSize: LARGEST_PAGE, afterId }),
-    isRefused,
+    access,
     failure: "Unable to load company records. Check your session before reopening.",
   });
   return { ...pages, reconcile: controller.reconcile };

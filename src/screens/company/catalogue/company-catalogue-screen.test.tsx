@@ -102,8 +102,15 @@ test("a record that was saved without signal is there again with it, and is save
   for (const button of ["Save customer", "Check access and open catalogue"]) {
     world.backend.failNext("unavailable", "/companies");
     await press(button);
-    await screen.findByText(/^Access needs checking\. Your entries remain saved privately\./);
+    await screen.findByText(
+      /^Access needs checking\. Your entries remain saved privately\. If you have no signal/,
+    );
   }
+  const member = world.sample.company.members.get(world.sample.office.id)!;
+  member.status = "suspended";
+  await press("Check access and open catalogue");
+  await screen.findByText(/ask its owner\.$/);
+  member.status = "active";
   expect(stored()).toEqual([]);
   await press("Check access and open catalogue");
   expect((await name()).value).toBe("North Builders");

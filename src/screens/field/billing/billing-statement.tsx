@@ -20,7 +20,7 @@ export function BillingStatement({ runtime, scope, selection, back }: BillingSta
   const controller = useOwned(() => runtime.financialRead(scope));
   return (
     <WayBack label="Back to customer billing" onPress={back}>
-      <FinancialReadWorkspace controller={controller} selection={selection} />
+      <FinancialReadWorkspace controller={controller} selection={selection} countsOpenedOnly />
     </WayBack>
   );
 }

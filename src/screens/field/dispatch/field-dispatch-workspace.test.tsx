@@ -104,6 +104,15 @@ test("a company with nothing yet is set up, and plans its first trip", async () 
   expect(trips).toMatchObject([
     { state: "draft", site: { label: "Taguig tower" }, lines: [{ quantity: 12_500 }] },
   ]);
+
+  screen.getByText("Driver: Unassigned");
+  await press(/^Choose a Driver for trip/);
+  await press("Assign · Sample Driver");
+  await confirm();
+  expect(screen.queryByText("Driver: Unassigned")).toBeNull();
+  await press(/^Back to trip/);
+  await press("Back to setup and dispatch");
+  expect(screen.queryByRole("button", { name: /^Back to trip/ })).toBeNull();
 });
 
 const setupRecord = (n: number, kind: SetupKind, details: Partial<SetupDefinition> = {}) => ({
@@ -298,8 +307,11 @@ test("trips stand by their work date, and one date can be looked at alone", asyn
   ]);
   await fill("Show one work date (YYYY-MM-DD)", "2026-03-20");
   expect(shown()).toEqual(["Upcoming · 1", "Trip FIELD-003"]);
-  await fill("Show one work date (YYYY-MM-DD)", "2026-03");
+  await fill("Show one work date (YYYY-MM-DD)", "2026-03-21");
   screen.getByText("No trips for this work date.");
+  await fill("Show one work date (YYYY-MM-DD)", "03/20/2026");
+  screen.getByText(`Use YYYY-MM-DD, such as ${TODAY}. Until then, all work dates are shown.`);
+  expect(shown()).toHaveLength(6);
   await press("Show all work dates");
 
   await press("Open trip · FIELD-001");

@@ -46,7 +46,7 @@ export function FieldDispatchWorkspace(props: FieldDispatchWorkspaceProps) {
 function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySessionLease }) {
   const { runtime, title = "Dispatch", initial = "home", open: leads, lease } = props;
   const { dispatch, dispatchService, session } = runtime;
-  const { preview, original, receipt, notFound, refused, isUnreadable, message, busy, ...read } =
+  const { preview, original, receipt, notFound, refused, isUnreadable, refusal, message, busy, ...read } =
     useSettledSnapshot(dispatch);
   const directory = useChoices(read.directory);
   const [view, setView] = useState<DispatchView>({ kind: initial });
@@ -100,6 +100,8 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
   const isCovered = original !== null || preview !== null || other !== null;
   const today = useManilaToday();
   const list = { busy, open };
+  // What has come of a trip is told together with the way to it: its place in the list may be far down.
+  const changedId = news === "" ? undefined : (receipt?.childId ?? receipt?.recordId);
   const arm = !original && dispatchService.arm;
 
   function rows() {
@@ -129,7 +131,7 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
       <LiveText>{busy ? "Checking with the company service…" : news}</LiveText>
       <StartsAtTop key={step} />
       {original && (
-        <RetainedDispatch {...{ runtime, lease, original, notFound, refused, isUnreadable, busy }} />
+        <RetainedDispatch {...{ runtime, lease, original, notFound, refused, isUnreadable, refusal, busy }} />
       )}
       {preview && !original && (
         <TakesOver>
@@ -152,6 +154,7 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
           today={today}
           date={date}
           onDate={setDate}
+          saved={directory.trips.find(({ id }) => id === changedId)}
         />
       )}
       {directory && isForm(view) && (

@@ -23,13 +23,16 @@ export interface TripDetailProps extends DispatchFormProps {
 /** One trip, and what the office can still change about it. */
 export function TripDetail(props: TripDetailProps) {
   const { trip, schedule, drivers, busy, onBack } = props;
+  const hasDriver = trip.driverId !== null;
   return (
     <>
       <TripSummary trip={trip} drivers={drivers} schedule={schedule} />
       {isOpenTrip(trip) ? (
         <>
+          {/* Nobody can set out without a driver: that comes first then. */}
+          {!hasDriver && <DriverChange {...props} />}
           <WorkDateChange {...props} />
-          <DriverChange {...props} />
+          {hasDriver && <DriverChange {...props} />}
           <Cancellation {...props} />
         </>
       ) : (

@@ -9,8 +9,7 @@ import { Card } from "../../../ui/frames/card";
 import { LocalNotice } from "../../../ui/frames/local-notice";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
-import { TextField } from "../../../ui/frames/text-field";
-import { Heading, Line, Note, Words } from "../../../ui/frames/words";
+import { Heading, Line, Words } from "../../../ui/frames/words";
 import { openFirst } from "../../../ui/kit/choices/in-order";
 import { SectionLabel } from "../../../ui/kit/section-label";
 import { Stamp } from "../../../ui/kit/stamp";
@@ -18,6 +17,7 @@ import { stateOnScreen, tripNo, tripState, tripWord } from "../../../ui/kit/trip
 import { groupWork, officeGroupLabel } from "../../../ui/kit/work-dates";
 import { useRoles } from "../../../ui/theme/scheme";
 import type { DispatchListProps } from "./dispatch-view";
+import { DateField, WORK_DATE_FORMAT } from "./work-date-input";
 
 export interface TripListHeadProps extends DispatchListProps {
   hasTrips: boolean;
@@ -25,33 +25,47 @@ export interface TripListHeadProps extends DispatchListProps {
   /** The one work date that is shown; empty for all. */
   date: string;
   onDate(date: string): void;
+  /** The one that was just changed. */
+  saved: Trip | undefined;
 }
 
+const waitsForDriver = (trip: Trip) => isOpenTrip(trip) && trip.driverId === null;
+
 /** Above the trips, which can be hundreds: what to do next, and which of them to show. */
-export function TripListHead({ hasTrips, today, date, onDate, busy, open }: TripListHeadProps) {
+export function TripListHead({ hasTrips, today, date, onDate, saved, busy, open }: TripListHeadProps) {
   const copy = fieldCopy(!isSessionPreview);
+  const isNext = saved !== undefined && waitsForDriver(saved);
   return (
     <>
       {!hasTrips && <LocalNotice title={copy.dispatchTitle}>{copy.dispatchBody}</LocalNotice>}
-      <ReceiptAction primary disabled={busy} onPress={() => open({ kind: "new-trip" })}>
+      {saved && (
+        <ReceiptAction
+          primary={isNext}
+          opens
+          disabled={busy}
+          onPress={() => open({ kind: "trip", id: saved.id })}
+        >
+          {`${isNext ? "Choose a Driver for" : "Back to"} trip ${tripNo(saved.id)}`}
+        </ReceiptAction>
+      )}
+      <ReceiptAction primary={!isNext} disabled={busy} onPress={() => open({ kind: "new-trip" })}>
         {hasTrips ? "Create draft trip" : "Plan your first trip"}
       </ReceiptAction>
       <ReceiptAction opens disabled={busy} onPress={() => open({ kind: "catalogue" })}>
         Manage company setup
       </ReceiptAction>
-      <TextField
+      <DateField
         label="Show one work date (YYYY-MM-DD)"
-        maxLength={10}
-        autoCorrect={false}
         value={date}
-        onChangeText={onDate}
+        onChange={onDate}
+        hint={`Today in Manila: ${today}. Overdue = an earlier work date still planned or assigned.`}
+        wrong={`Use YYYY-MM-DD, such as ${today}. Until then, all work dates are shown.`}
       />
       {date !== "" && (
         <ReceiptAction quiet disabled={busy} onPress={() => onDate("")}>
           Show all work dates
         </ReceiptAction>
       )}
-      <Note>{`Today in Manila: ${today}. Overdue = an earlier work date still planned or assigned.`}</Note>
     </>
   );
 }
@@ -65,7 +79,7 @@ export function tripRows(
   const workDates = new Map(schedules.map(({ tripId, workDate }) => [tripId, workDate]));
   const dateOf = ({ id }: Trip) => workDates.get(id) ?? null;
   const wanted = date.trim();
-  const shown = wanted === "" ? trips : trips.filter((trip) => dateOf(trip) === wanted);
+  const shown = WORK_DATE_FORMAT.test(wanted) ? trips.filter((trip) => dateOf(trip) === wanted) : trips;
   if (shown.length === 0 && trips.length > 0) {
     return [<Words key="none">No trips for this work date.</Words>];
   }
@@ -106,8 +120,7 @@ function TripCard({ trip, workDate, busy, onOpen }: TripCardProps) {
       <Line strong>{`${customer.label} · ${site.label}`}</Line>
       <Words>{truck.label}</Words>
       <Words>{`Work date: ${workDate ?? "Unscheduled"}`}</Words>
-      {/* It was taken back from its driver, and waits for another. */}
-      {state !== trip.state && (
+      {waitsForDriver(trip) && (
         <Line strong color={due}>
           Driver: Unassigned
         </Line>

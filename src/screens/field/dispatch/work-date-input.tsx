@@ -8,42 +8,55 @@ import { space, type } from "../../../ui/theme/tokens";
 /** Its form alone. Whether there is such a day, and whether work can be planned for it, is for the server to say. */
 export const WORK_DATE_FORMAT = /^\d{4}-\d{2}-\d{2}$/;
 
-export interface WorkDateInputProps {
+interface DateEntry {
   value: string;
   onChange(value: string): void;
+}
+
+export interface WorkDateInputProps extends DateEntry {
   busy: boolean;
   label?: string;
 }
 
 /** The day for which a trip is planned. */
-export function WorkDateInput({
-  value,
-  onChange,
-  busy,
-  label = "Work date (YYYY-MM-DD)",
-}: WorkDateInputProps) {
+export function WorkDateInput({ busy, label = "Work date (YYYY-MM-DD)", ...entry }: WorkDateInputProps) {
+  return (
+    <>
+      <Heading>Planned work date</Heading>
+      <DateField
+        {...entry}
+        label={label}
+        editable={!busy}
+        hint="Manila date for daily queues. Leave blank for Unscheduled. Planning only; amounts are unchanged."
+        wrong="Use YYYY-MM-DD, within a year of today (Manila)."
+      />
+    </>
+  );
+}
+
+export interface DateFieldProps extends DateEntry {
+  label: string;
+  editable?: boolean;
+  hint: string;
+  /** Stands in its place while the text has not the form of a date. */
+  wrong: string;
+}
+
+export function DateField({ value, onChange, hint, wrong, ...field }: DateFieldProps) {
   const { due, muted } = useRoles();
   const date = value.trim();
   const isWrong = date !== "" && !WORK_DATE_FORMAT.test(date);
   return (
-    <>
-      <Heading>Planned work date</Heading>
-      <View style={{ gap: space.xs }}>
-        <TextField
-          label={label}
-          value={value}
-          onChangeText={onChange}
-          editable={!busy}
-          error={isWrong}
-          maxLength={10}
-          autoCorrect={false}
-        />
-        <LiveText style={[type.small, { color: isWrong ? due : muted }]}>
-          {isWrong
-            ? "Use YYYY-MM-DD, within a year of today (Manila)."
-            : "Manila date for daily queues. Leave blank for Unscheduled. Planning only; amounts are unchanged."}
-        </LiveText>
-      </View>
-    </>
+    <View style={{ gap: space.xs }}>
+      <TextField
+        {...field}
+        value={value}
+        onChangeText={onChange}
+        error={isWrong}
+        maxLength={10}
+        autoCorrect={false}
+      />
+      <LiveText style={[type.small, { color: isWrong ? due : muted }]}>{isWrong ? wrong : hint}</LiveText>
+    </View>
   );
 }

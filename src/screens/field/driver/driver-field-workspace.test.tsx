@@ -77,7 +77,7 @@ test("a report that the company refused is counted, kept and told apart from tho
   screen.getByText("Needs attention · already reported · Original kept");
   screen.getByText(/^The Office already has a delivery report of trip FIELD-\d+\./);
   // What the company never got, its driver can tell it.
-  await line("Delivery failed · 4 m3 Gravel · No receiver named");
+  await line("Delivery failed · No receiver named");
   fireEvent.keyUp(document.body, { key: "Escape" });
   await screen.findByRole("heading", { name: "My trips" });
 });

@@ -101,6 +101,7 @@ test("what the money book would never take is refused beside the form, which say
   expect(screen.queryByText(/^Private supporting photos/)).toBeNull();
   await fill({ "Collection reference": "OR 7" });
   await press("Send report");
+  await line(/^Received cash · OR 7 · \d{4}-\d\d-\d\d$/);
   // Without a photo, and with the signal there all the time.
   await press("Save and send");
   await openTab("Report");

@@ -13,7 +13,8 @@ import { useRoles } from "../../../ui/theme/scheme";
 import { useManilaToday } from "../../../ui/use-manila-today";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { DriverTabScreen, type DriverTabProps } from "./driver-tab";
-import { claimOf, moneyOf, queueLabel, queueStamp, reportedWords } from "./saved-reports";
+import { reportedWords } from "./report-words";
+import { claimOf, moneyOf, queueLabel, queueStamp } from "./saved-reports";
 import { workDay } from "./work-day";
 
 /** What is still to be reported, and how far the saved reports have come. */
@@ -94,7 +95,7 @@ function SavedReport({ record, outcomes, isOnWay }: SavedReportProps) {
       {money && <MoneyReview status={money.status} />}
       {claim && (
         <>
-          {isBlocked && <Line>{trip}</Line>}
+          {isBlocked && !record.alreadyReported && <Line>{trip}</Line>}
           {reportedWords(claim, record.download).map((words, place) => (
             <Line key={place}>{words}</Line>
           ))}

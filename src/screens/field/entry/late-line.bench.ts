@@ -3,13 +3,14 @@ import { signin } from "../../../../test-support/sign-in/sign-in";
 import { until } from "../../../../test-support/until";
 import { createConnectedWorkspace } from "../../../../test-support/workspaces/connected-workspace";
 import { unsentReports } from "../../../../test-support/workspaces/driver-steps";
+import { createLateLine } from "../../../../test-support/workspaces/late-line";
 import { saveReport } from "../../../../test-support/workspaces/preview-workspace";
 import { createFieldEntry } from "./field-entry";
 
 /** A driver at work in the connected build, after so many reports that have arrived. */
 async function startDay(sentReports: number) {
   const workspace = await createConnectedWorkspace();
-  const { phone, service } = workspace;
+  const { phone } = workspace;
   const { runtime } = workspace.startField();
   const { account, field } = runtime;
   const entry = createFieldEntry(runtime, { home: true, isPreview: false }, phone.clock);
@@ -26,40 +27,12 @@ async function startDay(sentReports: number) {
     await aMoment();
   }
 
-  /** What was asked and has no answer yet. */
-  let asked: (() => void)[] = [];
-  const wait = () => new Promise<void>((answer) => void asked.push(answer));
-  /** The app has done all that it can without an answer. */
-  async function rest() {
-    for (let known = -1; known !== asked.length;) {
-      known = asked.length;
-      await aMoment();
-    }
-  }
-
   return {
     ...workspace,
     runtime,
     isAtRest,
     end: entry.dispose,
-    /** From now on every answer is late. Answers how often the app had to wait until this was so. */
-    async requestsInARow(isDone: () => boolean): Promise<number> {
-      service.onWay = (_call, way) => (way === "there" ? wait() : undefined);
-      workspace.onWay = (_operation, way) => (way === "there" ? wait() : undefined);
-      await rest();
-      let count = 0;
-      while (!isDone()) {
-        const answers = asked;
-        asked = [];
-        if (answers.length > 0) count += 1;
-        for (const answer of answers) answer();
-        await rest();
-      }
-      service.onWay = () => {};
-      workspace.onWay = () => {};
-      for (const answer of asked) answer();
-      return count;
-    },
+    requestsInARow: createLateLine(workspace),
   };
 }
 

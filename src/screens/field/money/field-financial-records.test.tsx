@@ -126,6 +126,9 @@ test("a driver reads their own records, with signal alone", async () => {
     "Your reimbursement history",
     "Back to Money",
   ]);
+  await press("Expense history");
+  await screen.findByText("Reports that the Office hasn't opened yet aren't counted.");
+  await pressBack();
   await press("Your cash statement");
   await heading("Driver cash statement");
 

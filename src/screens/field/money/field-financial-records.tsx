@@ -104,6 +104,7 @@ function History({ runtime, scope, selection, source, back }: HistoryProps) {
       <FinancialReadWorkspace
         controller={controller}
         selection={selection}
+        countsOpenedOnly
         rowActions={scope.role === "driver" ? undefined : links}
       />
     </WayBack>

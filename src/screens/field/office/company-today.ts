@@ -93,10 +93,13 @@ export function summarizeToday(directory: OfficeDirectory, company: string, toda
   };
 }
 
+export const isUnreviewedDelivery = ({ claim, receipt }: FieldInboxRow) =>
+  claim.kind === "delivery" && receipt.review === "needs_review";
+
 export function countReports(rows: readonly FieldInboxRow[]): ReportCounts {
   const countOf = (isCounted: (row: FieldInboxRow) => boolean) => rows.filter(isCounted).length;
   return {
-    review: countOf(({ claim, receipt }) => claim.kind === "delivery" && receipt.review === "needs_review"),
+    review: countOf(isUnreviewedDelivery),
     changed: countOf(({ receipt }) => receipt.review === "assignment_changed"),
   };
 }

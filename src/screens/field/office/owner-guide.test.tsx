@@ -3,7 +3,7 @@ import { Stack } from "expo-router";
 import { useState } from "react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { openSetup } from "../../../../backend/companies";
-import { press } from "../../../../test-support/screens/hands";
+import { isEnabled, press } from "../../../../test-support/screens/hands";
 import { renderRoutes } from "../../../../test-support/screens/router";
 import { companyApiOf } from "../../../../test-support/server/company-api";
 import { createConnectedWorld, type ConnectedWorld } from "../../../../test-support/server/connected-world";
@@ -36,9 +36,9 @@ async function openToday(api?: CompanyApi) {
   const ids = { userId: world.sample.owner.id, companyId: world.sample.company.id };
   resetGuide(ids.userId, ids.companyId);
   const go = { setup: vi.fn(), team: vi.fn(), trip: vi.fn() };
-  let change: (shown: Partial<{ today: CompanyProgress; urgent: boolean }>) => void;
+  let change: (shown: Partial<{ today: CompanyProgress; urgent: boolean; busy: boolean }>) => void;
   function Today() {
-    const [shown, setShown] = useState({ today, urgent: false });
+    const [shown, setShown] = useState({ today, urgent: false, busy: false });
     change = (changed) => setShown({ ...shown, ...changed });
     return <OwnerGuide runtime={runtime} {...ids} {...shown} go={go} api={api} />;
   }
@@ -55,6 +55,9 @@ test("a new owner is shown around, and then led until the company is ready", asy
   await screen.findByText("1 of 4 done");
   screen.getByLabelText("Step 2: Add your Drivers. Done");
   screen.getByText("Every trip needs one of each. Still needed: material.");
+  change({ busy: true });
+  expect(isEnabled("Add company setup")).toBe(false);
+  change({ busy: false });
   await press("Add company setup");
   expect(go.setup).toHaveBeenCalledTimes(1);
   await press("Skip adding Office staff");

@@ -19,13 +19,15 @@ export interface OwnerGuideProps extends TeamTabProps {
   today: FieldTodayState<CompanyProgress>;
   /** Something else must be dealt with first. */
   urgent: boolean;
+  /** The page reads its records anew: nobody goes anywhere. */
+  busy: boolean;
   /** A place that isn't there yet is not offered. */
   go: Readonly<Record<StepPlace, (() => void) | undefined>>;
 }
 
 /** Shows a new owner around, and then what the company still needs before its first delivery. */
 export function OwnerGuide(props: OwnerGuideProps) {
-  const { userId, companyId, today, urgent, go, api = companyApi } = props;
+  const { userId, companyId, today, urgent, busy, go, api = companyApi } = props;
   const guide = useGuide(userId, companyId);
   const { flags = {} } = guide;
   const isOpen = flags.welcome === true && flags.checklist !== true;
@@ -54,6 +56,7 @@ export function OwnerGuide(props: OwnerGuideProps) {
             step={step}
             number={place + 1}
             isNext={step === next}
+            busy={busy}
             go={go[step.place]}
             skip={step.isOptional ? () => guide.set({ office: true }) : undefined}
           />
@@ -77,11 +80,12 @@ interface StepProps {
   number: number;
   /** The one to do now. */
   isNext: boolean;
+  busy: boolean;
   go: (() => void) | undefined;
   skip: (() => void) | undefined;
 }
 
-function Step({ step, number, isNext, go, skip }: StepProps) {
+function Step({ step, number, isNext, busy, go, skip }: StepProps) {
   const { title, detail, action, isDone, isOptional } = step;
   const state = isDone ? "Done" : isOptional ? "Optional, not done" : "Not done";
   return (
@@ -98,7 +102,7 @@ function Step({ step, number, isNext, go, skip }: StepProps) {
         <>
           <Text style={[type.small, styles.muted]}>{detail}</Text>
           {go && (
-            <ReceiptAction onPaper primary={isNext} onPress={go}>
+            <ReceiptAction onPaper primary={isNext} disabled={busy} onPress={go}>
               {action}
             </ReceiptAction>
           )}

@@ -17,7 +17,7 @@ import { useScheme } from "../../../ui/theme/scheme";
 import { brand, space, type } from "../../../ui/theme/tokens";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { moneyPosition, useFieldMoney, type FieldMoneyState } from "./company-money";
-import { countReports, useFieldToday, type CompanyToday } from "./company-today";
+import { countReports, isUnreviewedDelivery, useFieldToday, type CompanyToday } from "./company-today";
 import type { StepPlace } from "./first-steps";
 import { isOfMoney, useOpenWork } from "./other-work";
 import { OwnerGuide } from "./owner-guide";
@@ -57,6 +57,7 @@ export function TodayTab(props: TodayTabProps) {
           companyId={lease.companyId}
           today={today}
           urgent={isUrgent}
+          busy={busy}
           go={open}
         />
       )}
@@ -88,6 +89,7 @@ function tasksOf({
   open,
 }: TodayTabProps & { money: FieldMoneyState | undefined; work: OpenWork | null }): readonly Task[] {
   const { review: deliveries } = countReports(rows);
+  const lacksPhotos = rows.some((row) => isUnreviewedDelivery(row) && row.claim.evidence.length === 0);
   const changed = rows.filter((row) => isOfEarlierAssignment(row, decisions)).length;
   const undecided = decisions.statusById ? rows.filter((row) => isUndecided(row, decisions)).length : 0;
   const unbilled = money?.kind === "ready" ? money.unpriced.total : 0;
@@ -124,7 +126,7 @@ function tasksOf({
       isDue: deliveries > 0,
       tone: "wait",
       title: `${counted(deliveries, "delivery", "deliveries")} to review`,
-      detail: "Photos in, waiting for approval",
+      detail: `${lacksPhotos ? "Waiting" : "Photos in, waiting"} for approval`,
       onPress: open.review,
     },
     {

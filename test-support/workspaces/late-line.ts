@@ -1,0 +1,44 @@
+import type { ConnectedWorkspace } from "./connected-workspace";
+
+/**
+ * A line that answers late: whatever is asked meanwhile waits for the same answers. What counts on it is how
+ * often the app has to wait, not how long.
+ */
+export function createLateLine(
+  workspace: Pick<ConnectedWorkspace, "service" | "onWay">,
+  /** The longest that the server takes for an answer. */
+  answerMs = 20,
+) {
+  const { service } = workspace;
+  const aMoment = () => new Promise((resolve) => setTimeout(resolve, answerMs));
+  /** What was asked and has no answer yet. */
+  let asked: (() => void)[] = [];
+  const wait = () => new Promise<void>((answer) => void asked.push(answer));
+
+  /** The app has done all that it can without an answer. */
+  async function rest() {
+    for (let known = -1; known !== asked.length;) {
+      known = asked.length;
+      await aMoment();
+    }
+  }
+
+  /** From now on every answer is late. Answers how often the app had to wait until this was so. */
+  return async function requestsInARow(isDone: () => boolean): Promise<number> {
+    service.onWay = (_call, way) => (way === "there" ? wait() : undefined);
+    workspace.onWay = (_operation, way) => (way === "there" ? wait() : undefined);
+    await rest();
+    let count = 0;
+    while (!isDone()) {
+      const answers = asked;
+      asked = [];
+      if (answers.length > 0) count += 1;
+      for (const answer of answers) answer();
+      await rest();
+    }
+    service.onWay = () => {};
+    workspace.onWay = () => {};
+    for (const answer of asked) answer();
+    return count;
+  };
+}
