@@ -81,7 +81,7 @@ test("what the money book would never take is refused beside the form, which say
     [{ "Amount (PHP)": "1250.50" }, /Description is required \(up to 240 characters\)\.$/],
     [
       { "Expense description": "Toll", "Business date (YYYY-MM-DD)": "2999-01-01" },
-      / before saving\. Incurred date cannot be in the future\.$/,
+      / before saving\. Incurred date cannot be in the future\. By the clock, today is/,
     ],
   ] as const) {
     await fill(entries);
