@@ -106,7 +106,7 @@ test("a sign-in or sign-out whose answer was lost is never reported as done", as
   expect(app.getSnapshot().kind).toBe("recovery_required");
   expect(shown(await startApp())).toEqual([
     "recovery_required",
-    "The previous request is unresolved. Ask for assisted recovery before trying again.",
+    "The previous request is unresolved. Press Check session to go on.",
   ]);
 });
 

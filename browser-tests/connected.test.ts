@@ -56,7 +56,7 @@ test("a mistyped code is entered anew, and only one whose answer was lost asks f
   );
   backend.failNext("lost-reply", "/verify");
   await enterCode(codeNow());
-  await page.getByText("Assisted recovery needed").waitFor();
+  await page.getByText("Your last account request got no answer").waitFor();
   await press(page, "Check session");
   await enterCode(codeNow());
   await press(page, "Open Sample Hauling Company");

@@ -11,6 +11,7 @@ import {
 } from "../../test-support/records/field";
 import { actor, at, driver, office } from "../../test-support/records/money";
 import { assignedTrip } from "../../test-support/records/trips";
+import { manilaDate } from "../basics/dates";
 import {
   parseClaim,
   parseNewClaim,
@@ -20,7 +21,7 @@ import {
   type ExpensePayload,
   type FieldClaim,
 } from "./claim";
-import { downloadFromTrip, parseDownload } from "./download";
+import { downloadFromTrip, GRANT_LIFETIME_MS, parseDownload } from "./download";
 import { parseReceipt } from "./receipt";
 
 /** 10 m3 of sand and 5 pieces of pipe. */
@@ -140,6 +141,19 @@ test("a report may tell of the day on which it is saved, and of the day that its
   expect(parseNewClaim(ahead, download, Date.parse(at(60)))).toEqual(ahead);
   const nextYear = { ...spent({ incurredDate: "2028-01-01" }), capturedAt: "2028-01-01T00:00:00.000Z" };
   expect(() => parseNewClaim(nextYear, download, Date.parse(at(60)))).toThrow("cannot be in the future");
+});
+
+test("on a phone whose clock is behind, the next day may begin until its time offline is over", () => {
+  const { downloadedAt } = download;
+  const lateAt = manilaDate(Date.parse(downloadedAt) + GRANT_LIFETIME_MS);
+  const after = manilaDate(Date.parse(lateAt) + 86_400_000);
+  const onDay = (incurredDate: string) => ({
+    ...spent({ incurredDate }),
+    capturedAt: "2020-01-01T00:00:00.000Z",
+  });
+  const clock = Date.parse("2020-01-01T00:00:00.000Z");
+  expect(parseNewClaim(onDay(lateAt), download, clock)).toEqual(onDay(lateAt));
+  expect(() => parseNewClaim(onDay(after), download, clock)).toThrow("cannot be in the future");
 });
 
 test("an upload holds the very report that was sealed, about the very download that the server gave", async () => {

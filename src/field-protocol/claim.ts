@@ -2,7 +2,7 @@ import { manilaDate } from "../basics/dates";
 import { deepFreeze } from "../basics/records";
 import { isTextUpTo } from "../basics/texts";
 import { canonicalCopy } from "../money-book/canonical-json";
-import { expenseText, validateExpenseDraft } from "../money-book/checks";
+import { expenseText, requireDay, validateExpenseDraft } from "../money-book/checks";
 import { requireCost } from "../money-book/cost-error";
 import {
   MAX_EXPENSE_PHOTOS,
@@ -17,7 +17,7 @@ import { LONGEST_REFERENCE } from "../money-book/receipts/references";
 import { id, quantity } from "../trips/checks";
 import { LONGEST_REASON, MOST_PHOTOS } from "../trips/rules";
 import { exact, fingerprint, iso, json, nameText, protocolVersion, type Digest } from "./checks";
-import type { FieldDownload } from "./download";
+import { GRANT_LIFETIME_MS, knownTime, type FieldDownload } from "./download";
 import { ensure, type FieldErrorReason } from "./field-error";
 
 export interface DeliveryPayload {
@@ -75,6 +75,16 @@ export type ReportContent = {
   [Kind in FieldClaimKind]: Pick<ClaimOf<Kind>, "kind" | "payload">;
 }[FieldClaimKind];
 
+/**
+ * Whether a quantity of a failed delivery is only what the report's form began with. Shown to people, it would be
+ * read as delivered.
+ */
+export const isLeftAsPlanned = (
+  { outcome }: Pick<DeliveryPayload, "outcome">,
+  quantityText: string,
+  plannedMilli: number,
+): boolean => outcome === "failed" && Math.round(Number(quantityText) * 1000) === plannedMilli;
+
 /** A claim's exact bytes on their way to the server, with their hash. */
 export interface FieldWire {
   protocol: 1;
@@ -100,9 +110,7 @@ const MOST_REPORTED: Centavos = 100_000_000_000;
  * sentences, for it could never be entered or paid.
  */
 export function parseNewClaim(claim: FieldClaim, download: FieldDownload, now: number): FieldClaim {
-  // A report may be begun before midnight and saved after it, or on a phone whose clock is ahead. Further ahead
-  // than a day, the office could neither approve nor reject it until that date has come.
-  const today = manilaDate(Math.max(now, Math.min(Date.parse(claim.capturedAt), now + DAY_MS)));
+  const today = latestDay(claim, download, now);
   if (claim.kind === "collection") {
     // The book knows these texts by the names that the office's form gives them.
     expenseText(claim.payload.note, "Collection note");
@@ -118,10 +126,21 @@ export function parseNewClaim(claim: FieldClaim, download: FieldDownload, now: n
   return parseClaim(claim, download);
 }
 
+/** The last day that an entry may name. */
+function latestDay({ capturedAt }: FieldClaim, download: FieldDownload, now: number): string {
+  const captured = Date.parse(capturedAt);
+  // On a phone whose clock is behind, a new day may have begun since, up to the end of its time offline.
+  if (captured < Date.parse(download.downloadedAt))
+    return manilaDate(knownTime([download], now) + GRANT_LIFETIME_MS);
+  // A report may be begun before midnight and saved after it, or on a phone whose clock is ahead. Further ahead
+  // than a day, the office could neither approve nor reject it until that date has come.
+  return manilaDate(Math.max(now, Math.min(captured, now + DAY_MS)));
+}
+
 /** Of an expense, the book asks less than the office needs to decide and to pay it. */
 export function requireNewExpense(expense: { readonly incurredDate: string }, today: string): void {
   requireReportable(validateExpenseDraft(expense));
-  requireCost(expense.incurredDate <= today, "Incurred date cannot be in the future.");
+  requireDay(expense.incurredDate <= today, "Incurred date cannot be in the future.", today);
 }
 
 /** What two reports of trillions come to, no number holds: their trip's costs could never be read again. */

@@ -41,6 +41,14 @@ export interface FieldDownload extends FieldOwner {
   workDate?: string | null;
 }
 
+/** How long a driver may work without signal after each download. */
+export const GRANT_LIFETIME_MS = 8 * 60 * 60 * 1000;
+
+/** A phone whose clock is behind knows from its downloads that their time has come. */
+export function knownTime(downloads: readonly Pick<FieldDownload, "downloadedAt">[], now: number): number {
+  return downloads.reduce((latest, { downloadedAt }) => Math.max(latest, Date.parse(downloadedAt)), now);
+}
+
 const MEMBERS =
   "protocol companyId userId receiptId tripId assignmentVersion customerId customerName siteName truckName downloadedAt lines";
 

@@ -129,6 +129,8 @@ export function createFieldQueue(
   digest: Digest,
   verify: VerifyEvidence,
   now: () => number = Date.now,
+  /** What time it is for whoever reports; the phone's clock may be behind it. */
+  reportingTime: () => number = now,
 ): FieldQueue {
   /** Holds the grant found now: every later step requires that very one, still valid. */
   function holdGrant(owner: FieldOwner, getGrant: () => FieldGrant | null): () => void {
@@ -156,7 +158,7 @@ export function createFieldQueue(
     async capture(owner, wantedDownload, wantedClaim, getGrant) {
       const requireGrant = holdGrant(owner, getGrant);
       const download = parseDownload(wantedDownload, owner);
-      const claim = parseNewClaim(wantedClaim, download, now());
+      const claim = parseNewClaim(wantedClaim, download, reportingTime());
       ensure(claim.snapshotHash === (await digest(json(download))), "conflict");
       requireGrant();
       await verify(owner, claim.sourceId, claim.evidence);

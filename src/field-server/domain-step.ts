@@ -1,10 +1,9 @@
-import { BookFull } from "../money-book/book/full-book";
 import { CostError } from "../money-book/cost-error";
 import { FinancialError, type FinancialReason } from "../money-book/financial-error";
 
 /**
- * Runs a step of the money book for a caller who is told no more than a reason, and of a full book what it is
- * full of. The sentence that the book refused with goes to the server's log.
+ * Runs a step of the money book for a caller who is told no more than a reason, and where that would not lead them
+ * on, a sentence. The one that the book refused with goes to the server's log.
  */
 export function domainStep<Result>(answer: FinancialReason, kind: unknown, step: () => Result): Result {
   try {
@@ -17,6 +16,6 @@ export function domainStep<Result>(answer: FinancialReason, kind: unknown, step:
       rule: refusal.message.slice(0, 200),
       answer,
     });
-    throw new FinancialError(answer, refusal instanceof BookFull ? refusal.sentence : undefined);
+    throw new FinancialError(answer, refusal.sentence);
   }
 }

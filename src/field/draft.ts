@@ -2,7 +2,7 @@ import { manilaDate } from "../basics/dates";
 import { deepFreeze } from "../basics/records";
 import { json, type Digest } from "../field-protocol/checks";
 import type { DeliveryPayload, FieldClaim, FieldClaimKind, ReportContent } from "../field-protocol/claim";
-import type { FieldDownload, FieldOwner } from "../field-protocol/download";
+import { knownTime, type FieldDownload, type FieldOwner } from "../field-protocol/download";
 import type { ExpenseAttachment } from "../money-book/costs/photos";
 import type { PaymentClaim, PaymentMethod } from "../money-book/model/commands";
 import type { DriverCategory } from "../money-book/money";
@@ -78,7 +78,7 @@ export function newFieldDraft(
     reason: "",
     actual: download.lines.map(({ quantityMilli }) => quantityLabel(quantityMilli)),
     amount: "",
-    date: manilaDate(now),
+    date: manilaDate(knownTime([download], now)),
     description: "",
     category: "toll",
     paymentClaim: "personal_funds",

@@ -28,20 +28,21 @@ function start(
     checkpointRecovery: false,
     busy: false,
     sending: "",
+    photosOnWay: "",
     message: "",
     ...changes,
   });
   const session = createObservable<CompanySessionLease | null>(lease);
   const show = (next: Partial<FieldControllerSnapshot>) => state.set({ ...state.get(), ...next });
-  const sync = vi.fn(async () => true);
+  const send = vi.fn(async () => true);
   const refresh = vi.fn(async () => true);
   const coordinator = createFieldSyncCoordinator(
-    { getSnapshot: state.get, subscribe: state.subscribe, sync },
+    { getSnapshot: state.get, subscribe: state.subscribe, send },
     { getSnapshot: session.get, subscribe: session.subscribe },
     refresh,
     now,
   );
-  return { coordinator, session, show, sync, refresh };
+  return { coordinator, session, show, send, refresh };
 }
 
 const settled = () => new Promise<void>((resolve) => setTimeout(resolve));
@@ -50,53 +51,53 @@ const nextGrant: FieldGrant = { ...grant, leaseId: "unlock-2" };
 const draft = {} as FieldDraft;
 
 test("a driver who comes within reach sends once, and again with each new lease, unlock or download", async () => {
-  const { session, show, sync, refresh } = start({}, null);
+  const { session, show, send, refresh } = start({}, null);
   await settled();
-  expect(sync).toHaveBeenCalledTimes(0);
+  expect(send).toHaveBeenCalledTimes(0);
   session.set(driverLease);
-  expect(sync).toHaveBeenCalledTimes(0);
+  expect(send).toHaveBeenCalledTimes(0);
   await settled();
-  expect([sync, refresh].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
+  expect([send, refresh].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
 
   session.set(driverLease);
   show({ message: "Nothing of this concerns sending" });
   await settled();
-  expect(sync).toHaveBeenCalledTimes(1);
+  expect(send).toHaveBeenCalledTimes(1);
   session.set(nextLease);
   await settled();
   show({ grant: nextGrant });
   await settled();
-  expect([sync, refresh].map(({ mock }) => mock.calls.length)).toEqual([3, 3]);
+  expect([send, refresh].map(({ mock }) => mock.calls.length)).toEqual([3, 3]);
 });
 
 test("a report that is saved while the driver is online is sent by itself, and more than one drain takes too", async () => {
-  const { show, sync } = start();
+  const { show, send } = start();
   await settled();
   show({ queue: queueOf(12), busy: true });
   show({ busy: false });
-  sync.mockImplementationOnce(async () => {
+  send.mockImplementationOnce(async () => {
     show({ queue: queueOf(2, 10) });
     return true;
   });
-  sync.mockImplementationOnce(async () => {
+  send.mockImplementationOnce(async () => {
     show({ queue: queueOf(0, 12) });
     return true;
   });
   await settled();
-  expect(sync).toHaveBeenCalledTimes(3);
+  expect(send).toHaveBeenCalledTimes(3);
 });
 
 test("a failed drain is not repeated until the driver asks", async () => {
-  const { coordinator, show, sync, refresh } = start({ queue: queueOf(3) });
-  sync.mockImplementation(async () => {
+  const { coordinator, show, send, refresh } = start({ queue: queueOf(3) });
+  send.mockImplementation(async () => {
     show({ queue: queueOf(2, 0, 1) });
     throw new Error("No signal");
   });
   await settled();
-  expect(sync).toHaveBeenCalledTimes(1);
+  expect(send).toHaveBeenCalledTimes(1);
   expect(await coordinator.syncNow()).toBe(false);
   expect(refresh).toHaveBeenCalledTimes(0);
-  sync.mockResolvedValue(true);
+  send.mockResolvedValue(true);
   expect(await coordinator.syncNow()).toBe(true);
   expect(refresh).toHaveBeenCalledTimes(1);
 });
@@ -107,13 +108,13 @@ test.each<[string, Partial<FieldControllerSnapshot>]>([
   ["a checkpoint is open", { checkpointRecovery: true }],
   ["the controller works", { busy: true }],
 ])("sending waits while %s", async (_case, changes) => {
-  const { coordinator, show, sync } = start(changes);
+  const { coordinator, show, send } = start(changes);
   await settled();
   expect(await coordinator.syncNow()).toBe(false);
-  expect(sync).toHaveBeenCalledTimes(0);
+  expect(send).toHaveBeenCalledTimes(0);
   show({ draft: null, photoRecovery: false, checkpointRecovery: false, busy: false });
   await settled();
-  expect(sync).toHaveBeenCalledTimes(1);
+  expect(send).toHaveBeenCalledTimes(1);
 });
 
 test.each<[string, Partial<FieldControllerSnapshot>, Partial<CompanySessionLease>]>([
@@ -123,33 +124,33 @@ test.each<[string, Partial<FieldControllerSnapshot>, Partial<CompanySessionLease
   ["when the leave to work offline has ended", { grant: { ...grant, expiresAt: now() } }, {}],
   ["while locked", { grant: null }, {}],
 ])("nothing is sent, and nothing owed, %s", async (_case, changes, leaseChanges) => {
-  const { coordinator, show, sync } = start(changes, { ...driverLease, ...leaseChanges });
+  const { coordinator, show, send } = start(changes, { ...driverLease, ...leaseChanges });
   expect(await coordinator.syncNow()).toBe(false);
   show({ queue: queueOf(1) });
   await settled();
-  expect(sync).toHaveBeenCalledTimes(0);
+  expect(send).toHaveBeenCalledTimes(0);
 });
 
 test("a lease that changes during a drain starts another, and only that one asks for the results", async () => {
-  const { session, sync, refresh } = start();
+  const { session, send, refresh } = start();
   const drain = deferred<boolean>();
-  sync.mockReturnValueOnce(drain.promise);
+  send.mockReturnValueOnce(drain.promise);
   await settled();
   session.set(nextLease);
   drain.resolve(true);
   await settled();
-  expect([sync, refresh].map(({ mock }) => mock.calls.length)).toEqual([2, 1]);
+  expect([send, refresh].map(({ mock }) => mock.calls.length)).toEqual([2, 1]);
 });
 
 test("after the end, the drain under way asks for no results, and nothing more is sent", async () => {
-  const { coordinator, session, sync, refresh } = start();
+  const { coordinator, session, send, refresh } = start();
   const drain = deferred<boolean>();
-  sync.mockReturnValueOnce(drain.promise);
+  send.mockReturnValueOnce(drain.promise);
   await settled();
   coordinator.dispose();
   session.set(nextLease);
   drain.resolve(true);
   await settled();
   expect(await coordinator.syncNow()).toBe(false);
-  expect([sync, refresh].map(({ mock }) => mock.calls.length)).toEqual([1, 0]);
+  expect([send, refresh].map(({ mock }) => mock.calls.length)).toEqual([1, 0]);
 });

@@ -331,7 +331,7 @@ test("what stays on the phone is not reported as signed out", async () => {
   await app.signout();
   expect(app.getSnapshot()).toMatchObject({
     kind: "unavailable",
-    message: "Sign-out could not be confirmed. Company access is hidden; ask for assisted recovery.",
+    message: "Sign-out could not be confirmed. Company access is hidden. Press Check session to go on.",
   });
   await app.restore();
   expect(app.getSnapshot().kind).toBe("locked");
@@ -373,7 +373,7 @@ test("a sign-out that the service does not confirm stays open", async () => {
   expect(app.getSnapshot()).toEqual({
     kind: "recovery_required",
     busy: false,
-    message: "Sign-out could not be confirmed. Company access is hidden; ask for assisted recovery.",
+    message: "Sign-out could not be confirmed. Company access is hidden. Press Check session to go on.",
   });
   expect((await world.restart()).kind).toBe("recovery_required");
 });

@@ -56,7 +56,7 @@ export function resultSnapshot(
     busy: false,
     message:
       kind === "recovery_required"
-        ? "The previous request is unresolved. Ask for assisted recovery before trying again."
+        ? "The previous request is unresolved. Press Check session to go on."
         : message,
     ...(kind === "ready" && mayProveMore && { stepUp: true }),
     ...(isSteppingUp && kind !== "backup_codes" && { cancelable: true }),

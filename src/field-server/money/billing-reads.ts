@@ -17,7 +17,7 @@ import { movedSummary, summaryMoves } from "../rows/summaries";
 import { fieldBillingContext } from "./billing-context";
 import { fieldBillingSources, type BillingSourceDeps, type BillingSources } from "./billing-sources";
 import { currentDrivers } from "./company-money";
-import { eventBook } from "./event-book";
+import { eventBook, eventTime } from "./event-book";
 import { captureOfficeLease, runUnderLease } from "./financial-lease";
 import { tripChoice } from "./financial-sources";
 
@@ -63,7 +63,7 @@ export function createFieldBillingReads(deps: BillingReadsDeps): FieldBillingRea
       return read(lease, async ({ money }, { sources }) => {
         const isNext = command.expectedRevision === money.revision;
         requireFinancial(isNext && !(await money.event(command.requestId)), "conflict");
-        const time = new Date(now()).toISOString();
+        const time = await eventTime(money, now());
         const event = await financialEvent(sources, await eventBook(money, command), lease, command, time);
         const { view, id: subjectId, label } = subjectOf(event);
         const sourceFingerprint = await digest(fingerprintText(request, event));

@@ -9,7 +9,7 @@ import {
 import type { FieldServiceDeps } from "../ports";
 import { createSyntheticFaults } from "../synthetic-faults";
 import { fieldBillingSources, type BillingSourceDeps } from "./billing-sources";
-import { eventBook } from "./event-book";
+import { eventBook, eventTime } from "./event-book";
 import { createMoneySender, type MoneySender } from "./money-sender";
 
 export type BillingServiceDeps = BillingSourceDeps & Pick<FieldServiceDeps, "store" | "session" | "now">;
@@ -27,7 +27,7 @@ export function createFieldBillingService(deps: BillingServiceDeps): FieldBillin
       requireFinancial(command.expectedRevision === money.revision, "conflict");
       const { sources } = relyOn(fieldBillingSources(snapshot, lease, deps));
       const book = await eventBook(money, command);
-      return financialEvent(sources, book, lease, command, new Date(deps.now()).toISOString());
+      return financialEvent(sources, book, lease, command, await eventTime(money, deps.now()));
     },
     receipt: (posted, revision, request) =>
       parseFinancialReceipt({ ...posted, revision }, request, posted.userId),

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import {
   bookOf,
   chargeSource,
@@ -17,7 +17,7 @@ import {
   trip,
 } from "../../../test-support/records/money";
 import { documentMoney } from "../store/document-money";
-import { eventBook } from "./event-book";
+import { eventBook, eventTime } from "./event-book";
 
 const book = bookOf(
   inOrder([
@@ -42,4 +42,19 @@ test.each([
     events: [],
     ...held,
   });
+});
+
+test("behind a server that is seconds ahead, an event takes the time of the last one, and behind a wrong clock none is booked", async () => {
+  const warnings = vi.spyOn(console, "warn").mockImplementation(() => {});
+  const last = Date.parse(book.events.at(-1)!.at);
+  const timeAt = (now: number) => eventTime(documentMoney(book, []), now);
+  expect(await timeAt(last + 1)).toBe(new Date(last + 1).toISOString());
+  expect(await timeAt(last - 60_000)).toBe(new Date(last).toISOString());
+  expect(warnings).not.toHaveBeenCalled();
+  await expect(timeAt(last - 60_001)).rejects.toMatchObject({
+    reason: "conflict",
+    sentence: expect.stringContaining("clock of your company’s server is behind"),
+  });
+  expect(warnings.mock.calls).toEqual([["The clock of this server is 61 s behind a company's last entry."]]);
+  warnings.mockRestore();
 });

@@ -1,4 +1,5 @@
 import type { MoneyBook } from "../../money-book/book/money-book";
+import { FinancialError } from "../../money-book/financial-error";
 import type { FinancialCommand } from "../../money-book/messages/financial-request";
 import type { OperationCommand } from "../../money-book/messages/operation-request";
 import type { FieldMoneyPort } from "../ports";
@@ -29,3 +30,25 @@ export async function eventBook(
     ...(charge && { charges: [charge] }),
   };
 }
+
+/** What servers that run side by side may differ by, or a clock that was just put right. */
+const MOST_BEHIND_MS = 60_000;
+
+/**
+ * The time of the next event, in milliseconds `now` by this server's clock. The book takes nothing from before its
+ * last event, which another server may have booked: its time then serves for this one, too.
+ */
+export async function eventTime(money: Pick<FieldMoneyPort, "state">, now: number): Promise<string> {
+  const { maxAt } = (await money.state(() => {})).head();
+  const latest = maxAt === null ? now : Math.max(now, Date.parse(maxAt));
+  if (latest - now > MOST_BEHIND_MS) {
+    console.warn(
+      `The clock of this server is ${Math.ceil((latest - now) / 1000)} s behind a company's last entry.`,
+    );
+    throw new FinancialError("conflict", CLOCK_BEHIND);
+  }
+  return new Date(latest).toISOString();
+}
+
+const CLOCK_BEHIND =
+  "The clock of your company’s server is behind, so nothing was saved. Tell whoever runs the server.";

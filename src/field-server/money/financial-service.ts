@@ -20,7 +20,7 @@ import { parseActionIntent, type ActionIntent } from "../../money-book/messages/
 import type { ExpenseRecord } from "../../money-book/model/records";
 import type { FieldMoneyPort, FieldServiceDeps } from "../ports";
 import { createSyntheticFaults } from "../synthetic-faults";
-import { eventBook } from "./event-book";
+import { eventBook, eventTime } from "./event-book";
 import { captureFieldFinancialRead, captureOfficeLease } from "./financial-lease";
 import { fieldFinancialSources, verifyPhotos } from "./financial-sources";
 import { createMoneySender, type MoneySender } from "./money-sender";
@@ -53,7 +53,6 @@ export function createFieldFinancialService(deps: FinancialServiceDeps): FieldFi
   const { limits = SAMPLE_FIELD_LIMITS } = deps;
   ensure(!hosted || verify === verifiedEvidence, "unavailable");
   const proofReads = hosted ? createHostedProofReads(server, hosted) : createProofReads(server, readProof);
-  const time = () => new Date(now()).toISOString();
 
   const sender = createMoneySender<OperationCommand, OperationReceipt>(deps, {
     ...officeOperations,
@@ -63,7 +62,14 @@ export function createFieldFinancialService(deps: FinancialServiceDeps): FieldFi
       const reportId = reportOf(command);
       if (reportId) await sources.original(reportId, true);
       const book = await eventBook(money, command);
-      return operationEvent(sources.sources, book, lease, command, time(), money.revision);
+      return operationEvent(
+        sources.sources,
+        book,
+        lease,
+        command,
+        await eventTime(money, now()),
+        money.revision,
+      );
     },
     faults: createSyntheticFaults({
       "before-post": "Synthetic interruption before field financial decision",
@@ -121,7 +127,7 @@ export function createFieldFinancialService(deps: FinancialServiceDeps): FieldFi
             return { result: reviewOf(earlier) };
           }
           requireFinancial(admit === true, "conflict");
-          const admission = admissionEvent(money, state, source, lease, time());
+          const admission = admissionEvent(money, state, source, lease, await eventTime(money, now()));
           return { ...admission, result: reviewOf(admission.link) };
         },
         check,

@@ -158,7 +158,7 @@ export function createCaptureSteps(core: ControllerCore) {
         ensure(isReady(draft), "conflict");
         grantOf(draft);
         requireNote(draft);
-        parseNewClaim(await draftClaim(draft, digest), draft.download, now());
+        parseNewClaim(await draftClaim(draft, digest), draft.download, core.reportingTime());
       } catch (failure) {
         // The money book says which entry it would not take.
         message = failure instanceof CostError ? `${CHECK_ENTRIES} ${failure.message}` : CHECK_ENTRIES;

@@ -2,7 +2,7 @@ import { createObservable } from "../../basics/observable";
 import { createSingleFlight } from "../../basics/single-flight";
 import { json, type Digest } from "../../field-protocol/checks";
 import { parseClaim } from "../../field-protocol/claim";
-import type { FieldDownload, FieldOwner } from "../../field-protocol/download";
+import { knownTime, type FieldDownload, type FieldOwner } from "../../field-protocol/download";
 import { ensure } from "../../field-protocol/field-error";
 import { createFieldQueue, type FieldGrant, type FieldQueueRecord } from "../../field-protocol/queue";
 import type { VerifyEvidence } from "../../field-protocol/server-ports";
@@ -60,6 +60,8 @@ export interface FieldControllerSnapshot {
   readonly busy: boolean;
   /** What the phone is sending beside all this; empty while it sends nothing. */
   readonly sending: string;
+  /** The hash of the report whose photos go up beside that; empty for none. */
+  readonly photosOnWay: string;
   /** The sentence that the screen shows; empty for none. */
   readonly message: string;
 }
@@ -86,7 +88,8 @@ export type ControllerCore = ReturnType<typeof createControllerCore>;
 export function createControllerCore(ports: FieldControllerPorts) {
   const { store, digest, verify, now } = ports;
   const flight = createSingleFlight();
-  const queue = createFieldQueue(store.queue, digest, verify, now);
+  const reportingTime = () => knownTime(state.get().downloads, now());
+  const queue = createFieldQueue(store.queue, digest, verify, now, reportingTime);
   const memory: ControllerMemory = { grant: null, report: NO_REPORT, locks: 0, signOut: "none" };
   const state = createObservable<FieldControllerSnapshot>(lockedView());
   let readings = 0;
@@ -102,6 +105,7 @@ export function createControllerCore(ports: FieldControllerPorts) {
       checkpointRecovery: false,
       busy: isBusy(),
       sending: "",
+      photosOnWay: "",
       message: memory.signOut === "failed" ? STILL_ENABLED : "",
     };
   }
@@ -251,6 +255,7 @@ export function createControllerCore(ports: FieldControllerPorts) {
 
   return {
     ports,
+    reportingTime,
     queue,
     memory,
     state,

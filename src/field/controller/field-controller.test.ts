@@ -9,6 +9,7 @@ import {
   onceAt,
   startCompany,
 } from "../../../test-support/workspaces/driver-phone";
+import { manilaDate } from "../../basics/dates";
 import { QueueFull } from "../../field-protocol/queue";
 import { UnreadableEvidence } from "../../field-protocol/synchronizer";
 import type { FieldDraft } from "../draft";
@@ -65,6 +66,22 @@ test("a download opens eight hours of work, which end to the millisecond and beg
 
   phone.signIn();
   expect(await controller.download()).toBe(true);
+});
+
+test("a phone that has lost its time reports on the day of its trips", async () => {
+  const { phone, controller, company } = await driverAtWork();
+  const { downloadedAt } = controller.getSnapshot().downloads[0]!;
+  phone.clock.advance(Date.parse("2020-01-01") - phone.clock.now());
+  const draft = enterToll(controller);
+  expect(draft).toMatchObject({ date: manilaDate(downloadedAt), capturedAt: "2020-01-01T00:00:00.000Z" });
+  const inDays = (days: number) => manilaDate(Date.parse(downloadedAt) + days * 86_400_000);
+  controller.edit(draft, { date: inDays(2) });
+  expect(await controller.validate(draftOf(controller))).toBe(false);
+  controller.edit(draftOf(controller), { date: inDays(0) });
+  expect(await controller.save(draftOf(controller))).toBe(true);
+  phone.signIn();
+  await controller.send();
+  expect(await company.claims()).toMatchObject([{ claim: { payload: { incurredDate: inDays(0) } } }]);
 });
 
 test("a half-typed report outlasts a lock, for its driver alone", async () => {

@@ -1,5 +1,6 @@
 import { startInterval } from "../../basics/expiry-timer";
 import type { Digest } from "../../field-protocol/checks";
+import { GRANT_LIFETIME_MS } from "../../field-protocol/download";
 import type { FieldInboxRow, FieldIntake } from "../../field-protocol/intake";
 import type { FieldTransport } from "../../field-protocol/synchronizer";
 import type { CompanyMoneyReply } from "../../field-server/money/company-money";
@@ -98,14 +99,11 @@ export interface FieldRuntimeParts
   store: FieldControllerPorts["store"] & Parameters<typeof createFieldReviewController>[0];
   service: FieldIntake;
   dispatchService: RuntimeDispatchService;
-  /** Carries a driver's report, within one call. */
-  send: FieldTransport["send"];
+  /** Carries a driver's reports, each within one call. */
+  transport: FieldTransport;
   digest: Digest;
   isConnected: boolean;
 }
-
-/** How long a driver may work offline after each download. */
-export const GRANT_LIFETIME_MS = 8 * 60 * 60 * 1000;
 
 export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
   const {
@@ -131,7 +129,10 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
       lease: session.getSnapshot,
       download: ({ companyId }, token) => call("result", () => service.download(companyId, token)),
       verify: parts.evidence.verifyFieldEvidence,
-      transport: { send: (wire, token, mode) => call(mode, () => parts.send(wire, token, mode)) },
+      transport: {
+        ...parts.transport,
+        send: (wire, token, mode) => call(mode, () => parts.transport.send(wire, token, mode)),
+      },
     },
     GRANT_LIFETIME_MS,
     isConnected,
@@ -171,14 +172,14 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
     session.subscribe(clearOffice),
   ];
   const financialStatus = createFieldFinancialStatus(field, session, finance.outcomes);
-  const sync = createFieldSyncCoordinator(
-    // The driver goes on working while it sends.
-    { ...field, sync: field.send },
-    session,
-    financialStatus.refresh,
-    now,
-  );
+  const sync = createFieldSyncCoordinator(field, session, financialStatus.refresh, now);
   const stopTrying = keepTrying(field, sync, clock, onConnection);
+
+  /** What was tried in vain need not wait any longer. */
+  function syncNow() {
+    field.hurry();
+    return sync.syncNow();
+  }
 
   function hide() {
     field.lock();
@@ -195,7 +196,7 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
     service: { ...service, openProof: openingProof(service, call) },
     ...money,
     financialStatus,
-    sync,
+    sync: { ...sync, syncNow },
     onConnection,
     dispatch,
     dispatchService,

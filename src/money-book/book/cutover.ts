@@ -19,5 +19,5 @@ export function validateAfterCutoverOn(state: BookState, event: MoneyEvent): voi
 
   const rule = ruleOf(kind);
   const date = rule?.transactionDate ? rule.transactionDate(state, event) : manilaDate(event.at);
-  requireAfterCutover(date, cutover.date);
+  if (date !== null) requireAfterCutover(date, cutover.date);
 }

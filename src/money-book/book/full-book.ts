@@ -24,12 +24,8 @@ const ENTRIES: Readonly<Record<keyof BookLimits, string>> = {
 
 /** The book has room for no more of something. */
 export class BookFull extends CostError {
-  /** What whoever shares the book with others reads. */
-  readonly sentence: string;
-
   constructor(message: string, limit: keyof BookLimits, most: number) {
-    super(message);
-    this.sentence = `Your company’s records hold ${most} ${ENTRIES[limit]}, and take no more.`;
+    super(message, `Your company’s records hold ${most} ${ENTRIES[limit]}, and take no more.`);
   }
 }
 

@@ -70,7 +70,8 @@ export const submitCollection: CommandRule<SubmitCollection> = {
     ]);
   },
 
-  transactionDate: (_state, { command }) => command.receivedDate,
+  // Whatever a driver reports can be looked at, and rejected.
+  transactionDate: () => null,
 };
 
 /** Approving a claim makes it real money: a customer receipt, and cash in the driver's hands when it was cash. */
@@ -114,8 +115,11 @@ export const reviewCollection: CommandRule<ReviewCollection> = {
     ]);
   },
 
-  transactionDate: (state, { command: { collectionId } }) =>
-    isIdentifier(collectionId) ? state.entity("collection", collectionId)?.command.receivedDate : undefined,
+  transactionDate(state, { command: { collectionId, decision } }) {
+    if (!isIdentifier(collectionId)) return undefined;
+    const collection = state.entity("collection", collectionId);
+    return collection && decision === "rejected" ? null : collection?.command.receivedDate;
+  },
 };
 
 function requireCurrent(state: BookState, { command, at }: CollectionEvent): void {

@@ -25,8 +25,8 @@ export interface CommandRule<Command extends MoneyCommand = MoneyCommand> {
   /** Folds that must take the event in at once: they check it too. */
   needs?: readonly FoldLetter[];
   /**
-   * The business date that the cutover is compared with, when it is not the day of posting. It is asked
-   * before the check, when the command's members may still be anything.
+   * The business date that the cutover is compared with, when it is not the day of posting; null when no money
+   * moves. It is asked before the check, when the command's members may still be anything.
    */
   transactionDate?(state: BookState, event: MoneyEvent<Command>): unknown;
 }

@@ -140,11 +140,6 @@ test.each<[string, MoneyEvent, boolean]>([
   ["an opened customer's receipt of that day", receipt("customer-1", "2027-02-28"), true],
   ["another customer's receipt from before", receipt("customer-2", "2027-02-27"), true],
   [
-    "an opened customer's old payment to a driver",
-    { ...claim, command: submitCollection({ receivedDate: "2027-02-27" }), at: at(60) },
-    false,
-  ],
-  [
     "a review of something that is no claim",
     event(reviewCollection({ collectionId: { toString: null } as never }), 60, collectionFacts()),
     false,
@@ -153,6 +148,20 @@ test.each<[string, MoneyEvent, boolean]>([
   const post = () => bookOf(inOrder([ofCustomer(), next]));
   if (taken) expect(post().revision).toBe(2);
   else expect(post).toThrow("Transaction date precedes the approved cutover");
+});
+
+test("a driver's old collection can be taken in and rejected, and only its approval is refused", () => {
+  const old = { ...claim, command: submitCollection({ receivedDate: "2027-02-27" }), at: at(60) };
+  const taken = inOrder([ofCustomer(), old]);
+  const decide = (decision: "approved" | "rejected") => () =>
+    bookOf(inOrder([...taken, event(reviewCollection({ decision }), 61, collectionFacts())]));
+  expect(decide("rejected")().collections).toMatchObject([{ status: "rejected" }]);
+  expect(decide("approved")).toThrow(
+    expect.objectContaining({
+      message: "Transaction date precedes the approved cutover",
+      sentence: expect.stringContaining("before the opening balance of 2027-02-28"),
+    }),
+  );
 });
 
 test("a driver's opening doesn't undo what was paid back before it", () => {

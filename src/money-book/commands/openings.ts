@@ -2,8 +2,8 @@ import { isCanonicalTime, manilaDate } from "../../basics/dates";
 import { isWhole } from "../../basics/whole-numbers";
 import { openingSubject } from "../book/activity";
 import { companyOf, notBefore, ownerBefore, placeOf, type BookState } from "../book/book-state";
-import { authorizeExpense, expenseDate, expenseText } from "../checks";
-import { requireCost } from "../cost-error";
+import { authorizeExpense, expenseDate, expenseText, requireDay } from "../checks";
+import { CostError, requireCost } from "../cost-error";
 import { expenseId } from "../identifier";
 import type { RecordOpening } from "../model/commands";
 import type { MoneyEvent } from "../model/events";
@@ -87,7 +87,7 @@ export function validateOpeningOn(state: BookState, event: MoneyEvent<RecordOpen
 /** Checks what the owner entered. */
 export function validateOpeningEntries(command: RecordOpening, today: string): void {
   expenseDate(command.cutoverDate);
-  requireCost(command.cutoverDate <= today, "Cutover cannot be in the future");
+  requireDay(command.cutoverDate <= today, "Cutover cannot be in the future.", today);
   requireCost(
     isReference(command.reference),
     "Use an opening reference of 1–60 letters, numbers, spaces, /, _ or -.",
@@ -108,9 +108,10 @@ export function requireSameCutover(established: string | null, { cutoverDate }: 
 
 /** What was before the cutover, the opening says already. */
 export function requireAfterCutover(date: unknown, cutoverDate: string): void {
-  requireCost(
-    typeof date === "string" && date >= cutoverDate,
+  if (typeof date === "string" && date >= cutoverDate) return;
+  throw new CostError(
     "Transaction date precedes the approved cutover",
+    `This money is dated before the opening balance of ${cutoverDate}, which speaks for that time already. If its day is wrong, have it entered again with the true one.`,
   );
 }
 

@@ -1,11 +1,11 @@
-import { useRef, type ReactNode } from "react";
-import { StyleSheet, View, type LayoutChangeEvent } from "react-native";
+import type { ReactNode } from "react";
+import { StyleSheet, View } from "react-native";
 import type { FinancialReadPage, FinancialReadRow } from "../../money-book/messages/financial-read";
 import { formatPesos } from "../../money-book/money";
 import { statementPostingDate } from "../../money-book/views/posted-rows";
 import { Card } from "../../ui/frames/card";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
-import { useScrollTo } from "../../ui/frames/scrolling-page";
+import { useIntoView } from "../../ui/frames/scrolling-page";
 import { Heading, Line, Note, Words } from "../../ui/frames/words";
 import { MoneyFigure } from "../../ui/kit/money-figure";
 import { AmountLine } from "../../ui/kit/money/amount-line";
@@ -99,14 +99,8 @@ function Total({ label, value, isFirst, children }: TotalProps) {
 
 function History({ data, changePage, rowActions }: FinancialReadContentProps) {
   const { matching, total, page, pages, rows } = data;
-  const scrollTo = useScrollTo();
-  const wasFound = useRef(false);
-
-  /** Who turned the page reads on where the page begins, below all the totals. */
-  function find({ nativeEvent: { layout } }: LayoutChangeEvent) {
-    if (!wasFound.current && page > 0) scrollTo(layout.y);
-    wasFound.current = true;
-  }
+  // Who turned the page reads on where the page begins, below all the totals.
+  const find = useIntoView(page > 0);
   return (
     <>
       <View onLayout={find} style={styles.head}>

@@ -144,11 +144,11 @@ export function SessionContent({
       )}
       {isUnresolved && !busy && (
         <>
-          <Text style={officeStyles.section}>Assisted recovery needed</Text>
+          <Text style={officeStyles.section}>Your last account request got no answer</Text>
           <Words>
-            A previous account request could not be confirmed. Do not repeat it or create another account.
+            Check session finds out what became of it. Do not create another account. Your saved field reports
+            stay on this phone.
           </Words>
-          <Words>Press Check session to go on. Your saved field reports stay on this phone.</Words>
         </>
       )}
       {session.unlock && (

@@ -1,5 +1,5 @@
 import { createContext, use, useCallback, useRef, type ReactElement, type ReactNode } from "react";
-import { FlatList, ScrollView, StyleSheet, View, type ViewStyle } from "react-native";
+import { FlatList, ScrollView, StyleSheet, View, type LayoutChangeEvent, type ViewStyle } from "react-native";
 import { useScheme } from "../theme/scheme";
 import { HeldPresses } from "./held-presses";
 import { officeColors } from "./office-styles";
@@ -73,6 +73,16 @@ export function useScrollToTop(): () => void {
 
 /** For what appears out of sight, and must be seen: scrolls to where it was laid out in the page's column. */
 export const useScrollTo = () => use(ScrollTo);
+
+/** The same, once, when it comes: what hears of its layout. */
+export function useIntoView(isWanted = true) {
+  const scrollTo = useScrollTo();
+  const wasFound = useRef(false);
+  return ({ nativeEvent: { layout } }: LayoutChangeEvent) => {
+    if (!wasFound.current && isWanted) scrollTo(layout.y);
+    wasFound.current = true;
+  };
+}
 
 const ScrollTo = createContext((_y: number) => {});
 

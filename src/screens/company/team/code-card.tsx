@@ -1,8 +1,7 @@
-import { useRef } from "react";
-import { StyleSheet, Text, View, type LayoutChangeEvent } from "react-native";
+import { StyleSheet, Text, View } from "react-native";
 import { officeColors, officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
-import { useScrollTo } from "../../../ui/frames/scrolling-page";
+import { useIntoView } from "../../../ui/frames/scrolling-page";
 import { Heading, Words } from "../../../ui/frames/words";
 import { readAsOne } from "../../../ui/kit/read-as-one";
 import { useScheme } from "../../../ui/theme/scheme";
@@ -23,14 +22,8 @@ export interface CodeCardProps {
 export function CodeCard({ shown, preview, onHide }: CodeCardProps) {
   useScheme();
   const { contact, code, isOffice } = shown;
-  const scrollTo = useScrollTo();
-  const wasFound = useRef(false);
-
-  /** The button that asked for the code may be a screen away. */
-  function find({ nativeEvent: { layout } }: LayoutChangeEvent) {
-    if (!wasFound.current) scrollTo(layout.y);
-    wasFound.current = true;
-  }
+  // The button that asked for the code may be a screen away.
+  const find = useIntoView();
   return (
     <View style={[officeStyles.card, { borderColor: officeColors.amberInk }]} onLayout={find}>
       <Heading small>{`${preview ? "Sample setup code" : "Setup code"} for ${contact}`}</Heading>

@@ -77,7 +77,7 @@ test("a report that the company refused is counted, kept and told apart from tho
   screen.getByText("Needs attention · already reported · Original kept");
   screen.getByText(/^The Office already has a delivery report of trip FIELD-\d+\./);
   // What the company never got, its driver can tell it.
-  await line("Delivery failed · 4 m3 Gravel · No receiver named");
+  await line("Delivery failed · No receiver named");
   fireEvent.keyUp(document.body, { key: "Escape" });
   await screen.findByRole("heading", { name: "My trips" });
 });
@@ -167,6 +167,16 @@ test("while reports are on their way, the phone says so, and the driver works on
   expect(["Sync saved reports and review results", REPORT].map(isEnabled)).toEqual([false, true]);
   unmount();
   render(<ReportTab {...tab} runtime={runtime} openHistory={undefined} />);
+  screen.getByText("Saved on phone · On its way");
+  cleanup();
+
+  // Over a thin line that takes many minutes, in which the driver can have the others looked at.
+  const withPhotos = { ...work, sending: "", photosOnWay: queue[0]!.wire.sha256 };
+  const next = render(<TripsTab {...tab} work={withPhotos} runtime={runtime} openHistory={undefined} />);
+  screen.getByText("A photo is on its way. Over a weak signal it takes some minutes.");
+  expect(["Sync saved reports and review results", REPORT].map(isEnabled)).toEqual([true, true]);
+  next.unmount();
+  render(<ReportTab {...tab} work={withPhotos} runtime={runtime} openHistory={undefined} />);
   screen.getByText("Saved on phone · On its way");
 });
 

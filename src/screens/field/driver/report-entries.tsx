@@ -1,12 +1,11 @@
 import type { ComponentType } from "react";
 import type { FieldClaimKind } from "../../../field-protocol/claim";
-import type { FieldDraft } from "../../../field/draft";
 import { Words } from "../../../ui/frames/words";
 import { optionsOf } from "../../../ui/kit/choices/options";
 import { expenseCategory } from "../../../ui/kit/trip-words";
 import { ActualQuantity } from "./actual-quantity";
 import { ReportChoice, ReportText, useDraftPart, type ReportPartProps } from "./report-entry";
-import { deliveryOutcome } from "./saved-reports";
+import { deliveryOutcome, paidWith, receivedAs } from "./report-words";
 
 const LONGEST_NOTE = 500;
 const NOTE = { multiline: true, numberOfLines: 3, maxLength: LONGEST_NOTE } as const;
@@ -40,10 +39,7 @@ function DeliveryEntries(report: ReportPartProps) {
 }
 
 const CATEGORIES = optionsOf(expenseCategory);
-const PAYMENT_CLAIMS = optionsOf<FieldDraft["paymentClaim"]>({
-  personal_funds: "Paid with personal funds",
-  company_funds: "Paid with company funds",
-});
+const PAYMENT_CLAIMS = optionsOf(paidWith);
 
 function ExpenseEntries(report: ReportPartProps) {
   return (
@@ -56,10 +52,7 @@ function ExpenseEntries(report: ReportPartProps) {
   );
 }
 
-const METHODS = optionsOf<FieldDraft["method"]>({
-  cash: "Received cash",
-  bank_transfer: "Reported bank transfer",
-});
+const METHODS = optionsOf(receivedAs);
 
 function CollectionEntries(report: ReportPartProps) {
   return (

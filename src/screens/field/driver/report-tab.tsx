@@ -13,14 +13,15 @@ import { useRoles } from "../../../ui/theme/scheme";
 import { useManilaToday } from "../../../ui/use-manila-today";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { DriverTabScreen, type DriverTabProps } from "./driver-tab";
-import { claimOf, moneyOf, queueLabel, queueStamp, reportedWords } from "./saved-reports";
+import { reportedWords } from "./report-words";
+import { claimOf, moneyOf, queueLabel, queueStamp } from "./saved-reports";
 import { workDay } from "./work-day";
 
 /** What is still to be reported, and how far the saved reports have come. */
 export function ReportTab(tab: DriverTabProps) {
   const { runtime, grant, work, isReported } = tab;
   const { field, financialStatus } = runtime;
-  const { downloads, queue, busy, sending } = work;
+  const { downloads, queue, busy, sending, photosOnWay } = work;
   const { value: outcomes } = useSnapshot(financialStatus);
   // As "My trips" has them: what is to be driven today stands before next week's work.
   const today = useManilaToday();
@@ -37,7 +38,7 @@ export function ReportTab(tab: DriverTabProps) {
       record={record}
       outcomes={outcomes}
       // What may have arrived is settled first of all: nobody has to check it yet.
-      isOnWay={sending !== "" && record.transfer === "uncertain"}
+      isOnWay={record.wire.sha256 === photosOnWay || (sending !== "" && record.transfer === "uncertain")}
     />
   ));
   return (
@@ -94,7 +95,7 @@ function SavedReport({ record, outcomes, isOnWay }: SavedReportProps) {
       {money && <MoneyReview status={money.status} />}
       {claim && (
         <>
-          {isBlocked && <Line>{trip}</Line>}
+          {isBlocked && !record.alreadyReported && <Line>{trip}</Line>}
           {reportedWords(claim, record.download).map((words, place) => (
             <Line key={place}>{words}</Line>
           ))}

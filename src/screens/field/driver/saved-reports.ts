@@ -1,8 +1,7 @@
-import type { DeliveryPayload, FieldClaim, ReportContent } from "../../../field-protocol/claim";
+import type { FieldClaim } from "../../../field-protocol/claim";
 import type { FieldDownload } from "../../../field-protocol/download";
 import type { DriverFinancialOutcomes, FinancialOutcome } from "../../../field-protocol/outcomes";
 import type { FieldQueueRecord } from "../../../field-protocol/queue";
-import { formatPesos, parsePesos } from "../../../money-book/money";
 import type { Tone } from "../../../ui/kit/tone";
 
 /** How a saved report stands, in one line. `money` is the office's answer to this very report. */
@@ -45,32 +44,9 @@ function isAnswerTo({ wire, receipt }: FieldQueueRecord, { sha256, requestId, so
   return sha256 === wire.sha256 && requestId === receipt?.requestId && sourceId === receipt.sourceId;
 }
 
-export const deliveryOutcome: Readonly<Record<DeliveryPayload["outcome"], string>> = {
-  delivered: "Delivered",
-  failed: "Delivery failed",
-};
-
 /** The report itself, unless it is of a version that this app can't read. */
 export const claimOf = ({ wire, blockedReason }: FieldQueueRecord): FieldClaim | undefined =>
   blockedReason === "unsupported" ? undefined : (JSON.parse(wire.bytes) as FieldClaim);
-
-/**
- * What a report says, in its driver's own words: it tells one of money from the others of its trip, and lets the
- * driver tell the office of one that never arrives.
- */
-export function reportedWords(report: ReportContent, { lines }: FieldDownload): readonly string[] {
-  if (report.kind !== "delivery") {
-    const words = report.kind === "expense" ? report.payload.description : report.payload.note;
-    return [`${words} · ${formatPesos(parsePesos(report.payload.amountPesos))}`];
-  }
-  const { outcome, receiver, reason, actual } = report.payload;
-  const loads = lines.map(({ id, label, unit }) => {
-    const quantity = actual.find(({ lineId }) => lineId === id)?.quantity ?? "0";
-    return `${quantity} ${unit} ${label}`;
-  });
-  const receivedBy = receiver.trim() === "" ? "No receiver named" : `Received by ${receiver}`;
-  return [[deliveryOutcome[outcome], ...loads, receivedBy].join(" · "), reason].filter(Boolean);
-}
 
 /**
  * Tells the trips whose delivery is reported. Every download of a trip has a new receipt: what a report

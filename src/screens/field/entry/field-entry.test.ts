@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { CODE, membership, signin } from "../../../../test-support/sign-in/sign-in";
 import { until } from "../../../../test-support/until";
 import { createConnectedWorkspace } from "../../../../test-support/workspaces/connected-workspace";
-import { GRANT_LIFETIME_MS } from "../../../field/runtime/field-runtime";
+import { GRANT_LIFETIME_MS } from "../../../field-protocol/download";
 import type { CompanyMembershipRow } from "../../../session/access";
 import { createFieldEntry } from "./field-entry";
 import type { FieldScreen } from "./field-route";

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
+import { GRANT_LIFETIME_MS } from "../../../field-protocol/download";
 import type { FieldControllerSnapshot } from "../../../field/controller/controller-core";
-import { GRANT_LIFETIME_MS } from "../../../field/runtime/field-runtime";
 import type { CompanySessionLease } from "../../../session/company-session";
 import type { CompanyRole } from "../../../team/team-records";
 import { fieldRoute, type FieldMoment, type FieldPast, type FieldRoute } from "./field-route";
@@ -41,6 +41,7 @@ const closed: FieldControllerSnapshot = {
   checkpointRecovery: false,
   busy: false,
   sending: "",
+  photosOnWay: "",
   message: "",
 };
 /** The driver's work is open, with so much of the grant left. */

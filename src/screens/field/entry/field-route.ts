@@ -1,7 +1,7 @@
+import { GRANT_LIFETIME_MS } from "../../../field-protocol/download";
 import { isDriverOnline } from "../../../field-protocol/driver-lease";
 import type { FieldGrant } from "../../../field-protocol/queue";
 import type { FieldControllerSnapshot } from "../../../field/controller/controller-core";
-import { GRANT_LIFETIME_MS } from "../../../field/runtime/field-runtime";
 import type { AccessSnapshot, CompanyMembership } from "../../../session/access";
 import type { CompanySessionLease } from "../../../session/company-session";
 import type { SessionSnapshot } from "../../../session/session-snapshot";

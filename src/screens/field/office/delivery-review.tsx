@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { counted } from "../../../basics/texts";
-import type { DeliveryPayload } from "../../../field-protocol/claim";
+import { isLeftAsPlanned, type DeliveryPayload } from "../../../field-protocol/claim";
 import type { FieldDownload } from "../../../field-protocol/download";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import { NOT_CONFIRMED } from "../../../field/office/review-controller";
@@ -142,8 +142,7 @@ function ticketRows(row: FieldInboxRow, payload: DeliveryPayload): readonly Tick
   const loads = actual.flatMap(({ lineId, quantity }): TicketRowProps[] => {
     const line = download.lines.find(({ id }) => id === lineId);
     const plannedMilli = line?.quantityMilli ?? 0;
-    // Nobody has taken back what the driver's form began with: it would be read as delivered.
-    if (!isDelivered && Math.round(Number(quantity) * 1000) === plannedMilli) return [];
+    if (isLeftAsPlanned(payload, quantity, plannedMilli)) return [];
     const planned = `${quantityLabel(plannedMilli)} ${line?.unit ?? ""}`;
     return [{ label: line?.label ?? "Load", value: `${quantity} of ${planned}`.trim(), figure: true }];
   });

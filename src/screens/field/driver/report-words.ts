@@ -1,0 +1,49 @@
+import { isLeftAsPlanned, type DeliveryPayload, type ReportContent } from "../../../field-protocol/claim";
+import type { FieldDownload } from "../../../field-protocol/download";
+import type { FieldDraft } from "../../../field/draft";
+import { formatPesos, parsePesos } from "../../../money-book/money";
+import { expenseCategory } from "../../../ui/kit/trip-words";
+
+export const deliveryOutcome: Readonly<Record<DeliveryPayload["outcome"], string>> = {
+  delivered: "Delivered",
+  failed: "Delivery failed",
+};
+
+export const paidWith: Readonly<Record<FieldDraft["paymentClaim"], string>> = {
+  personal_funds: "Paid with personal funds",
+  company_funds: "Paid with company funds",
+};
+
+export const receivedAs: Readonly<Record<FieldDraft["method"], string>> = {
+  cash: "Received cash",
+  bank_transfer: "Reported bank transfer",
+};
+
+/**
+ * What a report says, in its driver's own words: it tells one of money from the others of its trip, and lets the
+ * driver tell the office of one that never arrives.
+ */
+export function reportedWords(report: ReportContent, { lines }: FieldDownload): readonly string[] {
+  if (report.kind !== "delivery") {
+    const words = report.kind === "expense" ? report.payload.description : report.payload.note;
+    return [`${words} · ${formatPesos(parsePesos(report.payload.amountPesos))}`];
+  }
+  const { outcome, receiver, reason, actual } = report.payload;
+  const loads = lines.flatMap(({ id, label, unit, quantityMilli }) => {
+    const quantity = actual.find(({ lineId }) => lineId === id)?.quantity ?? "0";
+    return isLeftAsPlanned(report.payload, quantity, quantityMilli) ? [] : `${quantity} ${unit} ${label}`;
+  });
+  const receivedBy = receiver.trim() === "" ? "No receiver named" : `Received by ${receiver}`;
+  return [[deliveryOutcome[outcome], ...loads, receivedBy].join(" · "), reason].filter(Boolean);
+}
+
+/** What else was chosen for a report of money, most of it by the form itself. */
+export function moneyChoices(draft: FieldDraft): string | undefined {
+  const { kind, category, paymentClaim, method, reference, date } = draft;
+  if (kind === "delivery") return undefined;
+  const choices =
+    kind === "expense"
+      ? [expenseCategory[category], paidWith[paymentClaim]]
+      : [receivedAs[method], reference];
+  return [...choices, date].join(" · ");
+}
