@@ -170,6 +170,16 @@ test("while reports are on their way, the phone says so, and the driver works on
   unmount();
   render(<ReportTab {...tab} runtime={runtime} openHistory={undefined} />);
   screen.getByText("Saved on phone · On its way");
+  cleanup();
+
+  // Over a thin line that takes many minutes, in which the driver can have the others looked at.
+  const withPhotos = { ...work, sending: "", photosOnWay: queue[0]!.wire.sha256 };
+  const next = render(<TripsTab {...tab} work={withPhotos} runtime={runtime} openHistory={undefined} />);
+  screen.getByText("A photo is on its way. Over a weak signal it takes some minutes.");
+  expect(["Sync saved reports and review results", REPORT].map(isEnabled)).toEqual([true, true]);
+  next.unmount();
+  render(<ReportTab {...tab} work={withPhotos} runtime={runtime} openHistory={undefined} />);
+  screen.getByText("Saved on phone · On its way");
 });
 
 test("the driver's money records open from My cash, with signal, and Back leads there again", async () => {
