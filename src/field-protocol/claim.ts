@@ -2,7 +2,7 @@ import { manilaDate } from "../basics/dates";
 import { deepFreeze } from "../basics/records";
 import { isTextUpTo } from "../basics/texts";
 import { canonicalCopy } from "../money-book/canonical-json";
-import { expenseText, validateExpenseDraft } from "../money-book/checks";
+import { expenseText, requireDay, validateExpenseDraft } from "../money-book/checks";
 import { requireCost } from "../money-book/cost-error";
 import {
   MAX_EXPENSE_PHOTOS,
@@ -140,7 +140,7 @@ function latestDay({ capturedAt }: FieldClaim, download: FieldDownload, now: num
 /** Of an expense, the book asks less than the office needs to decide and to pay it. */
 export function requireNewExpense(expense: { readonly incurredDate: string }, today: string): void {
   requireReportable(validateExpenseDraft(expense));
-  requireCost(expense.incurredDate <= today, "Incurred date cannot be in the future.");
+  requireDay(expense.incurredDate <= today, "Incurred date cannot be in the future.", today);
 }
 
 /** What two reports of trillions come to, no number holds: their trip's costs could never be read again. */

@@ -1,6 +1,6 @@
 import { hasDateForm, isCalendarDate } from "../basics/dates";
 import { isRecord } from "../basics/records";
-import { requireCost } from "./cost-error";
+import { CostError, requireCost } from "./cost-error";
 import { validateExpenseAttachments } from "./costs/photos";
 import { expenseId } from "./identifier";
 import type { PaymentClaim, PaymentMethod } from "./model/commands";
@@ -17,6 +17,15 @@ export function expenseText(value: unknown, label: string): asserts value is str
     typeof value === "string" && value.trim() !== "" && value.length <= LONGEST_TEXT,
     `${label} is required (up to ${LONGEST_TEXT} characters).`,
   );
+}
+
+/** Clocks can be wrong: whoever is refused for a date reads which day it is by theirs, or by the server's. */
+export const todayIs = (today: string) => `By the clock, today is ${today}.`;
+
+export function requireDay(isRight: boolean, refusal: string, today: string): void {
+  if (isRight) return;
+  const sentence = `${refusal} ${todayIs(today)}`;
+  throw new CostError(sentence, sentence);
 }
 
 /** Guards every business date; its sentences speak of the incurred date whichever it is. */

@@ -183,6 +183,9 @@ test("a refused code leads to the next one, without signal and whatever the phon
   const message = "That code was not accepted. Check the authenticator and try the new code.";
   expect(app.getSnapshot()).toEqual({ kind: "challenge", busy: false, message });
   expect(world.service.calls).toEqual([]);
+  await app.verify("000001");
+  await app.askForNewCode();
+  expect(app.getSnapshot().message).toMatch(/^That code was not accepted either\. Codes go by the clock/);
   await app.verify(CODE);
   expect(app.getSnapshot().kind).toBe("ready");
 });

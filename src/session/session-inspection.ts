@@ -8,7 +8,7 @@ import type { Session } from "./session-token";
 
 export const SIGN_IN_AGAIN = "Please sign in again.";
 const CLOCK_AHEAD =
-  "This phone's clock is ahead, so your sign-in ended at once. Correct the date and time (Settings, Date and time), then sign in again.";
+  "This phone's clock is ahead, or its time zone is wrong, so your sign-in ended at once. Set date, time and time zone to automatic (Settings, Date and time), then sign in again.";
 
 /** Where a question to the service can lead. */
 type Standing = "signed_out" | "ready" | "challenge" | "setup_required" | "recovery_required";

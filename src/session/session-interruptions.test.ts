@@ -31,6 +31,12 @@ const renew: Operation = (app, world) => {
   return app.getToken().catch(() => null);
 };
 
+/** The token has ended for the service, and not for this phone. */
+const checkLate: Operation = (app, { service }) => {
+  service.phoneAheadS = -2 * HOUR_S;
+  return app.restore();
+};
+
 /** From now on the phone dies after so many writes: what the app does then never ends. */
 function diesAfter(world: SignInWorld, writes: number): Promise<void> {
   const death = deferred();
@@ -99,6 +105,7 @@ test.each([
     ],
   ],
   ["ready", "renew", renew, ["locked>ready", "locked>ready", "locked>ready"]],
+  ["ready", "check with a clock that is behind", checkLate, Array<string>(5).fill("locked>ready")],
   ["ready", "sign out", (app) => app.signout(), ["ready", "ready", RECOVERY, "signed_out"]],
   ["lost_sign_in", "settle", settle, ["signed_out"]],
   ["lost_sign_out", "settle", settle, ["signed_out"]],
@@ -513,6 +520,7 @@ test.each([
   ["signed_out", (app) => app.signin("email", "a@b.ph", "x")],
   ["ready", (app) => app.restore()],
   ["ready", renew],
+  ["ready", checkLate],
   ["ready", (app) => app.signout()],
   ["locked", (app) => app.unlock()],
   ["locked", unlockLate],

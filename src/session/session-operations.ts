@@ -18,6 +18,8 @@ const SIGN_OUT_OPEN =
   "The server still did not confirm sign-out. Use Check session again when this phone has a signal.";
 const ENTER_CODE = "Enter the six-digit authenticator code.";
 const CODE_REFUSED = "That code was not accepted. Check the authenticator and try the new code.";
+const CODE_REFUSED_AGAIN =
+  "That code was not accepted either. Codes go by the clock: on the phone that shows them, set date, time and time zone to automatic, and try the new code.";
 
 /**
  * What the user does with a session. Each operation looks at the state it is called in, and works
@@ -27,6 +29,8 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
   const { auth, backupCodes } = options;
   const { phoneKeep, journal, renewal, codes, memory, state, run, runConnected } = core;
   const { inspect, verifiedFactorId } = core.inspection;
+  /** Codes that the service refused, one after another. */
+  let refusedInRow = 0;
 
   /** The session that an operation of this state works on; null when there is none, or no such state. */
   function sessionIn(kind: SessionKind): Session | null {
@@ -111,8 +115,15 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
       if (!(await begin("verify"))) return "challenge";
       const grant = await auth.verify(session, factorId, challengeId, code).catch(noteRefusal);
       await journal.save("verify", await renewal.adoptProof(grant, kept));
+      refusedInRow = 0;
       return inspect();
     }, "Code rejected or result uncertain. Check session before using a new code.");
+  }
+
+  /** One code may be mistyped, or end while it is typed. */
+  function codeRefused(): string {
+    refusedInRow += 1;
+    return refusedInRow > 1 ? CODE_REFUSED_AGAIN : CODE_REFUSED;
   }
 
   function noteRefusal(failure: unknown): never {
@@ -126,7 +137,7 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
     await run(async () => {
       // What the phone does not write down, its next app run settles by the session.
       await journal.save(null).catch(() => {});
-      memory.message = CODE_REFUSED;
+      memory.message = codeRefused();
       return "challenge";
     }, SESSION_NOT_CHECKED);
   }
@@ -170,10 +181,11 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
         grant = await auth.verify(session, enrolment.factorId, challengeId, code);
       } catch (failure) {
         if (!isFailure(failure, "rejected")) throw failure;
-        memory.message = CODE_REFUSED;
+        memory.message = codeRefused();
         return "enrol";
       }
       await journal.save(null, await renewal.adoptProof(grant, kept));
+      refusedInRow = 0;
       return inspect();
     }, "Authenticator setup could not be confirmed. Use Check session before trying again.");
   }

@@ -54,8 +54,8 @@ export async function createConnectedWorkspace() {
     const operation = address.split("/").at(-1)!;
     await workspace.onWay(operation, "there");
     if (!workspace.hasSignal) throw new Error("No signal");
-    workspace.asked.push(operation);
-    const reply = await company.fetcher(address, init);
+    workspace.asked.push(init.method === "HEAD" ? `whether ${operation} is there` : operation);
+    const reply = await workspace.line(company.fetcher)(address, init);
     await workspace.onWay(operation, "back");
     return reply;
   };
@@ -67,6 +67,8 @@ export async function createConnectedWorkspace() {
     driverIds,
     database: openFieldPhone(),
     hasSignal: true,
+    /** The way to the company's server, which takes no time unless a test has it do so. */
+    line: (server: Fetcher): Fetcher => server,
     /** What reached the company's server: the last part of each address. */
     asked: [] as string[],
     /** How often a driver's trips were downloaded. */

@@ -121,7 +121,7 @@ test("edits, and what can't be taken, lead back to the form with all that was en
   });
 });
 
-test("the phone's clock explains why a date was refused, and refuses none itself", async () => {
+test("a refused date is told with the day that it is at the server, and the phone's clock refuses none itself", async () => {
   const clock = vi.spyOn(Date, "now");
   const log = vi.spyOn(console, "warn").mockImplementation(() => {});
   onTestFinished(() => [clock, log].forEach((spy) => spy.mockRestore()));
@@ -130,11 +130,12 @@ test("the phone's clock explains why a date was refused, and refuses none itself
   const isRight = Date.parse("2027-03-01T12:00:00+08:00");
   clock.mockReturnValue(isRight);
   expect(await enter(tomorrow)).toBe(false);
-  expect(shown()).toEqual(["editing", "Received date cannot be in the future."]);
+  const refusal = "Received date cannot be in the future. By the clock, today is 2027-03-01.";
+  expect(shown()).toEqual(["editing", refusal]);
 
   clock.mockReturnValue(isRight + 2 * DAY_MS);
   expect(await enter(tomorrow)).toBe(false);
-  expect(shown()).toEqual(["editing", "Check every required field and review the current amounts again."]);
+  expect(shown()).toEqual(["editing", refusal]);
   clock.mockReturnValue(isRight - 2 * DAY_MS);
   expect(await enter()).toBe(true);
 });

@@ -13,7 +13,7 @@ import {
 } from "./kept-original";
 
 /** What becomes of one message: it is lost, its answer is, or the server says this. */
-type Answer = "lost" | "lost answer" | "taken" | "conflict" | "invalid" | "none";
+type Answer = "lost" | "lost answer" | "taken" | "conflict" | "full" | "invalid" | "none";
 interface Original {
   requestId: string;
 }
@@ -31,6 +31,7 @@ async function send(...answers: readonly Answer[]) {
       sent.push(mode);
       if (answer === "taken" || answer === "lost answer") isHeld = true;
       if (answer === "conflict" || answer === "invalid") throw new FieldError(answer);
+      if (answer === "full") throw new FieldError("conflict", "500 trips are the most.");
       if (answer.startsWith("lost")) throw new FieldError("unavailable");
       return answer;
     },
@@ -57,8 +58,8 @@ async function send(...answers: readonly Answer[]) {
     presses.push(press);
     await settle(press, original, step).catch(() => {});
   }
-  const { message, isUnreadable = false } = state.get();
-  return { refused, presses, sent, message, isUnreadable, isOpen: state.get().original !== null };
+  const { message, isUnreadable = false, refusal } = state.get();
+  return { refused, presses, sent, message, isUnreadable, refusal, isOpen: state.get().original !== null };
 }
 const DISCARDED = "Refused request discarded. Nothing was saved. New work can continue.";
 
@@ -109,6 +110,7 @@ test.each<[string, Answer[], Settlement[], string | null]>([
 test("whoever lost to a colleague learns it with the refusal itself", async () => {
   expect(await send("conflict", "none")).toMatchObject({ refused: true, isUnreadable: false, presses: [] });
   expect(await send("invalid", "invalid")).toMatchObject({ refused: true, isUnreadable: true, presses: [] });
+  expect(await send("full", "none")).toMatchObject({ refused: true, refusal: "500 trips are the most." });
   expect(await send("conflict", "lost")).toMatchObject({ refused: false });
   expect(await send("lost")).toMatchObject({ refused: false, sent: ["post"] });
 });

@@ -13,8 +13,10 @@ export interface OriginalSnapshot<Original> {
   readonly notFound: boolean;
   /** The server will never take the original, and has no result of it: it may be given up with `discard`. */
   readonly refused: boolean;
-  /** It was refused because the server can't read it, and not because somebody else was first. */
+  /** It was refused because the server can't read it, and not because the records have changed. */
   readonly isUnreadable?: true | undefined;
+  /** Why it was refused, in the server's own words, where it has any. */
+  readonly refusal?: string | undefined;
   readonly busy: boolean;
   /** The sentence that the screen shows; empty for none. */
   readonly message: string;
@@ -66,10 +68,10 @@ export const REFUSED =
   "The server refused this request and has no saved result for it. You may discard it, or retry this exact request.";
 const DISCARDED = "Refused request discarded. Nothing was saved. New work can continue.";
 
-/** A post was refused, and its request may be given up now. Its message is for the user: the server's own, if it has one. */
+/** A post was refused, and its request may be given up now. Its message is for the user. */
 export class OriginalRefused extends Error {
-  constructor(sentence = REFUSED) {
-    super(sentence);
+  constructor() {
+    super(REFUSED);
   }
 }
 
@@ -91,6 +93,8 @@ export function createKeptOriginal<
   let invalidId: string | undefined;
   /** The server can't even look for it. */
   let unreadableId: string | undefined;
+  /** What the server said of it. */
+  let refusal: string | undefined;
 
   function mayDiscard(original: Original | null): boolean {
     return original !== null && original.requestId === absentId && original.requestId === refusedId;
@@ -99,7 +103,8 @@ export function createKeptOriginal<
   function publish(changes: Partial<Snapshot> | Partial<OriginalSnapshot<Original>>) {
     const next = { ...state.get(), ...changes };
     const isUnreadable = (next.original !== null && next.original.requestId === unreadableId) || undefined;
-    state.set({ ...next, refused: mayDiscard(next.original), isUnreadable });
+    const refused = mayDiscard(next.original);
+    state.set({ ...next, refused, isUnreadable, refusal: refused ? refusal : undefined });
   }
 
   /**
@@ -109,19 +114,21 @@ export function createKeptOriginal<
   async function post(original: Original, step: Step, isFirst = true): Promise<void> {
     refusedId = undefined;
     invalidId = undefined;
+    refusal = undefined;
     let reply: unknown;
     try {
       reply = await rules.send(original, "post", step);
     } catch (failure) {
       if (!isFinal(failure)) throw failure;
       refusedId = original.requestId;
+      refusal = sentenceOf(failure);
       if (isFirst && isInvalid(failure)) invalidId = original.requestId;
       const isConfirmed = await isAbsent(original, step).then(
         (hasNoResult) => !hasNoResult,
         () => false,
       );
       if (isConfirmed) return;
-      throw mayDiscard(original) ? new OriginalRefused(sentenceOf(failure)) : failure;
+      throw mayDiscard(original) ? new OriginalRefused() : failure;
     }
     ensure(await confirm(original, reply, step), "unavailable");
   }

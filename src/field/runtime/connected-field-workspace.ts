@@ -131,7 +131,7 @@ export function createConnectedFieldWorkspace(options: ConnectedFieldWorkspaceOp
         else account.lock();
       },
     }),
-    send: createReportSender({ session, hosted, evidence }),
+    transport: createReportSender({ session, hosted, evidence }),
     digest,
     newFieldId: newId,
     clock,

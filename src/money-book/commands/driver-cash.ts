@@ -2,7 +2,7 @@ import { isCanonicalTime, manilaDate } from "../../basics/dates";
 import { isWhole } from "../../basics/whole-numbers";
 import { companyOf, type BookState } from "../book/book-state";
 import { CASH_ACTIONS } from "../book/limits";
-import { authorizeExpense, expenseDate, expenseText } from "../checks";
+import { authorizeExpense, expenseDate, expenseText, requireDay } from "../checks";
 import { requireCost } from "../cost-error";
 import { approvedDriverExpense } from "../costs/driver-expense";
 import { expenseId } from "../identifier";
@@ -76,10 +76,11 @@ export function validateCashEvent(state: BookState, event: MoneyEvent<RecordDriv
   requireCost(amountCentavos > 0 || command.action === "count", "Cash movement must be greater than zero");
   expenseDate(command.occurredDate);
   const today = manilaDate(at);
-  requireCost(command.occurredDate <= today, "Cash date cannot be in the future");
-  requireCost(
+  requireDay(command.occurredDate <= today, "Cash date cannot be in the future.", today);
+  requireDay(
     command.action !== "count" || command.occurredDate === today,
-    "Cash counts must be observed today against current records",
+    "Cash counts must be observed today against current records.",
+    today,
   );
   requireCost(
     isReference(command.reference),

@@ -2,7 +2,7 @@ import { isCanonicalTime, manilaDate } from "../../basics/dates";
 import { isWhole } from "../../basics/whole-numbers";
 import { openingSubject } from "../book/activity";
 import { companyOf, notBefore, ownerBefore, placeOf, type BookState } from "../book/book-state";
-import { authorizeExpense, expenseDate, expenseText } from "../checks";
+import { authorizeExpense, expenseDate, expenseText, requireDay } from "../checks";
 import { CostError, requireCost } from "../cost-error";
 import { expenseId } from "../identifier";
 import type { RecordOpening } from "../model/commands";
@@ -87,7 +87,7 @@ export function validateOpeningOn(state: BookState, event: MoneyEvent<RecordOpen
 /** Checks what the owner entered. */
 export function validateOpeningEntries(command: RecordOpening, today: string): void {
   expenseDate(command.cutoverDate);
-  requireCost(command.cutoverDate <= today, "Cutover cannot be in the future");
+  requireDay(command.cutoverDate <= today, "Cutover cannot be in the future.", today);
   requireCost(
     isReference(command.reference),
     "Use an opening reference of 1–60 letters, numbers, spaces, /, _ or -.",

@@ -1,7 +1,7 @@
 import { manilaDate } from "../../basics/dates";
 import { isWhole } from "../../basics/whole-numbers";
 import { companyOf, notBefore, type WritableBookState } from "../book/book-state";
-import { expenseDate, expenseText, isPaymentMethod } from "../checks";
+import { expenseDate, expenseText, isPaymentMethod, requireDay } from "../checks";
 import { requireCost } from "../cost-error";
 import type { RecordCustomerReceipt } from "../model/commands";
 import type { MoneyEvent } from "../model/events";
@@ -46,7 +46,7 @@ export function validateReceivedMoney(money: ReceivedMoney, today: string): Cent
     "Use a receipt reference of 1–60 letters, numbers, spaces, /, _ or -.",
   );
   expenseDate(money.receivedDate);
-  requireCost(money.receivedDate <= today, "Received date cannot be in the future.");
+  requireDay(money.receivedDate <= today, "Received date cannot be in the future.", today);
   expenseText(money.note, "Verification note");
   return amountCentavos;
 }

@@ -1,4 +1,4 @@
-import { expenseDate, expenseText } from "../../money-book/checks";
+import { expenseDate, expenseText, todayIs } from "../../money-book/checks";
 import { cashDelta } from "../../money-book/folds/cash-movements";
 import type { CostSourceExpense } from "../../money-book/messages/cost-source";
 import type { CashAction, PaymentMethod } from "../../money-book/model/commands";
@@ -47,7 +47,10 @@ export const driverCashAction: ActionForm<"record-driver-cash", DriverCashFields
     const expense = action === "expense" ? paidExpense(entered, facts, driver.id) : null;
     const amount = expense ? expense.amountCentavos : parsePesos(entered.amount);
     actionCheck(action === "count" || amount > 0, "Cash movement must be greater than zero.");
-    actionCheck(action !== "count" || date === facts.today, "Cash counts must be observed today.");
+    actionCheck(
+      action !== "count" || date === facts.today,
+      `Cash counts must be observed today. ${todayIs(facts.today)}`,
+    );
 
     const tracked = source.currentBalanceCentavos;
     const preview = [
@@ -111,7 +114,7 @@ export const reimbursementAction: ActionForm<"record-reimbursement", Reimburseme
 
 function requirePayment({ date, reference, note, verified }: PaymentFields, today: string): void {
   expenseDate(date);
-  actionCheck(date <= today, "The date cannot be in the future.");
+  actionCheck(date <= today, `The date cannot be in the future. ${todayIs(today)}`);
   actionCheck(isReference(reference), "Use a reference of 1–60 letters, numbers, spaces, /, _ or -.");
   expenseText(note, "Verification note");
   actionCheck(verified, "Verify the actual payment or cash evidence first.");

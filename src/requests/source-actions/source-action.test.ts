@@ -290,7 +290,12 @@ test.each<[string, ActionIntent, MoneyEvent[], ActionPatch]>([
   ],
   ["Choose the cash record.", INTENTS.cash, [], payment],
   ["Use an incurred date in YYYY-MM-DD format.", INTENTS.cash, [], { ...cash, date: "1 March" }],
-  ["The date cannot be in the future.", INTENTS.cash, [], { ...cash, date: "2027-03-02" }],
+  [
+    "The date cannot be in the future. By the clock, today is 2027-03-01.",
+    INTENTS.cash,
+    [],
+    { ...cash, date: "2027-03-02" },
+  ],
   [
     "Use a reference of 1–60 letters, numbers, spaces, /, _ or -.",
     INTENTS.cash,
@@ -300,7 +305,12 @@ test.each<[string, ActionIntent, MoneyEvent[], ActionPatch]>([
   ["Verification note is required (up to 240 characters).", INTENTS.cash, [], { ...cash, note: "" }],
   ["Verify the actual payment or cash evidence first.", INTENTS.cash, [], cash],
   ["Cash movement must be greater than zero.", INTENTS.cash, [], { ...cash, amount: "0" }],
-  ["Cash counts must be observed today.", INTENTS.cash, [], { ...cash, action: "count", date: "2027-02-28" }],
+  [
+    "Cash counts must be observed today. By the clock, today is 2027-03-01.",
+    INTENTS.cash,
+    [],
+    { ...cash, action: "count", date: "2027-02-28" },
+  ],
   [
     "Choose a current approved company-cash expense.",
     INTENTS.cash,
@@ -398,7 +408,10 @@ test("a cash count that was reviewed before midnight can't be sent after it", as
   await enter({ ...payment, action: "count", amount: "0" }, true);
   clock.advance(15 * 3_600_000);
   expect(await action.confirm(action.getSnapshot().confirmation!)).toBe(false);
-  expect([shown(), line.sent]).toEqual([["editing", "Cash counts must be observed today."], []]);
+  expect([shown(), line.sent]).toEqual([
+    ["editing", expect.stringMatching(/^Cash counts must be observed today\./)],
+    [],
+  ]);
 });
 
 test("an edit takes the confirmation back, and a wrong one changes nothing", async () => {

@@ -132,7 +132,7 @@ test("an expense that could never be paid is refused, and one of earlier days op
       "Expense incurred date YYYY-MM-DD",
       "2027-03-03",
       "2027-03-02",
-      "Incurred date cannot be in the future.",
+      "Incurred date cannot be in the future. By the clock, today is 2027-03-02.",
     ],
   ] as const) {
     await replace(label, wrong);

@@ -46,7 +46,7 @@ export function FieldDispatchWorkspace(props: FieldDispatchWorkspaceProps) {
 function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySessionLease }) {
   const { runtime, title = "Dispatch", initial = "home", open: leads, lease } = props;
   const { dispatch, dispatchService, session } = runtime;
-  const { preview, original, receipt, notFound, refused, isUnreadable, message, busy, ...read } =
+  const { preview, original, receipt, notFound, refused, isUnreadable, refusal, message, busy, ...read } =
     useSettledSnapshot(dispatch);
   const directory = useChoices(read.directory);
   const [view, setView] = useState<DispatchView>({ kind: initial });
@@ -131,7 +131,7 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
       <LiveText>{busy ? "Checking with the company service…" : news}</LiveText>
       <StartsAtTop key={step} />
       {original && (
-        <RetainedDispatch {...{ runtime, lease, original, notFound, refused, isUnreadable, busy }} />
+        <RetainedDispatch {...{ runtime, lease, original, notFound, refused, isUnreadable, refusal, busy }} />
       )}
       {preview && !original && (
         <TakesOver>

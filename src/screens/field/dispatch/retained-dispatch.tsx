@@ -7,7 +7,7 @@ import { RetainedOriginal } from "../office/retained-original";
 
 export interface RetainedDispatchProps extends Pick<
   DispatchSnapshot,
-  "notFound" | "refused" | "isUnreadable" | "busy"
+  "notFound" | "refused" | "isUnreadable" | "refusal" | "busy"
 > {
   runtime: FieldRuntime;
   lease: CompanySessionLease;
@@ -16,7 +16,7 @@ export interface RetainedDispatchProps extends Pick<
 
 /** A change whose outcome is open. */
 export function RetainedDispatch(props: RetainedDispatchProps) {
-  const { runtime, lease, original, notFound, refused, isUnreadable, busy } = props;
+  const { runtime, lease, original, notFound, refused, isUnreadable, refusal, busy } = props;
   const { dispatch, session } = runtime;
   const whileCurrent = useCurrentStep({ session, lease });
   const settle = (step: "result" | "retry" | "discard") =>
@@ -35,6 +35,7 @@ export function RetainedDispatch(props: RetainedDispatchProps) {
       }
       onDiscard={refused ? settle("discard") : undefined}
       isUnreadable={isUnreadable}
+      refusal={refusal}
     />
   );
 }

@@ -24,14 +24,16 @@ export interface RetainedOriginalProps {
   onDiscard?: (() => void) | undefined;
   /** Refused because the server can't read it. */
   isUnreadable?: boolean | undefined;
+  /** Why it was refused, in the server's own words, where it has any. */
+  refusal?: string | undefined;
 }
 
 /** A request of the office whose outcome is open. Nothing new begins before it is settled. */
 export function RetainedOriginal(props: RetainedOriginalProps) {
   const { title, requestId, about, explanation, busy, checkLabel, onCheck, children, retry } = props;
-  const { onDiscard, isUnreadable = false } = props;
+  const { onDiscard, isUnreadable = false, refusal } = props;
   const copy = fieldCopy(!isSessionPreview);
-  const refusal = onDiscard && refusalWords(isUnreadable);
+  const refused = onDiscard && refusalWords(isUnreadable, refusal);
   const ask = (onPress: () => void) =>
     dialogs.show(copy.discardTitle, copy.discardBody, [
       { label: copy.discardKeep },
@@ -39,11 +41,11 @@ export function RetainedOriginal(props: RetainedOriginalProps) {
     ]);
   return (
     <>
-      <Heading>{refusal?.title ?? title}</Heading>
+      <Heading>{refused?.title ?? title}</Heading>
       <Words selectable>{`Original: ${requestId}`}</Words>
       {about !== undefined && <Words>{about}</Words>}
-      <Line strong>{refusal ? copy.refusedBody : explanation}</Line>
-      {refusal?.next && <Words>{refusal.next}</Words>}
+      <Line strong>{refused ? copy.refusedBody : explanation}</Line>
+      {refused?.next && <Words>{refused.next}</Words>}
       {onDiscard && (
         <ReceiptAction primary disabled={busy} onPress={() => ask(onDiscard)}>
           {copy.discardAction}

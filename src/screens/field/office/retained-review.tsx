@@ -18,7 +18,7 @@ export interface RetainedReviewProps {
 /** An approval whose outcome is open. Only who has seen the photos again may send it again. */
 export function RetainedReview({ runtime, lease, original, reviews }: RetainedReviewProps) {
   const { review } = runtime;
-  const { busy, notFound, refused, isUnreadable, rows } = reviews;
+  const { busy, notFound, refused, isUnreadable, refusal, rows } = reviews;
   const [reopenedIds, setReopenedIds] = useState<readonly string[]>([]);
   const row: FieldInboxRow | undefined = rows.find(({ claim }) => claim.sourceId === original.claimId);
   const mayRetry = notFound && !refused;
@@ -43,6 +43,7 @@ export function RetainedReview({ runtime, lease, original, reviews }: RetainedRe
       }
       onDiscard={refused ? () => void review.discard(original, lease) : undefined}
       isUnreadable={isUnreadable}
+      refusal={refusal}
     >
       {mayRetry && row && <FieldProofs runtime={runtime} row={row} busy={busy} onViewed={setReopenedIds} />}
     </RetainedOriginal>
