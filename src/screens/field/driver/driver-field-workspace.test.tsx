@@ -140,15 +140,17 @@ test("trips are offered for a report in the order of their days, like the trips 
     ...download,
     siteName: `Gate ${n}`,
     workDate: days[n]!,
+    // The phone's clock is behind, and knows the day from here.
+    downloadedAt: "2998-01-01T00:00:00.000Z",
   }));
+  const dayOf = (n: number) => (n === 2 ? `Today, ${manilaDay(days[n]!)}` : manilaDay(days[n]!));
   const tab = { title: "Report", grant: work.grant!, isOnline: true, isReported: () => false };
   cleanup();
   render(<ReportTab {...tab} work={{ ...work, downloads }} runtime={runtime} openHistory={undefined} />);
   const offered = screen.getAllByRole("button", { name: /^Report delivery/ }).map((each) => each.textContent);
   expect(offered).toEqual(
     [1, 2, 0].map(
-      (n) =>
-        `Report delivery · ${downloads[n]!.tripId}\n${manilaDay(days[n]!)} · Sample Builders · Gate ${n}`,
+      (n) => `Report delivery · ${downloads[n]!.tripId}\n${dayOf(n)} · Sample Builders · Gate ${n}`,
     ),
   );
 });

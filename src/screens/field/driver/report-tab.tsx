@@ -24,7 +24,7 @@ export function ReportTab(tab: DriverTabProps) {
   const { downloads, queue, busy, sending, photosOnWay } = work;
   const { value: outcomes } = useSnapshot(financialStatus);
   // As "My trips" has them: what is to be driven today stands before next week's work.
-  const today = useManilaToday();
+  const today = useManilaToday(downloads);
   const open = groupWork(
     downloads.filter((download) => !isReported(download)),
     ({ workDate }) => workDate,

@@ -19,7 +19,7 @@ export function TripsTab(tab: DriverTabProps) {
     openFirst(downloads, (download) => !isReported(download)),
     ({ workDate }) => workDate,
     (download) => !isReported(download),
-    useManilaToday(),
+    useManilaToday(downloads),
   );
   const trips = groups.flatMap(({ group, rows }) => [
     <SectionLabel key={group}>{`${driverGroupLabel[group]} · ${rows.length}`}</SectionLabel>,
