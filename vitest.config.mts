@@ -32,7 +32,7 @@ const asTheAppIsBundled = {
 
 // Seeded runs take seconds, and longer on a busy machine: only a test that hangs should end by time. With
 // more seeds than usual (`SEEDS=…`) nobody knows how long they take.
-const testTimeout = process.env["SEEDS"] ? 0 : 60_000;
+const testTimeout = process.env["SEEDS"] ? 0 : 180_000;
 
 const plain = {
   extends: true as const,

@@ -18,24 +18,24 @@ test("the first screen needs no code of the others, which wait for a signal wher
 
 test("a page whose code the host has replaced comes anew", async () => {
   const context = await newContext();
-  const { page } = await openApp("/", context);
-  let asked = 0;
+  let isNew = false;
   await context.route("**/later-code-*.js", (route) =>
-    (asked += 1) < 3 ? route.fulfill({ status: 404 }) : route.continue(),
+    isNew ? route.continue() : route.fulfill({ status: 404 }),
   );
-  // Both names lead to the same code, but only the new one is still told.
-  const OLD = /entry-\w+\.js/;
-  const [name] = OLD.exec(await page.content())!;
-  await context.route("**/entry-new.js", (route) =>
-    route.continue({ url: route.request().url().replace("entry-new.js", name) }),
-  );
+  const { page } = await openApp("/", context);
+  const [build] = /entry-\w+\.js/.exec(await page.content())!;
+  // The new build is the same code by another name.
   await context.route("**/trips", async (route) => {
     const response = await route.fetch();
-    await route.fulfill({ response, body: (await response.text()).replace(name, "entry-new.js") });
+    await route.fulfill({ response, body: (await response.text()).replace(build, "entry-new.js") });
+  });
+  await context.route("**/entry-new.js", (route) => {
+    isNew = true;
+    return route.continue({ url: route.request().url().replace("entry-new.js", build) });
   });
   await page.getByRole("tab", { name: "Trips" }).click();
   await page.getByRole("heading", { name: "Trips", exact: true }).waitFor();
-  expect(await page.content()).toContain("entry-new.js");
+  expect(isNew).toBe(true);
 });
 
 test.each([
