@@ -47,24 +47,33 @@ test("over any usable line, what is saved arrives by itself: photos as fast as t
     const { runtime, line, pass, unsent, report } = await startDay(random);
     const photo = () => report(1, 20_000 + random.below(1_500_000));
     line.lostChance = 0.1;
+    /** A phone can't know that bytes have stopped for good: it takes the time that they need to find out. */
+    let times = 1.2;
+    function moveOn() {
+      line.strand();
+      times = 2.2;
+    }
     for (let saved = 0; saved < 4; saved += 1) {
       line.isDead = random.chance(0.4);
       line.bytesPerSecond = 1250 * 40 ** random();
       await (random.chance(0.6) ? photo() : report(0));
       await pass(random.below(600));
       if (random.chance(0.5)) line.break();
+      else if (random.chance(0.5)) moveOn();
     }
 
     line.isDead = false;
     line.bytesPerSecond = 1250 * 40 ** random();
     await photo();
+    await pass(random.below(60));
+    if (random.chance(0.5)) moveOn();
     const photoBytes = unsent().reduce((sum, record) => sum + photoBytesOf(record), 0);
     await pass(60);
     await report(0);
     const withoutPhotos = () => unsent().filter((record) => photoBytesOf(record) === 0);
     await pass(300, () => withoutPhotos().length === 0);
     expect(withoutPhotos()).toEqual([]);
-    await pass(240 + (1.2 * photoBytes) / line.bytesPerSecond, () => unsent().length === 0);
+    await pass(240 + (times * photoBytes) / line.bytesPerSecond, () => unsent().length === 0);
     // After a bad day, a photo may still be waiting for its next try.
     if (unsent().length > 0) expect(runtime.field.getSnapshot().message).toContain("press Sync");
     line.stop();
