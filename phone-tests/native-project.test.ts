@@ -32,7 +32,10 @@ test("the Android project signs no release by itself, starts one engine alone, k
   const [, taken] = /android:configChanges="([^"]*)"/.exec(manifest)!;
   expect(taken!.split("|").toSorted()).toEqual(CHANGES.split(/\s+/));
 
-  const start = readFileSync(join(folder, "android/app/src/main/java/ph/pantrova/app/MainApplication.kt"), "utf8");
+  const start = readFileSync(
+    join(folder, "android/app/src/main/java/ph/pantrova/app/MainApplication.kt"),
+    "utf8",
+  );
   expect(start.replace(/\s+/g, "")).toContain(
     "createClientBuilder(this).protocols(listOf(okhttp3.Protocol.HTTP_1_1)).build()}loadReactNative(this)",
   );

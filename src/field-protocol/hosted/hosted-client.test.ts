@@ -30,7 +30,12 @@ import { parseDownload } from "../download";
 import { CompanyFull, FieldError } from "../field-error";
 import { SAMPLE_FIELD_LIMITS } from "../limits";
 import { createFieldQueue } from "../queue";
-import { createFieldSynchronizer, UnreadableEvidence, type FieldTransport } from "../synchronizer";
+import {
+  createFieldSynchronizer,
+  RefusedEvidence,
+  UnreadableEvidence,
+  type FieldTransport,
+} from "../synchronizer";
 import { createHostedFieldClient } from "./hosted-client";
 
 const driver = hostedIds(localDriver);
@@ -373,14 +378,16 @@ test.each([
   [400, { statusCode: 409 }, "stored"],
   [400, { error: "Duplicate" }, "stored"],
   [400, { message: "The resource Already Exists" }, "stored"],
-  [400, { error: "InvalidRequest" }, "unavailable"],
+  [400, { error: "InvalidRequest" }, "refused"],
   [401, {}, "signed_out"],
-  [403, { statusCode: "409" }, "unavailable"],
+  [403, { statusCode: "409" }, "refused"],
+  [429, {}, "unavailable"],
   [500, {}, "unavailable"],
 ])("an upload answered %i with %j is %s", async (status, reply, outcome) => {
   const { evidence, asked } = answered(status, reply);
   const upload = evidence.upload(currentLease, driver.userId, sourceId, file.photo, file.bytes);
   if (outcome === "stored") await upload;
+  else if (outcome === "refused") await expect(upload).rejects.toStrictEqual(new RefusedEvidence());
   else await expect(upload).rejects.toStrictEqual(new FieldError(outcome as never));
   expect(asked).toHaveLength(1);
 });

@@ -5,13 +5,15 @@ import type { ExpenseAttachment } from "../../money-book/costs/photos";
 import { json } from "../checks";
 import { ensure, FieldError } from "../field-error";
 import type { ProofLink } from "../proof-reads";
-import { UnreadableEvidence } from "../synchronizer";
+import { RefusedEvidence, UnreadableEvidence } from "../synchronizer";
 import { hostedHeaders, TIMES_LONGER, type Caller, type HostedService } from "./hosted-calls";
 import { evidencePath } from "./hosted-proof-reads";
 import { uploadInsistently } from "./insistent-upload";
 
 /** A third of what the slowest line carries that anybody works with: another upload may share it. */
 const SLOWEST_BYTES_PER_SECOND = 400;
+/** Refusals of a storage that was too slow or too busy. */
+const PASSING: readonly number[] = [408, 429];
 
 /** Stores a report's photo. One that is there already stays as it is, and counts as uploaded. */
 export async function uploadEvidence(
@@ -34,14 +36,13 @@ export async function uploadEvidence(
   async function send(stop: AbortController): Promise<void> {
     const headers = { ...hostedHeaders(publishableKey, caller.token, photo.mime), "x-upsert": "false" };
     const request = { method: "POST", headers, body: bytes, timeoutMs: allowedMs, stop, clock } as const;
-    try {
-      await sendRequest(fetcher, `${storage}/field-evidence/${path}`, request, async (reply) => {
-        ensure(reply.status !== 401, "signed_out");
-        ensure(reply.ok || (await isStoredAlready(reply)), "unavailable");
-      });
-    } catch (failure) {
-      throw failure instanceof FieldError ? failure : new FieldError("unavailable");
-    }
+    await sendRequest(fetcher, `${storage}/field-evidence/${path}`, request, async (reply) => {
+      ensure(reply.status !== 401, "signed_out");
+      if (reply.ok || (await isStoredAlready(reply))) return;
+      throw PASSING.includes(reply.status) || reply.status >= 500
+        ? new FieldError("unavailable")
+        : new RefusedEvidence();
+    });
   }
 
   /** Asks for a link to it, which no browser counts as an error where there is none. */
@@ -66,7 +67,11 @@ export async function uploadEvidence(
 
   // A storage that can't say gets the photo once more.
   if (mayHaveArrived && (await look().catch(() => null))?.isThere) return;
-  await uploadInsistently({ bytes: bytes.length, send, look, lookEveryMs: questionMs, clock });
+  try {
+    await uploadInsistently({ bytes: bytes.length, send, look, lookEveryMs: questionMs, clock });
+  } catch (failure) {
+    throw failure instanceof FieldError ? failure : new FieldError("unavailable");
+  }
 }
 
 async function isStoredAlready(reply: Response): Promise<boolean> {

@@ -1,8 +1,9 @@
 import type { TimerPorts } from "../../basics/expiry-timer";
+import { FieldError } from "../field-error";
 
 export interface InsistentUpload {
   bytes: number;
-  /** Sends all of them anew. It ends when the storage has them, fails, or is stopped. */
+  /** Sends all of them anew. It fails with `FieldError` when the storage has said no. */
   send(stop: AbortController): Promise<void>;
   /** Asks the storage, in a question of this length. It fails without an answer. */
   look(questionBytes: number): Promise<{ isThere: boolean; tookMs: number }>;
@@ -12,7 +13,7 @@ export interface InsistentUpload {
 
 /** A short question says nothing of a fast line, and a long one takes too much of a thin one. */
 const FIRST_QUESTION_BYTES = 4000;
-const SHORT_QUESTION_MS = 3000;
+const SHORT_MS = 3000;
 const PHOTO_TO_QUESTION = 8;
 /**
  * An upload that moves has at least as much of the line as a question beside it, and all of it between two: it is
@@ -58,7 +59,7 @@ export async function uploadInsistently({
       room += Math.min(last.speed, speed) * Math.max(0, at - last.at);
       last = { at, speed };
       if (!found) continue;
-      if (found.tookMs < SHORT_QUESTION_MS && questionBytes * PHOTO_TO_QUESTION < bytes) questionBytes *= 2;
+      if (found.tookMs < SHORT_MS && questionBytes * PHOTO_TO_QUESTION < bytes) questionBytes *= 2;
       if (room >= roomNeeded) sendAgain();
     }
   }
@@ -73,8 +74,9 @@ export async function uploadInsistently({
         send(stop).then(resolve, (failure: unknown) => {
           if (!underWay.includes(stop)) return;
           underWay.splice(underWay.indexOf(stop), 1);
-          if (underWay.length === 0) reject(failure);
-          else if (clock.now() - beganAt < lookEveryMs) {
+          // What the storage said of one counts for all.
+          if (underWay.length === 0 || failure instanceof FieldError) reject(failure);
+          else if (clock.now() - beganAt < SHORT_MS) {
             // It has cost little, and the other is as late as before.
             roomNeeded /= 2;
             room = roomNeeded;

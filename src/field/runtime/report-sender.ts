@@ -1,6 +1,6 @@
 import { bytesOf } from "../../basics/bytes";
 import type { FieldClaim, FieldWire } from "../../field-protocol/claim";
-import { ensure, reasonOf } from "../../field-protocol/field-error";
+import { ensure, HeldBackReport, reasonOf } from "../../field-protocol/field-error";
 import type { HostedFieldClient } from "../../field-protocol/hosted/hosted-client";
 import { LateEvidence, UnreadableEvidence, type FieldTransport } from "../../field-protocol/synchronizer";
 import type { ExpenseAttachment } from "../../money-book/costs/photos";
@@ -78,7 +78,7 @@ export function createReportSender({
       try {
         await uploadPhoto(lease, wire, photo);
       } catch (failure) {
-        if (failure instanceof UnreadableEvidence || reasonOf(failure) !== "unavailable") throw failure;
+        if (failure instanceof HeldBackReport || reasonOf(failure) !== "unavailable") throw failure;
         requireLease(lease);
         // Without signal this fails too, and nothing else is tried. With an answer, the others can go on.
         await hosted.intake.intake(companyId, token, wire, "result");
