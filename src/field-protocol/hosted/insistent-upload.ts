@@ -14,7 +14,7 @@ export interface InsistentUpload {
 /** A short question says nothing of a fast line, and a long one takes too much of a thin one. */
 const FIRST_QUESTION_BYTES = 4000;
 const SHORT_MS = 3000;
-const PHOTO_TO_QUESTION = 8;
+const PHOTO_TO_QUESTION = 32;
 /**
  * An upload that moves has at least as much of the line as a question beside it, and all of it between two: it is
  * there when the line could have carried half of its bytes at the speed of the questions.
