@@ -39,11 +39,11 @@ export function createReportSender({
     const mayHaveArrived = sentBefore.has(wire.sha256);
     const caller = {
       companyId: lease.companyId,
-      /** Some photos take longer than a token holds. */
+      /** Some photos take longer than a token holds. Nobody asks after them for a driver who has left. */
       get token() {
         const current = session.getSnapshot();
-        const isSameUser = current?.userId === lease.userId && current.companyId === lease.companyId;
-        return isSameUser ? current.token : lease.token;
+        ensure(current?.userId === lease.userId && current.companyId === lease.companyId, "forbidden");
+        return current.token;
       },
     };
     const upload = hosted.evidence.upload(

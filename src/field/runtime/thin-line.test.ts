@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { forSeeds, type Random } from "../../../test-support/random";
+import { forSeeds, seeded, type Random } from "../../../test-support/random";
 import { createThinLine } from "../../../test-support/server/thin-line";
-import { createConnectedWorkspace } from "../../../test-support/workspaces/connected-workspace";
+import { createConnectedWorkspace, USER_2 } from "../../../test-support/workspaces/connected-workspace";
 import { saveReport } from "../../../test-support/workspaces/preview-workspace";
 import type { FieldClaim } from "../../field-protocol/claim";
 import { isUnsent, type FieldQueueRecord } from "../../field-protocol/queue";
@@ -28,9 +28,20 @@ async function startDay(random: Random) {
     }
   }
   return {
+    workspace,
     runtime,
     line,
     pass,
+    /** Does it while time goes on. */
+    async over<Result>(work: Promise<Result>) {
+      let isDone = false;
+      const end = () => {
+        isDone = true;
+      };
+      work.then(end, end);
+      await pass(300, () => isDone);
+      return work;
+    },
     unsent: () => runtime.field.getSnapshot().queue.filter(isUnsent),
     async report(photos: number, photoBytes = 0) {
       await files.delete(PHOTO);
@@ -79,4 +90,34 @@ test("over any usable line, what is saved arrives by itself: photos as fast as t
     line.stop();
     runtime.dispose();
   });
+});
+
+test("a photo whose driver signs out on its way arrives once, and nobody asks for it in another's name", async () => {
+  const { workspace, runtime, line, pass, over, unsent, report } = await startDay(seeded(1));
+  const isSent = () => unsent().length === 0;
+  line.bytesPerSecond = 5000;
+  await report(1, 1_000_000);
+  await pass(60);
+  const { evidence } = JSON.parse(unsent()[0]!.wire.bytes) as FieldClaim;
+  await over(runtime.account.signout());
+  const asked = workspace.asked.length;
+
+  await over(workspace.signIn(runtime, "driver", USER_2));
+  await over(runtime.field.download());
+  await over(report(1, 100_000));
+  await pass(90, isSent);
+  expect(isSent()).toBe(true);
+  const ofFirst = (operation: string) => operation.includes(evidence[0]!.id);
+  expect(workspace.asked.slice(asked).filter(ofFirst)).toEqual([]);
+
+  await over(runtime.account.signout());
+  await over(workspace.signIn(runtime));
+  await over(runtime.field.download());
+  await pass(240, isSent);
+  expect([isSent(), workspace.asked.filter((operation) => operation === evidence[0]!.id).length]).toEqual([
+    true,
+    1,
+  ]);
+  line.stop();
+  runtime.dispose();
 });
