@@ -179,7 +179,7 @@ test.each<[string, boolean, boolean, asked: string[]]>([
       const isQuestion = address === `${ORIGIN}/storage/v1/object/sign/field-evidence`;
       sent.push(isQuestion ? "question" : "photo");
       if (!isQuestion) return new Promise<Response>(() => {});
-      const { paths } = JSON.parse(String(body)) as { paths: string[] };
+      const { paths } = JSON.parse(body as string) as { paths: string[] };
       const signedURL = isThere || sent.includes("photo") ? "/object/sign/field-evidence/…" : null;
       return Response.json(paths.map((path) => ({ path, signedURL })));
     });

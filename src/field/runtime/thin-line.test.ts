@@ -69,8 +69,9 @@ test("over any usable line, what is saved arrives by itself: photos as fast as t
       line.bytesPerSecond = 1250 * 40 ** random();
       await (random.chance(0.6) ? photo() : report(0));
       await pass(random.below(600));
-      if (random.chance(0.5)) line.break();
-      else if (random.chance(0.5)) moveOn();
+      const end = random.below(4);
+      if (end < 2) line.break();
+      else if (end === 2) moveOn();
     }
 
     line.isDead = false;
