@@ -378,10 +378,11 @@ test.each([
   [400, { statusCode: 409 }, "stored"],
   [400, { error: "Duplicate" }, "stored"],
   [400, { message: "The resource Already Exists" }, "stored"],
-  [400, { error: "InvalidRequest" }, "refused"],
+  [400, { error: "InvalidRequest" }, "unavailable"],
+  [400, { statusCode: "413" }, "refused"],
+  [402, {}, "refused"],
   [401, {}, "signed_out"],
-  [403, { statusCode: "409" }, "refused"],
-  [429, {}, "unavailable"],
+  [403, { statusCode: "409" }, "unavailable"],
   [500, {}, "unavailable"],
 ])("an upload answered %i with %j is %s", async (status, reply, outcome) => {
   const { evidence, asked } = answered(status, reply);

@@ -12,8 +12,9 @@ import { uploadInsistently } from "./insistent-upload";
 
 /** A third of what the slowest line carries that anybody works with: another upload may share it. */
 const SLOWEST_BYTES_PER_SECOND = 400;
-/** Refusals of a storage that was too slow or too busy. */
-const PASSING: readonly number[] = [408, 429];
+const ALREADY_THERE = 409;
+/** The company's plan or the disk has no room left, or the photo is too large or of the wrong kind. */
+const LASTING_REFUSALS: readonly number[] = [402, 413, 415, 507];
 
 /** Stores a report's photo. One that is there already stays as it is, and counts as uploaded. */
 export async function uploadEvidence(
@@ -38,10 +39,9 @@ export async function uploadEvidence(
     const request = { method: "POST", headers, body: bytes, timeoutMs: allowedMs, stop, clock } as const;
     await sendRequest(fetcher, `${storage}/field-evidence/${path}`, request, async (reply) => {
       ensure(reply.status !== 401, "signed_out");
-      if (reply.ok || (await isStoredAlready(reply))) return;
-      throw PASSING.includes(reply.status) || reply.status >= 500
-        ? new FieldError("unavailable")
-        : new RefusedEvidence();
+      const status = await statusOf(reply);
+      if (reply.ok || status === ALREADY_THERE) return;
+      throw LASTING_REFUSALS.includes(status) ? new RefusedEvidence() : new FieldError("unavailable");
     });
   }
 
@@ -74,16 +74,13 @@ export async function uploadEvidence(
   }
 }
 
-async function isStoredAlready(reply: Response): Promise<boolean> {
-  if (reply.status === 409) return true;
-  const body: unknown = await reply.json().catch(() => null);
-  if (reply.status !== 400 || !isRecord(body)) return false;
+/** The storage says most of its refusals in the body of a 400. */
+async function statusOf(reply: Response): Promise<number> {
+  const body: unknown = reply.status === 400 ? await reply.json().catch(() => null) : null;
+  if (!isRecord(body)) return reply.status;
   const { statusCode, error, message } = body;
-  return (
-    String(statusCode) === "409" ||
-    error === "Duplicate" ||
-    (typeof message === "string" && /already exists/i.test(message))
-  );
+  const isThere = error === "Duplicate" || (typeof message === "string" && /already exists/i.test(message));
+  return isThere ? ALREADY_THERE : Number(statusCode ?? reply.status);
 }
 
 /** A signed address is followed only when it is this very photo's, in the project's own storage. */
