@@ -72,7 +72,9 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
   }
 
   const { isUnsaved: hasEntries, holdEntries } = useHeldEntries();
-  const isUnsaved = hasEntries || preview !== null;
+  // What was sent is kept with its request, and may well be saved. Only once it was refused is the form all there is.
+  const isKept = original !== null && !refused;
+  const isUnsaved = (hasEntries && !isKept) || preview !== null;
   useHomeFlag("busy", busy);
   useHomeFlag("unsaved", isUnsaved);
   useLeaveGuard({
