@@ -33,12 +33,16 @@ export function sentenceOf(failure: unknown): string {
   return failure instanceof LateEvidence ? PHOTO_LATE : NOT_CONFIRMED;
 }
 
-/** What becomes of reports that were not sent. */
-export function nextStepAfter(failure: unknown): string {
+/** Sending began by itself, as it does in every dead spot: nothing there is the driver's to check or to press. */
+const NOT_ANSWERED =
+  "Your reports are saved on this phone. The company has not answered yet, so they are tried again by themselves.";
+
+/** What is said when reports that wait were not sent, and what becomes of them. */
+export function unsentWords(failure: unknown): string {
   // No try brings a photo back that is gone from the phone.
-  if (failure instanceof UnreadableEvidence) return " Tell the Office what that report says.";
+  if (failure instanceof UnreadableEvidence)
+    return `${PHOTO_UNREADABLE} Tell the Office what that report says.`;
   const isRare = failure instanceof LateEvidence || failure instanceof CompanyFull;
-  return isRare
-    ? " What waits is tried again by itself from time to time, and at once when you press Sync."
-    : " What waits is tried again by itself.";
+  if (!isRare) return NOT_ANSWERED;
+  return `${sentenceOf(failure)} What waits is tried again by itself from time to time, and at once when you press Sync.`;
 }

@@ -45,7 +45,7 @@ test("a delivery that waits for signal stays reported, also in the next download
   // The first try fails on the way, so that the trip is still the driver's when it is downloaded.
   runtime.arm!("before-post");
   await press("Restore sample connection");
-  await screen.findByText(/^Could not confirm this step\./);
+  await screen.findByText(/^Your reports are saved on this phone\. The company has not answered yet/);
   await idle();
   await press("Download current assignments");
   await screen.findByText("All reports uploaded");
