@@ -5,6 +5,8 @@ import { CostError } from "../../money-book/cost-error";
 
 const NOT_CONFIRMED =
   "Could not confirm this step. Keep original saved reports and photos. Reopen or sync to check their status.";
+/** Sending began by itself, as it does in every dead spot: nothing there is the driver's to check or to press. */
+const NOT_ANSWERED = "Your reports are saved on this phone. The company has not answered yet.";
 const PHOTO_UNREADABLE =
   "A saved report was not sent, because a photo of it can't be read on this phone. The other reports were checked.";
 const PHOTO_LATE =
@@ -33,16 +35,18 @@ export function sentenceOf(failure: unknown): string {
   return failure instanceof LateEvidence ? PHOTO_LATE : NOT_CONFIRMED;
 }
 
-/** Sending began by itself, as it does in every dead spot: nothing there is the driver's to check or to press. */
-const NOT_ANSWERED =
-  "Your reports are saved on this phone. The company has not answered yet, so they are tried again by themselves.";
+/** The same, of reports that wait on the phone. */
+export function unsentSentenceOf(failure: unknown): string {
+  const sentence = sentenceOf(failure);
+  return sentence === NOT_CONFIRMED ? NOT_ANSWERED : sentence;
+}
 
-/** What is said when reports that wait were not sent, and what becomes of them. */
-export function unsentWords(failure: unknown): string {
+/** What becomes of reports that were not sent. */
+export function nextStepAfter(failure: unknown): string {
   // No try brings a photo back that is gone from the phone.
-  if (failure instanceof UnreadableEvidence)
-    return `${PHOTO_UNREADABLE} Tell the Office what that report says.`;
+  if (failure instanceof UnreadableEvidence) return " Tell the Office what that report says.";
   const isRare = failure instanceof LateEvidence || failure instanceof CompanyFull;
-  if (!isRare) return NOT_ANSWERED;
-  return `${sentenceOf(failure)} What waits is tried again by itself from time to time, and at once when you press Sync.`;
+  return isRare
+    ? " What waits is tried again by itself from time to time, and at once when you press Sync."
+    : " What waits is tried again by itself.";
 }
