@@ -12,6 +12,8 @@ export interface HttpRequest {
   /** The longest silence: until the reply begins, and then between two parts of it. */
   timeoutMs: number;
   clock?: TimerPorts | undefined;
+  /** Ends the request when its sender knows enough. */
+  stop?: AbortController;
 }
 
 /**
@@ -23,10 +25,9 @@ export interface HttpRequest {
 export async function sendRequest<Result>(
   fetcher: Fetcher,
   address: URL | string,
-  { timeoutMs, clock = systemTimers, ...init }: HttpRequest,
+  { timeoutMs, clock = systemTimers, stop = new AbortController(), ...init }: HttpRequest,
   read: (reply: Response) => Promise<Result>,
 ): Promise<Result> {
-  const stop = new AbortController();
   let timer: unknown;
   let hear = () => {};
   const silence = new Promise<never>((_, reject) => {

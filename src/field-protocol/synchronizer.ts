@@ -21,6 +21,9 @@ export class UnreadableEvidence extends HeldBackReport {}
 /** The photo did not arrive, while the server answers: the line is too slow for it, or breaks too often. */
 export class LateEvidence extends HeldBackReport {}
 
+/** The company's storage said no to the photo, after all of it was sent: it may have no room left. */
+export class RefusedEvidence extends HeldBackReport {}
+
 /**
  * Carries a report to the server, or asks for its result. What comes back is not checked yet. `HeldBackReport`
  * makes that report wait, and the others go on. A lost network is "unavailable", and ends the drain.
@@ -42,6 +45,7 @@ export interface FieldSynchronizer {
 }
 
 const USUAL_LIMIT = 10;
+const SIDE_BY_SIDE = 3;
 const GREATEST_LIMIT = 20;
 /** What may have been sent comes first: it is settled before anything new is sent. */
 const TURN = { uncertain: 0, saved: 1, uploaded: 3, blocked: 4 };
@@ -149,7 +153,10 @@ export function createFieldSynchronizer(
       if (!isIncluded(record) || !(await isSupported(record))) continue;
       requireLease();
       if (record.transfer === "uploaded") {
-        // These come last, and none depends on another: a slow line answers them all in the time of one.
+        // These come last, and none depends on another: a slow line answers some in the time of one. Of too many
+        // at once, a thin one would answer none in time.
+        await sent.at(-SIDE_BY_SIDE)?.[1].catch(() => {});
+        requireLease();
         const result = ask(record, "result");
         // Whoever takes it in its turn learns of its failure.
         result.catch(() => {});
