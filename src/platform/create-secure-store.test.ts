@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
 import { asPackage, createKeptTexts, createSecureStoreModule } from "../../test-support/phone/sealed-texts";
+import { PassingFailure } from "../basics/passing-failure";
 import { createSecureStore } from "./create-secure-store";
-import { SecureStoreSilent, type LockLevel } from "./ports";
+import type { LockLevel } from "./ports";
 
 /** A phone, and its secure store in one run of the app. */
 function createPhone(kept = createKeptTexts()) {
@@ -60,7 +61,7 @@ test("what is irreplaceable is neither read nor written while the phone's key st
   await secureStore.set("database.key", "secret", "irreplaceable");
   const kept = new Map(phone.kept.texts);
   phone.answers = () => false;
-  await expect(secureStore.get("database.key", "irreplaceable")).rejects.toThrow(SecureStoreSilent);
+  await expect(secureStore.get("database.key", "irreplaceable")).rejects.toThrow(PassingFailure);
   expect(phone.kept.texts).toEqual(kept);
   phone.answers = () => true;
   expect(await secureStore.get("database.key", "irreplaceable")).toBe("secret");

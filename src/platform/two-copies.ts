@@ -1,4 +1,4 @@
-import { SecureStoreSilent } from "./ports";
+import { PassingFailure } from "../basics/passing-failure";
 
 /** Texts that the phone seals. Each service has a key of its own in the phone's key store. */
 export interface SealedTexts {
@@ -53,7 +53,7 @@ export function createTwoCopies(texts: SealedTexts, pause: (ms: number) => Promi
     }
     await requireKeyStore().catch((cause: unknown) => {
       const message = "This phone's key store does not answer. What it keeps is left as it is.";
-      throw new SecureStoreSilent(message, { cause });
+      throw new PassingFailure(message, { cause });
     });
   }
 

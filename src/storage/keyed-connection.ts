@@ -1,11 +1,6 @@
 import { hexOf } from "../basics/bytes";
-import {
-  SecureStoreSilent,
-  type Crypto,
-  type SecureStore,
-  type SqlConnection,
-  type SqlFiles,
-} from "../platform/ports";
+import { PassingFailure } from "../basics/passing-failure";
+import type { Crypto, SecureStore, SqlConnection, SqlFiles } from "../platform/ports";
 
 /** What an encrypted database stands on. */
 export interface StoragePorts {
@@ -34,7 +29,7 @@ export function openOnce<Opened>(
   let opened: Promise<Opened> | undefined;
   return () =>
     (opened ??= files.exclusively(name, open).catch((failure: unknown) => {
-      if (failure instanceof SecureStoreSilent) opened = undefined;
+      if (failure instanceof PassingFailure) opened = undefined;
       throw failure;
     }));
 }

@@ -1,6 +1,7 @@
 import { createGeneration } from "../basics/generation";
 import { createObservable } from "../basics/observable";
-import { SecureStoreSilent, type AppEvents } from "../platform/ports";
+import { PassingFailure } from "../basics/passing-failure";
+import type { AppEvents } from "../platform/ports";
 
 export interface OpeningSnapshot {
   readonly isOpened: boolean;
@@ -66,7 +67,7 @@ export function createOpening(steps: OpeningSteps) {
     try {
       return await steps.open(isStillHere);
     } catch (failure) {
-      if (!(failure instanceof SecureStoreSilent) || !isStillHere()) throw failure;
+      if (!(failure instanceof PassingFailure) || !isStillHere()) throw failure;
       publish({ failure: NOT_YET });
       return openPatiently(isStillHere);
     }
