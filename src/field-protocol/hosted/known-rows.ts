@@ -1,42 +1,33 @@
 import { isRecord } from "../../basics/records";
-import type { Trip } from "../../trips/trip";
 import type { Digest } from "../checks";
 import { ensure } from "../field-error";
 import type { AskHosted, HostedQuestion } from "./hosted-calls";
 
 type Lists = Readonly<Record<string, readonly unknown[]>>;
-type Marks = Readonly<Record<string, (row: never) => unknown[]>>;
+/** What stands for a row; without it, the whole row does. */
+type Marks = Readonly<Record<string, ((row: never) => unknown) | null>>;
 
 interface Report {
   wire: { sha256: string };
-  receipt: { review: string; reviewVersion: number };
-  currentWorkDate: string | null;
-  tripSince?: string;
+  claim: unknown;
+  download: unknown;
 }
-
-/** For rows without records in them. */
-const allOf = (row: object): unknown[] => Object.values(row);
 
 /**
  * The lists that grow for as long as a company is at work and are read at each opening, by the names in their
- * answers, with all that can change in a row. Each row stays at its place.
+ * answers. Each row stays at its place.
  */
 const GROWING: Readonly<Record<string, Marks>> = {
+  // A report's own text tells of its download, too.
   inbox: {
-    rows: ({ wire, receipt, currentWorkDate, tripSince }: Report) => [
-      wire.sha256,
-      receipt.review,
-      receipt.reviewVersion,
-      currentWorkDate,
-      tripSince,
-    ],
+    rows: ({ wire, claim: _claim, download: _download, ...changing }: Report) => [wire.sha256, changing],
   },
-  "dispatch-directory": { trips: ({ id, version }: Trip) => [id, version], schedules: allOf },
-  "financial-decisions": { rows: allOf },
-  "financial-directory": { trips: allOf },
-  "billing-directory": { trips: allOf },
+  "dispatch-directory": { trips: null, schedules: null },
+  "financial-decisions": { rows: null },
+  "financial-directory": { trips: null },
+  "billing-directory": { trips: null },
   // One row of its own: the account of a customer, which is read again before anything is sent.
-  "billing-context": { rows: allOf },
+  "billing-context": { rows: null },
 };
 
 /** Neighbours that one fingerprint stands for. Mostly the last ones change. */
@@ -45,13 +36,17 @@ const LENGTH = 16;
 
 /**
  * Asks for the same answers, and has the server leave out what this phone was told before: over a mobile line
- * all reports of three months take ten seconds, each time that the office opens them.
+ * all reports of three months take ten seconds, each time that the office opens them. That is remembered until
+ * it is forgotten, for as long as whoever was told it may read it.
  */
-export function askingForNews(ask: AskHosted, digest: Digest | undefined): AskHosted {
-  const told = new Map<string, Lists>();
-  return async <Reply>(operation: string, question: HostedQuestion<Reply> = {}) => {
+export function askingForNews(ask: AskHosted, digest: Digest | undefined) {
+  let remembered = new Map<string, Lists>();
+
+  const askForNews: AskHosted = async <Reply>(operation: string, question: HostedQuestion<Reply> = {}) => {
     const marks = GROWING[operation];
     if (!marks || !digest) return ask(operation, question);
+    // An answer that comes once all is forgotten is not remembered either.
+    const told = remembered;
     const before = told.get(operation);
     // What makes no sense to this phone is asked for whole again.
     const known = before && (await fingerprintsOf(before, marks, digest).catch(() => undefined));
@@ -69,6 +64,12 @@ export function askingForNews(ask: AskHosted, digest: Digest | undefined): AskHo
         return question.read ? question.read(answer) : (answer as Reply);
       },
     });
+  };
+  return {
+    ask: askForNews,
+    forget() {
+      remembered = new Map();
+    },
   };
 }
 
@@ -106,9 +107,10 @@ async function fingerprintsOf(
 ): Promise<Record<string, readonly string[]>> {
   const found: Record<string, readonly string[]> = {};
   for (const [name, rows] of Object.entries(lists)) {
+    const markOf = marks[name] ?? ((row: unknown) => row);
     const texts: string[] = [];
     for (let from = 0; from < rows.length; from += IN_ONE)
-      texts.push(JSON.stringify(rows.slice(from, from + IN_ONE).map((row) => marks[name]!(row as never))));
+      texts.push(JSON.stringify(rows.slice(from, from + IN_ONE).map(markOf)));
     found[name] = await Promise.all(texts.map(async (text) => (await digest(text)).slice(0, LENGTH)));
   }
   return found;
@@ -116,7 +118,7 @@ async function fingerprintsOf(
 
 /** "rows" are the answer itself. */
 function listsIn(answer: unknown, marks: Marks): Lists {
-  if (marks["rows"]) return { rows: Array.isArray(answer) ? answer : [answer] };
+  if ("rows" in marks) return { rows: Array.isArray(answer) ? answer : [answer] };
   ensure(isRecord(answer), "unavailable");
   return Object.fromEntries(
     Object.keys(marks).map((name) => {
