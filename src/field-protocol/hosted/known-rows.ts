@@ -34,13 +34,21 @@ const GROWING: Readonly<Record<string, Marks>> = {
 const IN_ONE = 25;
 const LENGTH = 16;
 
+type Fingerprints = Readonly<Record<string, readonly (string | undefined)[]>>;
+
+interface Told {
+  lists: Lists;
+  /** As far as they are known: a phone takes its time to make them of all that a company has done. */
+  fingerprints: Fingerprints;
+}
+
 /**
  * Asks for the same answers, and has the server leave out what this phone was told before: over a mobile line
  * all reports of three months take ten seconds, each time that the office opens them. That is remembered until
  * it is forgotten, for as long as whoever was told it may read it.
  */
 export function askingForNews(ask: AskHosted, digest: Digest | undefined) {
-  let remembered = new Map<string, Lists>();
+  let remembered = new Map<string, Told>();
 
   const askForNews: AskHosted = async <Reply>(operation: string, question: HostedQuestion<Reply> = {}) => {
     const marks = GROWING[operation];
@@ -49,18 +57,23 @@ export function askingForNews(ask: AskHosted, digest: Digest | undefined) {
     const told = remembered;
     const before = told.get(operation);
     // What makes no sense to this phone is asked for whole again.
-    const known = before && (await fingerprintsOf(before, marks, digest).catch(() => undefined));
+    const known =
+      before &&
+      (await fingerprintsOf(before.lists, marks, digest, before.fingerprints).catch(() => undefined));
+    if (before && known) before.fingerprints = known;
     return ask(operation, {
       ...question,
       ...(known && { members: { ...question.members, known } }),
       read(reply) {
         told.delete(operation);
-        const lists = listsIn(reply, marks);
-        const whole = Object.fromEntries(
-          Object.entries(lists).map(([name, rows]) => [name, filledIn(rows, before?.[name])]),
+        const news = listsIn(reply, marks);
+        const lists = inEach(news, (rows, name) => filledIn(rows, before?.lists[name]));
+        // Neighbours are left out together.
+        const fingerprints = inEach(news, (rows, name) =>
+          (known?.[name] ?? []).map((text, place) => (rows[place * IN_ONE] === null ? text : undefined)),
         );
-        told.set(operation, whole);
-        const answer = withLists(reply, whole);
+        told.set(operation, { lists, fingerprints });
+        const answer = withLists(reply, lists);
         return question.read ? question.read(answer) : (answer as Reply);
       },
     });
@@ -84,12 +97,12 @@ export async function withoutKnown(
   if (!marks || !isRecord(known)) return answer;
   const lists = listsIn(answer, marks);
   const current = await fingerprintsOf(lists, marks, digest);
-  const news = Object.entries(lists).map(([name, rows]) => {
+  const news = inEach(lists, (rows, name) => {
     const [has, is] = [known[name], current[name]!];
     const isKnown = (place: number) => Array.isArray(has) && has[place] === is[place];
-    return [name, rows.map((row, place) => (isKnown(Math.floor(place / IN_ONE)) ? null : row))];
+    return rows.map((row, place) => (isKnown(Math.floor(place / IN_ONE)) ? null : row));
   });
-  return withLists(answer, Object.fromEntries(news) as Lists);
+  return withLists(answer, news);
 }
 
 function filledIn(rows: readonly unknown[], before: readonly unknown[] = []): readonly unknown[] {
@@ -104,16 +117,29 @@ async function fingerprintsOf(
   lists: Lists,
   marks: Marks,
   digest: Digest,
-): Promise<Record<string, readonly string[]>> {
+  earlier: Fingerprints = {},
+): Promise<Fingerprints> {
   const found: Record<string, readonly string[]> = {};
   for (const [name, rows] of Object.entries(lists)) {
-    const markOf = marks[name] ?? ((row: unknown) => row);
-    const texts: string[] = [];
-    for (let from = 0; from < rows.length; from += IN_ONE)
-      texts.push(JSON.stringify(rows.slice(from, from + IN_ONE).map(markOf)));
-    found[name] = await Promise.all(texts.map(async (text) => (await digest(text)).slice(0, LENGTH)));
+    const markOf = marks[name];
+    const fingerprint = async (from: number) => {
+      const neighbours = rows.slice(from, from + IN_ONE);
+      const text = JSON.stringify(markOf ? neighbours.map((row) => markOf(row as never)) : neighbours);
+      return (await digest(text)).slice(0, LENGTH);
+    };
+    const groups = Array.from({ length: Math.ceil(rows.length / IN_ONE) }, (_, place) => place);
+    found[name] = await Promise.all(
+      groups.map((place) => earlier[name]?.[place] ?? fingerprint(place * IN_ONE)),
+    );
   }
   return found;
+}
+
+function inEach<Result>(
+  lists: Lists,
+  work: (rows: readonly unknown[], name: string) => Result,
+): Record<string, Result> {
+  return Object.fromEntries(Object.entries(lists).map(([name, rows]) => [name, work(rows, name)]));
 }
 
 /** "rows" are the answer itself. */
