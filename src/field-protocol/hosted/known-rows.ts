@@ -15,19 +15,20 @@ interface Report {
 
 /**
  * The lists that grow for as long as a company is at work and are read at each opening, by the names in their
- * answers. Each row stays at its place.
+ * answers. "answer" is one that is the list itself. Each row stays at its place.
  */
 const GROWING: Readonly<Record<string, Marks>> = {
   // A report's own text tells of its download, too.
   inbox: {
-    rows: ({ wire, claim: _claim, download: _download, ...changing }: Report) => [wire.sha256, changing],
+    answer: ({ wire, claim: _claim, download: _download, ...changing }: Report) => [wire.sha256, changing],
   },
   "dispatch-directory": { trips: null, schedules: null },
-  "financial-decisions": { rows: null },
+  "financial-outcomes": { rows: null },
+  "financial-decisions": { answer: null },
   "financial-directory": { trips: null },
   "billing-directory": { trips: null },
   // One row of its own: the account of a customer, which is read again before anything is sent.
-  "billing-context": { rows: null },
+  "billing-context": { answer: null },
 };
 
 /** Neighbours that one fingerprint stands for. Mostly the last ones change. */
@@ -142,20 +143,19 @@ function inEach<Result>(
   return Object.fromEntries(Object.entries(lists).map(([name, rows]) => [name, work(rows, name)]));
 }
 
-/** "rows" are the answer itself. */
 function listsIn(answer: unknown, marks: Marks): Lists {
-  if ("rows" in marks) return { rows: Array.isArray(answer) ? answer : [answer] };
+  if ("answer" in marks) return { answer: Array.isArray(answer) ? answer : [answer] };
   ensure(isRecord(answer), "unavailable");
   return Object.fromEntries(
     Object.keys(marks).map((name) => {
-      const rows: unknown = answer[name];
+      const rows = answer[name];
       ensure(Array.isArray(rows), "unavailable");
       return [name, rows];
     }),
   );
 }
 
-function withLists(answer: unknown, { rows, ...lists }: Lists): unknown {
-  if (rows) return Array.isArray(answer) ? rows : rows[0];
-  return { ...(answer as object), ...lists };
+function withLists(reply: unknown, { answer, ...lists }: Lists): unknown {
+  if (answer) return Array.isArray(reply) ? answer : answer[0];
+  return { ...(reply as object), ...lists };
 }

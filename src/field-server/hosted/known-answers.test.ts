@@ -2,7 +2,12 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { forSeeds } from "../../../test-support/random";
 import { digest } from "../../../test-support/records/field";
 import { actor, COMPANY, office, owner } from "../../../test-support/records/money";
-import { CUSTOMERS, deliverTrips, openCompanyServices } from "../../../test-support/server/company-services";
+import {
+  CUSTOMERS,
+  deliverTrips,
+  DRIVERS,
+  openCompanyServices,
+} from "../../../test-support/server/company-services";
 import { ORIGIN, PUBLISHABLE_KEY } from "../../../test-support/server/hosted-field";
 import { outcomeOf, randomAsk } from "../../../test-support/server/random-asks";
 import type { Fetcher } from "../../app-api/http-request";
@@ -18,6 +23,7 @@ const READS: readonly ((phone: HostedFieldClient) => Promise<unknown>)[] = [
   ({ intake }) => intake.inbox(COMPANY, owner.userId),
   ({ dispatch }) => dispatch.directory(),
   ({ financial }) => financial.decisions(),
+  ({ financial }) => financial.outcomes(),
   ({ readers }) => readers.directory(),
   ({ billingReads }) => billingReads.directory(),
   ...CUSTOMERS.map(
@@ -72,7 +78,7 @@ test("a phone that is told the news alone knows what one knows that is told ever
       );
       company.desk.seconds = n * 100;
       await outcomeOf(() => randomAsk(now)(company));
-      member = random.pick([owner, office, actor("office", { aal: "aal1" })]);
+      member = random.pick([owner, office, actor("office", { aal: "aal1" }), ...DRIVERS]);
       company.seat(member);
       const read = random.pick(READS);
       // Either answer can come first.
