@@ -12,6 +12,8 @@ export interface HttpRequest {
   /** How long nothing may come: no reply at first, and then no more of it that is worth waiting for. */
   timeoutMs: number;
   clock?: TimerPorts | undefined;
+  /** Ends the request when its sender knows enough. */
+  stop?: AbortController;
 }
 
 /** Even the slowest mobile lines bring some times as much within a time-out. */
@@ -26,10 +28,9 @@ const LEAST_BYTES = 1000;
 export async function sendRequest<Result>(
   fetcher: Fetcher,
   address: URL | string,
-  { timeoutMs, clock = systemTimers, ...init }: HttpRequest,
+  { timeoutMs, clock = systemTimers, stop = new AbortController(), ...init }: HttpRequest,
   read: (reply: Response) => Promise<Result>,
 ): Promise<Result> {
-  const stop = new AbortController();
   let timer: unknown;
   let hear = () => {};
   const silence = new Promise<never>((_, reject) => {

@@ -42,6 +42,7 @@ export interface FieldSynchronizer {
 }
 
 const USUAL_LIMIT = 10;
+const SIDE_BY_SIDE = 3;
 const GREATEST_LIMIT = 20;
 /** What may have been sent comes first: it is settled before anything new is sent. */
 const TURN = { uncertain: 0, saved: 1, uploaded: 3, blocked: 4 };
@@ -149,7 +150,10 @@ export function createFieldSynchronizer(
       if (!isIncluded(record) || !(await isSupported(record))) continue;
       requireLease();
       if (record.transfer === "uploaded") {
-        // These come last, and none depends on another: a slow line answers them all in the time of one.
+        // These come last, and none depends on another: a slow line answers some in the time of one. Of too many
+        // at once, a thin one would answer none in time.
+        await sent.at(-SIDE_BY_SIDE)?.[1].catch(() => {});
+        requireLease();
         const result = ask(record, "result");
         // Whoever takes it in its turn learns of its failure.
         result.catch(() => {});

@@ -155,7 +155,7 @@ test("a photo has the time that the slowest line takes, and twice as long after 
     }
     // It waits behind the photo's bytes.
     void reportError({ appVersion: "1", screen: "", message: "", stack: "" }).catch(note("question"));
-    const allowedMs = 3 * 500 + 5_400_000;
+    const allowedMs = 3 * 500 + 5_400_000 / 0.8;
     await vi.advanceTimersByTimeAsync(allowedMs - 1);
     expect(ended).toEqual(["question"]);
     await vi.advanceTimersByTimeAsync(1);

@@ -11,7 +11,7 @@ import { evidencePath } from "./hosted-proof-reads";
 /** By now a photo should be there. It goes on all the same: one that begins anew has lost all that it had sent. */
 const USUAL_BYTES_PER_SECOND = 25_000;
 /** What the slowest line carries that anybody works with, and a little less. */
-const SLOWEST_BYTES_PER_SECOND = 1000;
+const SLOWEST_BYTES_PER_SECOND = 800;
 const MOST_DOUBLINGS = 4;
 
 /** What is known of a photo that was sent before. */
@@ -39,15 +39,21 @@ export async function uploadEvidence(
   const timeFor = (bytesPerSecond: number) =>
     timeoutMs * TIMES_LONGER + (bytes.length / bytesPerSecond) * 1000;
 
-  /** A storage that can't say gets the photo once more. */
-  const isThere = () =>
+  const ask = () =>
     sendRequest(
       fetcher,
       `${storage}/authenticated/${path}`,
       { method: "HEAD", headers, timeoutMs: timeoutMs * TIMES_LONGER, clock },
       async ({ ok }) => ok,
-    ).catch(() => false);
+    );
+  /** Asked as often as any question. A storage that can't say gets the photo once more. */
+  const isThere = () =>
+    ask()
+      .catch(ask)
+      .catch(ask)
+      .catch(() => false);
 
+  const stop = new AbortController();
   async function send(): Promise<void> {
     const allowedMs = timeFor(SLOWEST_BYTES_PER_SECOND) * 2 ** Math.min(inVain, MOST_DOUBLINGS);
     const unchanging = { ...headers, "x-upsert": "false" };
@@ -56,6 +62,7 @@ export async function uploadEvidence(
       headers: unchanging,
       body: bytes,
       timeoutMs: allowedMs,
+      stop,
       clock,
     } as const;
     try {
@@ -70,6 +77,8 @@ export async function uploadEvidence(
 
   if (mayHaveArrived && (await isThere())) return;
   await orFoundThere(send(), isThere, timeFor(USUAL_BYTES_PER_SECOND), clock);
+  // One that was found there would take the line from the next.
+  stop.abort();
 }
 
 /** Waits for the photo's answer. One that is late may be lost: then the photo itself is looked for, ever more rarely. */
@@ -82,7 +91,9 @@ async function orFoundThere(
   let timer: unknown;
   let isOver = false;
   async function lookForIt() {
-    for (let delayMs = usualMs; ; delayMs *= 2) {
+    // What a lost answer costs stays small beside the time that the bytes have taken.
+    for (let delayMs = usualMs, waitedMs = 0; ; delayMs = waitedMs / 4) {
+      waitedMs += delayMs;
       await new Promise<void>((resolve) => {
         timer = clock.setTimer(resolve, delayMs);
       });

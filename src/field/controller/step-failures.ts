@@ -5,6 +5,8 @@ import { CostError } from "../../money-book/cost-error";
 
 const NOT_CONFIRMED =
   "Could not confirm this step. Keep original saved reports and photos. Reopen or sync to check their status.";
+/** Sending began by itself, as it does in every dead spot: nothing there is the driver's to check or to press. */
+const NOT_ANSWERED = "Your reports are saved on this phone. The company has not answered yet.";
 const PHOTO_UNREADABLE =
   "A saved report was not sent, because a photo of it can't be read on this phone. The other reports were checked.";
 const PHOTO_LATE =
@@ -31,6 +33,12 @@ export function sentenceOf(failure: unknown): string {
   if (failure instanceof UnreadableEvidence) return PHOTO_UNREADABLE;
   if (failure instanceof CompanyFull) return COMPANY_FULL;
   return failure instanceof LateEvidence ? PHOTO_LATE : NOT_CONFIRMED;
+}
+
+/** The same, of reports that wait on the phone. */
+export function unsentSentenceOf(failure: unknown): string {
+  const sentence = sentenceOf(failure);
+  return sentence === NOT_CONFIRMED ? NOT_ANSWERED : sentence;
 }
 
 /** What becomes of reports that were not sent. */
