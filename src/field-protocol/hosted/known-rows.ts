@@ -123,15 +123,15 @@ async function fingerprintsOf(
   const found: Record<string, readonly string[]> = {};
   for (const [name, rows] of Object.entries(lists)) {
     const markOf = marks[name];
-    const fingerprint = async (from: number) => {
-      const neighbours = rows.slice(from, from + IN_ONE);
+    const fingerprint = async (place: number) => {
+      const known = earlier[name]?.[place];
+      if (known !== undefined) return known;
+      const neighbours = rows.slice(place * IN_ONE, (place + 1) * IN_ONE);
       const text = JSON.stringify(markOf ? neighbours.map((row) => markOf(row as never)) : neighbours);
       return (await digest(text)).slice(0, LENGTH);
     };
-    const groups = Array.from({ length: Math.ceil(rows.length / IN_ONE) }, (_, place) => place);
-    found[name] = await Promise.all(
-      groups.map((place) => earlier[name]?.[place] ?? fingerprint(place * IN_ONE)),
-    );
+    const places = Array.from({ length: Math.ceil(rows.length / IN_ONE) }, (_, place) => place);
+    found[name] = await Promise.all(places.map(fingerprint));
   }
   return found;
 }

@@ -251,10 +251,11 @@ test("what could not be sent goes by itself: a slow photo keeps no other back, a
   workspace.phone.connect(true);
   await sent(runtime);
   expect(field.getSnapshot().draft).toBe(draft);
-  await field.discard(draft!);
   expect(workspace.asked.filter((operation) => [first, second].includes(operation))).toEqual([first, second]);
-  // With nothing left to send, nothing is asked either.
-  await new Promise((resolve) => setTimeout(resolve, 20));
+  workspace.asked.length = 0;
+  await field.discard(draft!);
+  // What became of the money is read once the draft is out of the way. Then there is nothing left to ask.
+  await expect.poll(() => workspace.asked).toContain("financial-outcomes");
   workspace.asked.length = 0;
   await aMinuteLater();
   expect(workspace.asked).toEqual([]);
