@@ -16,7 +16,7 @@ import { ensure } from "../field-error";
 import { refuseAsMoney } from "../money-refusal";
 import type { DeliveryReview } from "../review-messages";
 import { createHostedCalls, type AskHosted, type Caller } from "./hosted-calls";
-import { readProofLink, uploadEvidence, type EarlierTries } from "./hosted-evidence";
+import { readProofLink, uploadEvidence } from "./hosted-evidence";
 import { askingForNews } from "./known-rows";
 
 export interface HostedFieldOptions {
@@ -48,7 +48,7 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
   const service = { origin, publishableKey, fetcher, timeoutMs, clock };
   let photosOnWay = 0;
   const calls = createHostedCalls(service, lease, sleep, () => photosOnWay > 0);
-  const ask = askingForNews(calls, options.digest);
+  const { ask, forget } = askingForNews(calls, options.digest);
   const askMoney: AskHosted = (operation, question) => ask(operation, question).catch(refuseAsMoney);
 
   const opener = (askProof: AskHosted) => ({
@@ -74,6 +74,9 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
   });
 
   return {
+    /** Lets go of all answers that are kept, so that the server need not repeat them. */
+    forget,
+
     intake: {
       ...opener(ask),
       download: (companyId: string, token: string) =>
@@ -132,11 +135,11 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
         sourceId: string,
         photo: ExpenseAttachment,
         bytes: Uint8Array<ArrayBuffer>,
-        earlier?: EarlierTries,
+        mayHaveArrived?: boolean,
       ) {
         photosOnWay += 1;
         try {
-          await uploadEvidence(service, caller, userId, sourceId, photo, bytes, earlier);
+          await uploadEvidence(service, caller, userId, sourceId, photo, bytes, mayHaveArrived);
         } finally {
           photosOnWay -= 1;
         }

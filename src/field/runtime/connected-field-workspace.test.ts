@@ -100,6 +100,30 @@ test("the owner's decisions and trips are settled when their answers are lost", 
   expect(dispatch.getSnapshot().message).toBe("Saved to the company records.");
 });
 
+test("what the office was told is remembered while they are away, and ends with their access", async () => {
+  const workspace = await createConnectedWorkspace();
+  const { runtime } = await workspace.enter("owner");
+  const { account, availability, session, today } = runtime;
+  /** Whether the phone says that it has the trips already. */
+  const remembers: boolean[] = [];
+  workspace.line = (server) => (address, init) => {
+    remembers.push("known" in (JSON.parse(init.body as string) as object));
+    return server(address, init);
+  };
+  const read = async () => {
+    await until(session, () => session.getSnapshot() !== null);
+    expect((await today.directory()).trips).toHaveLength(4);
+  };
+  await read();
+  availability.set({ foreground: false, online: false });
+  availability.set({ foreground: true, online: true });
+  await read();
+  await account.signout();
+  await workspace.signIn(runtime, "owner");
+  await read();
+  expect(remembers).toEqual([false, true, false]);
+});
+
 test("whoever opens an expense just as it is decided reads so, and stays signed in", async () => {
   const { workspace, runtime } = await driverAtWork();
   await saveReport(runtime, 0, { kind: "expense", amount: "250" });
@@ -227,10 +251,11 @@ test("what could not be sent goes by itself: a slow photo keeps no other back, a
   workspace.phone.connect(true);
   await sent(runtime);
   expect(field.getSnapshot().draft).toBe(draft);
-  await field.discard(draft!);
   expect(workspace.asked.filter((operation) => [first, second].includes(operation))).toEqual([first, second]);
-  // With nothing left to send, nothing is asked either.
-  await new Promise((resolve) => setTimeout(resolve, 20));
+  workspace.asked.length = 0;
+  await field.discard(draft!);
+  // What became of the money is read once the draft is out of the way. Then there is nothing left to ask.
+  await expect.poll(() => workspace.asked).toContain("financial-outcomes");
   workspace.asked.length = 0;
   await aMinuteLater();
   expect(workspace.asked).toEqual([]);
@@ -296,6 +321,33 @@ test("a company without room is asked again rarely, and its driver reads why the
   await runtime.sync.syncNow();
   await sent(runtime);
   expect(asked.filter((operation) => /^[0-9a-f]{8}-/.test(operation))).toEqual([]);
+});
+
+test("a photo that the company's storage refuses isn't sent again each minute, and its driver reads why", async () => {
+  const { workspace, runtime } = await driverAtWork();
+  const { asked, phone } = workspace;
+  const isPhoto = (operation: string) => /^[0-9a-f]{8}-/.test(operation);
+  workspace.line = (server) => async (address, init) =>
+    isPhoto(address.split("/").at(-1)!)
+      ? Response.json({ statusCode: "413" }, { status: 400 })
+      : server(address, init);
+  await saveReport(runtime, 0);
+  await until(runtime.field, ({ message } = runtime.field.getSnapshot()) => message.includes("storage"));
+  await saveReport(runtime, 1, { kind: "expense", amount: "250", photos: 0 });
+  await until(runtime.field, () => String(transfers(runtime)) === "uncertain,uploaded");
+  await idle(runtime);
+  expect(runtime.field.getSnapshot().message).toBe(
+    "A saved report was not sent yet, because your company's storage did not take a photo of it. Nothing of it is lost: it stays on this phone. Tell the Office. The other reports were checked. What waits is tried again by itself from time to time, and at once when you press Sync.",
+  );
+  for (let minute = 0; minute < 50; minute += 1) {
+    phone.clock.advance(60_000);
+    await new Promise((resolve) => setTimeout(resolve, 2));
+  }
+  expect(asked.filter(isPhoto)).toHaveLength(1);
+
+  workspace.line = (server) => server;
+  phone.connect(true);
+  await sent(runtime);
 });
 
 test("a photo that is on its way when the phone is locked goes on, and its report follows it", async () => {

@@ -26,6 +26,8 @@ export interface DriverTabProps {
   isOnline: boolean;
   /** Whether the phone holds a report of this trip's delivery. */
   isReported(download: FieldDownload): boolean;
+  /** Whether the trip is no longer the driver's as it was downloaded. */
+  isChanged(download: FieldDownload): boolean;
   /** Leads to the driver's money records, where they are offered. */
   openHistory: (() => void) | undefined;
 }
