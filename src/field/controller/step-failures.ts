@@ -23,6 +23,10 @@ export class SavedOtherwise extends Error {
   }
 }
 
+const TRIED_AGAIN = " What waits is tried again by itself.";
+const TRIED_RARELY =
+  " What waits is tried again by itself from time to time, and at once when you press Sync.";
+
 const REFUSALS = [QueueFull, CostError, SavedOtherwise];
 
 /** Refusals come with their own sentence; of any other failure nobody knows how much was done. */
@@ -38,7 +42,13 @@ export function nextStepAfter(failure: unknown): string {
   // No try brings a photo back that is gone from the phone.
   if (failure instanceof UnreadableEvidence) return " Tell the Office what that report says.";
   const isRare = failure instanceof LateEvidence || failure instanceof CompanyFull;
-  return isRare
-    ? " What waits is tried again by itself from time to time, and at once when you press Sync."
-    : " What waits is tried again by itself.";
+  return isRare ? TRIED_RARELY : TRIED_AGAIN;
+}
+
+/** What still holds of a step's message where only the driver can have reports sent: nothing is tried until then. */
+export function withoutFurtherTries(message: string): string {
+  const promise = [TRIED_AGAIN, TRIED_RARELY].find((words) => message.endsWith(words));
+  if (promise === undefined) return message;
+  const cause = message.slice(0, -promise.length);
+  return cause === NOT_CONFIRMED ? "" : cause;
 }

@@ -155,6 +155,7 @@ test("where only the driver can have saved reports sent, their work says so and 
   await act(() => saveReport(owner.runtime));
   act(() => workspace.phone.clock.advance(3_600_000));
   await screen.findByText("Saved on this phone. Unlock Pantrova to send.");
+  expect(screen.queryByText(/tried again by itself/)).toBeNull();
   workspace.hasSignal = true;
   await press("Unlock");
   await screen.findByText("All reports uploaded");
