@@ -50,6 +50,8 @@ export interface SessionContentProps {
   google?: GoogleIdToken | undefined;
   /** What whoever signs out should know: stands above the button. */
   beforeSignOut?: ReactNode;
+  /** Something else leads on, or all goes on by itself: "Check session" must not look like the next step. */
+  needsNoCheck?: boolean;
 }
 
 /**
@@ -68,6 +70,7 @@ export function SessionContent({
   passwordReset = appSession.passwordReset,
   google = appSession.googleIdToken,
   beforeSignOut,
+  needsNoCheck = false,
 }: SessionContentProps) {
   useScheme();
   const session = useSnapshot(controller);
@@ -158,7 +161,7 @@ export function SessionContent({
       )}
       {mayBeChecked(session) && (
         <ReceiptAction
-          primary={isUnresolved || kind === "unavailable"}
+          primary={isUnresolved || (kind === "unavailable" && !needsNoCheck)}
           quiet
           disabled={isOccupied}
           onPress={leave(isUnresolved ? controller.settle : controller.restore)}

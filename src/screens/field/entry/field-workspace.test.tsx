@@ -111,7 +111,7 @@ test("who signs out is told of the reports that wait on the phone, also once the
   for (const step of ["Sample Driver", "Use sample code", "Open Zedur Ozadezu · Sample", "Open field work"])
     await press(step);
   await press("Skip");
-  const waiting = "1 report waits on this phone. It goes out after the next sign-in here.";
+  const waiting = "1 report waits on this phone. If you sign out, it goes out after the next sign-in here.";
   await press("Account and connection");
   await button("Sign out");
   expect(screen.queryByText(waiting)).toBeNull();
@@ -136,6 +136,10 @@ test("a driver without signal leaves the saved work for the account, and finds t
   act(() => workspace.phone.moveTo("foreground"));
   await press("Account and connection");
   await screen.findByText("Unable to check the saved session. Your field reports remain on this phone.");
+  // The way back to the trips is the loudest, and the only one that looks so.
+  const look = async (name: string) => getComputedStyle(await button(name)).backgroundColor;
+  expect(await look("Check session")).toBe(await look("Sign out"));
+  expect(await look("Open field work")).not.toBe(await look("Sign out"));
   await press("Open field work");
   await button("Account and connection");
 });
