@@ -1,5 +1,7 @@
 import { createObservable } from "../basics/observable";
 import { deepFreeze } from "../basics/records";
+import { reasonOf } from "../field-protocol/field-error";
+import type { Refusal } from "../money-book/cost-error";
 import { requireFinancial } from "../money-book/financial-error";
 import type { MoneyRequest } from "../money-book/messages/money-request";
 import { OtherWorkOpen, type FindOpenWork, type OpenWork } from "./open-work";
@@ -25,6 +27,8 @@ export type ActionSnapshot<Own> = Readonly<Own> & {
   readonly phase: ActionPhase;
   /** The sentence that the screen shows. */
   readonly message: string;
+  /** Why the form is back where the user asked for more. */
+  readonly refusal?: Refusal | undefined;
   /** What has to be settled before anything new is sent, where that is known. */
   readonly pendingProtocol: OpenWork | null;
 };
@@ -101,15 +105,15 @@ interface WorkflowParts<Own, Request, Receipt> {
 
 type Common = Pick<ActionSnapshot<unknown>, "pendingProtocol">;
 
-/** What is said once the phone has refused to keep what was confirmed. */
+/** What is said once the phone has refused to keep what was confirmed, or before, when nobody answered. */
 const NOT_KEPT = {
+  unanswered:
+    "Nothing was saved: the company did not answer. Your entries are still here. Review them again when you have signal.",
   behindOther:
     "Nothing was saved: another save of yours is not confirmed yet. Check that one first. Your entries are still here.",
   alone:
     "Nothing was saved: this phone could not keep the request. Your entries are still here. Review them again.",
 };
-
-export const saysNotKept = (message: string) => Object.values(NOT_KEPT).includes(message);
 
 /** What is settled on another page than the money screens' own; from a form, whatever is open. */
 export function workElsewhere({
@@ -161,10 +165,15 @@ export function createActionWorkflow<
     state.set(deepFreeze({ ...state.get(), ...changes }));
   }
 
-  /** Back to the form, with the sentence that says why. */
-  function editAgain(message: string, changes?: Partial<Own>): false {
-    const form = { phase: "editing", confirmation: null, pendingProtocol: null, message };
+  /** Back to the form. */
+  function editAgain(message: string, changes?: Partial<Snapshot>) {
+    const form = { phase: "editing", confirmation: null, refusal: undefined, pendingProtocol: null, message };
     update({ ...form, ...changes } as Partial<Snapshot>);
+  }
+
+  /** The same, with what keeps the entries from going on. */
+  function refuse({ message, entry }: Refusal, changes?: Partial<Snapshot>): false {
+    editAgain(message, { ...changes, refusal: { message, entry } } as Partial<Snapshot>);
     return false;
   }
 
@@ -196,6 +205,12 @@ export function createActionWorkflow<
   }
 
   function showFailure(failure: unknown) {
+    // Nothing is kept before "saving": on a bad line the form is all there is of what was typed.
+    const isOnlyEntered = state.get().phase === "reviewing" && reasonOf(failure) === "unavailable";
+    if (isOnlyEntered && boundary.session()) {
+      refuse({ message: NOT_KEPT.unanswered });
+      return;
+    }
     const { phase, message, fields } =
       failure instanceof OtherWorkOpen
         ? { phase: "pending" as const, message: messages.pending, fields: { pendingProtocol: failure.work } }
@@ -252,7 +267,7 @@ export function createActionWorkflow<
     idleIn,
     replace,
     update,
-    editAgain,
+    refuse,
     operate,
 
     /** Starts anew, under the session of now. What was entered is gone. */
@@ -290,8 +305,8 @@ export function createActionWorkflow<
         const pendingProtocol = await openWork().catch(() => null);
         current();
         state.set(entered);
-        editAgain(pendingProtocol ? NOT_KEPT.behindOther : NOT_KEPT.alone);
-        update({ pendingProtocol } as Partial<Snapshot>);
+        const notKept = { message: pendingProtocol ? NOT_KEPT.behindOther : NOT_KEPT.alone };
+        refuse(notKept, { pendingProtocol } as Partial<Snapshot>);
         return "not_kept";
       }
       const completed = isConfirmed ? journal?.completed : null;
@@ -303,7 +318,7 @@ export function createActionWorkflow<
       const draft = idleIn("editing", "confirmation")?.draft;
       if (!draft) return false;
       try {
-        editAgain(messages.changed, { draft: change(draft) } as Partial<Own>);
+        editAgain(messages.changed, { draft: change(draft) } as Partial<Snapshot>);
         return true;
       } catch {
         return false;

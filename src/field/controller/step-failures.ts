@@ -5,6 +5,8 @@ import { CostError } from "../../money-book/cost-error";
 
 const NOT_CONFIRMED =
   "Could not confirm this step. Keep original saved reports and photos. Reopen or sync to check their status.";
+/** Sending began by itself, as it does in every dead spot: nothing there is the driver's to check or to press. */
+const NOT_ANSWERED = "Your reports are saved on this phone. The company has not answered yet.";
 const PHOTO_UNREADABLE =
   "A saved report was not sent, because a photo of it can't be read on this phone. The other reports were checked.";
 const PHOTO_LATE =
@@ -37,6 +39,12 @@ export function sentenceOf(failure: unknown): string {
   return failure instanceof LateEvidence ? PHOTO_LATE : NOT_CONFIRMED;
 }
 
+/** The same, of reports that wait on the phone. */
+export function unsentSentenceOf(failure: unknown): string {
+  const sentence = sentenceOf(failure);
+  return sentence === NOT_CONFIRMED ? NOT_ANSWERED : sentence;
+}
+
 /** What becomes of reports that were not sent. */
 export function nextStepAfter(failure: unknown): string {
   // No try brings a photo back that is gone from the phone.
@@ -50,5 +58,5 @@ export function withoutFurtherTries(message: string): string {
   const promise = [TRIED_AGAIN, TRIED_RARELY].find((words) => message.endsWith(words));
   if (promise === undefined) return message;
   const cause = message.slice(0, -promise.length);
-  return cause === NOT_CONFIRMED ? "" : cause;
+  return cause === NOT_ANSWERED ? "" : cause;
 }

@@ -36,6 +36,7 @@ export const submitCollection: CommandRule<SubmitCollection> = {
     requireCost(
       !state.key("collection-ref", reference) && !state.key("receipt-ref", reference),
       "Collection reference already recorded. Review the original report or receipt",
+      "reference",
     );
 
     const collection: CollectionRecord = {

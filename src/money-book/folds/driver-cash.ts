@@ -65,7 +65,7 @@ function takeCollection(state: WritableBookState, event: MoneyEvent<ReviewCollec
   // Money sent to the bank never was in the driver's hands.
   if (command.method === "bank_transfer") return;
   const reference = receiptReferenceKey(command.reference);
-  requireCost(!state.key("cash-ref", reference), "Collection cash reference already recorded");
+  requireCost(!state.key("cash-ref", reference), "Collection cash reference already recorded", "reference");
   keepEntry(state, event, {
     driverId: event.cashDriver!.id,
     action: "collection",

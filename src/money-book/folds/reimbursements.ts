@@ -22,11 +22,16 @@ export const reimbursementStep: FoldStep = (state, { event, index, maxAtBefore }
     "Reimbursement source version or posting order changed",
   );
   const reference = receiptReferenceKey(command.reference);
-  requireCost(!state.key("reimbursement-ref", reference), "Reimbursement payment reference already recorded");
+  requireCost(
+    !state.key("reimbursement-ref", reference),
+    "Reimbursement payment reference already recorded",
+    "reference",
+  );
   const amountCentavos = subtractCentavos(target, state.entity("reimbursed", record.id) ?? 0);
   requireCost(
     amountCentavos > 0,
     "Total reimbursed must increase. Read original payments before continuing.",
+    "amount",
   );
 
   state.put("reimbursed", record.id, target);

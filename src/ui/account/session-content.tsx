@@ -94,6 +94,7 @@ export function SessionContent({
   // The session takes nothing else before the companies are listed.
   const isOccupied = busy || access.kind === "checking";
   const isUnresolved = kind === "recovery_required";
+  const isUnanswered = kind === "unavailable" || access.kind === "unavailable";
   const step = { controller, session, preview, sampleCode, entries, change };
   /** Leaves the step, and the code that was being typed there. */
   const leave = (operation: () => unknown) => () => {
@@ -161,7 +162,7 @@ export function SessionContent({
       )}
       {mayBeChecked(session) && (
         <ReceiptAction
-          primary={isUnresolved || (kind === "unavailable" && !needsNoCheck)}
+          primary={isUnresolved || (isUnanswered && !needsNoCheck)}
           quiet
           disabled={isOccupied}
           onPress={leave(isUnresolved ? controller.settle : controller.restore)}

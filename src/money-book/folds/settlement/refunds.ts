@@ -21,7 +21,7 @@ export const refundMoney: SettlementPart<RecordRefund> = (state, event, entry) =
   const available = availableIn(fund, use);
   const amountCentavos = newlyRefunded(totalCentavos, { refunded: use.refunded, available });
   const reference = receiptReferenceKey(command.reference);
-  requireCost(!state.key("refund-ref", reference), REFUND_RECORDED);
+  requireCost(!state.key("refund-ref", reference), REFUND_RECORDED, "reference");
 
   const refunded = { ...use, refunded: totalCentavos };
   state.put("fund-use", receiptId, refunded);
@@ -51,7 +51,7 @@ export function newlyRefunded(
   { refunded, available }: Readonly<Record<"refunded" | "available", Centavos>>,
 ): Centavos {
   const amount = subtractCentavos(total, refunded);
-  requireCost(amount > 0, "Total refunded must increase. Read original refunds before continuing.");
-  requireCost(amount <= available, "Refund exceeds unapplied and unrefunded money");
+  requireCost(amount > 0, "Total refunded must increase. Read original refunds before continuing.", "amount");
+  requireCost(amount <= available, "Refund exceeds unapplied and unrefunded money", "amount");
   return amount;
 }

@@ -28,7 +28,7 @@ export const adjustCharge: SettlementPart<WriteOffCommand> = (
   );
   requireCost(notBefore(maxAtBefore, at), "Adjustment cannot precede existing evidence");
   const referenceKey = receiptReferenceKey(reference);
-  requireCost(!state.key("writeoff-ref", referenceKey), ADJUSTMENT_RECORDED);
+  requireCost(!state.key("writeoff-ref", referenceKey), ADJUSTMENT_RECORDED, "reference");
 
   const adjustment = { id, customerId, chargeId, reference, reason, by: actor.userId, at };
   const amount =
@@ -63,8 +63,12 @@ export function newlyWrittenOff(
   { writtenOff, due }: Readonly<Record<"writtenOff" | "due", Centavos>>,
 ): Centavos {
   const amount = subtractCentavos(total, writtenOff);
-  requireCost(amount > 0, "Active written-off total must increase. Read original adjustments first.");
-  requireCost(amount <= due, "Write-off exceeds outstanding charge");
+  requireCost(
+    amount > 0,
+    "Active written-off total must increase. Read original adjustments first.",
+    "amount",
+  );
+  requireCost(amount <= due, "Write-off exceeds outstanding charge", "amount");
   return amount;
 }
 
