@@ -165,15 +165,14 @@ test("where only the driver can have saved reports sent, their work says so and 
   await screen.findByText("All reports uploaded");
 
   // The password was changed elsewhere.
-  workspace.hasSignal = false;
-  await act(() => saveReport(owner.runtime, 1));
-  act(() => void field.begin(field.getSnapshot().downloads[1]!, "expense", field.getSnapshot().grant!));
-  field.edit(field.getSnapshot().draft!, { amount: "250" });
   workspace.service.endSessions();
-  workspace.hasSignal = true;
   act(() => workspace.phone.clock.advance(3_600_000));
   await act(() => until(account, () => account.getSnapshot().kind === "signed_out"));
+  await screen.findByText("Sign in again to send reports and get trips.");
+  await act(() => saveReport(owner.runtime, 1));
   await screen.findByText("Saved on this phone. Sign in again to send.");
+  act(() => void field.begin(field.getSnapshot().downloads[1]!, "expense", field.getSnapshot().grant!));
+  field.edit(field.getSnapshot().draft!, { amount: "250" });
   await press("Sign in");
   await screen.findByText("Please sign in again.");
   await act(() => account.signin("email", "ana@office.ph", PASSWORD));
