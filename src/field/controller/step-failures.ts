@@ -1,6 +1,6 @@
-import { CompanyFull } from "../../field-protocol/field-error";
+import { CompanyFull, HeldBackReport } from "../../field-protocol/field-error";
 import { QueueFull } from "../../field-protocol/queue";
-import { LateEvidence, UnreadableEvidence } from "../../field-protocol/synchronizer";
+import { LateEvidence, RefusedEvidence, UnreadableEvidence } from "../../field-protocol/synchronizer";
 import { CostError } from "../../money-book/cost-error";
 
 const NOT_CONFIRMED =
@@ -11,6 +11,8 @@ const PHOTO_UNREADABLE =
   "A saved report was not sent, because a photo of it can't be read on this phone. The other reports were checked.";
 const PHOTO_LATE =
   "A saved report was not sent yet, because a photo of it did not arrive: the signal may be too weak. The other reports were checked.";
+const PHOTO_REFUSED =
+  "A saved report was not sent yet, because your company's storage did not take a photo of it. Nothing of it is lost: it stays on this phone. Tell the Office. The other reports were checked.";
 const COMPANY_FULL =
   "Your company's records are full, so a saved report was not taken in yet. Nothing of it is lost: it stays on this phone. Tell the Office.";
 export const SAVED_OTHERWISE =
@@ -35,6 +37,7 @@ const REFUSALS = [QueueFull, CostError, SavedOtherwise];
 export function sentenceOf(failure: unknown): string {
   if (REFUSALS.some((kind) => failure instanceof kind)) return (failure as Error).message;
   if (failure instanceof UnreadableEvidence) return PHOTO_UNREADABLE;
+  if (failure instanceof RefusedEvidence) return PHOTO_REFUSED;
   if (failure instanceof CompanyFull) return COMPANY_FULL;
   return failure instanceof LateEvidence ? PHOTO_LATE : NOT_CONFIRMED;
 }
@@ -49,8 +52,7 @@ export function unsentSentenceOf(failure: unknown): string {
 export function nextStepAfter(failure: unknown): string {
   // No try brings a photo back that is gone from the phone.
   if (failure instanceof UnreadableEvidence) return " Tell the Office what that report says.";
-  const isRare = failure instanceof LateEvidence || failure instanceof CompanyFull;
-  return isRare ? TRIED_RARELY : TRIED_AGAIN;
+  return failure instanceof HeldBackReport ? TRIED_RARELY : TRIED_AGAIN;
 }
 
 /** What still holds of a step's message where only the driver can have reports sent: nothing is tried until then. */
