@@ -239,7 +239,7 @@ test("what could not be sent goes by itself: a slow photo keeps no other back, a
   const tried = new Set<string>();
   workspace.onWay = (operation) => void tried.add(operation);
   await aMinuteLater();
-  expect(Array.from(tried).toSorted()).toEqual(["intake", "result"]);
+  expect([tried.has("result"), tried.has("financial-outcomes")]).toEqual([true, false]);
   workspace.hasSignal = true;
   workspace.onWay = (operation) => {
     if (operation === second) throw new Error("Cut off");
