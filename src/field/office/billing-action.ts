@@ -224,8 +224,10 @@ async function previewOrRefusal(preview: () => Promise<BillingPreview>): Promise
     return await preview();
   } catch (failure) {
     if (failure instanceof CostError) return failure.message;
+    const sentence = sentenceOf(failure);
+    if (sentence !== undefined) return sentence;
     if (!isRefusal(failure)) throw failure;
-    return sentenceOf(failure) ?? "Check every required field and review the current amounts again.";
+    return "Check every required field and review the current amounts again.";
   }
 }
 
