@@ -9,7 +9,7 @@ import type { RecordOpening } from "../model/commands";
 import type { MoneyEvent } from "../model/events";
 import { parsePesos, sumCentavos } from "../money";
 import { openingParts } from "../receipts/opening-parts";
-import { isReference, receiptReferenceKey } from "../receipts/references";
+import { isReference, receiptReferenceKey, requireNewReference } from "../receipts/references";
 import {
   cashDriverSignature,
   receiptCustomerSignature,
@@ -129,8 +129,9 @@ function requireNothingBefore(state: BookState, command: RecordOpening, at: stri
   const subject = openingSubject(command);
   const sameReference = ownerBefore(state, "opening-ref", receiptReferenceKey(command.reference), index);
   const sameSubject = ownerBefore(state, "opening-of", subject, index);
-  requireCost(
-    !sameReference || (sameSubject && sameReference.index > sameSubject.index),
+  requireNewReference(
+    sameReference && !(sameSubject && sameReference.index > sameSubject.index),
+    command.reference,
     "Opening reference already recorded",
   );
   requireNoHistory(Boolean(sameSubject), Boolean(ownerBefore(state, "activity", subject, index)));
