@@ -107,11 +107,15 @@ export function requireSameCutover(established: string | null, { cutoverDate }: 
 }
 
 /** What was before the cutover, the opening says already. */
-export function requireAfterCutover(date: unknown, cutoverDate: string): void {
+export function requireAfterCutover(
+  date: unknown,
+  cutoverDate: string,
+  next = "have it entered again with the true one",
+): void {
   if (typeof date === "string" && date >= cutoverDate) return;
   throw new CostError(
     "Transaction date precedes the approved cutover",
-    `This money is dated before the opening balance of ${cutoverDate}, which speaks for that time already. If its day is wrong, have it entered again with the true one.`,
+    `This money is dated before the opening balance of ${cutoverDate}, which speaks for that time already. If its day is wrong, ${next}.`,
   );
 }
 
