@@ -1,3 +1,4 @@
+import { FieldError } from "../../field-protocol/field-error";
 import { QueueFull } from "../../field-protocol/queue";
 import { LateEvidence, UnreadableEvidence } from "../../field-protocol/synchronizer";
 import { CostError } from "../../money-book/cost-error";
@@ -26,5 +27,6 @@ const REFUSALS = [QueueFull, CostError, SavedOtherwise];
 export function sentenceOf(failure: unknown): string {
   if (REFUSALS.some((kind) => failure instanceof kind)) return (failure as Error).message;
   if (failure instanceof UnreadableEvidence) return PHOTO_UNREADABLE;
+  if (failure instanceof FieldError && failure.sentence) return failure.sentence;
   return failure instanceof LateEvidence ? PHOTO_LATE : NOT_CONFIRMED;
 }

@@ -147,7 +147,10 @@ test("whoever bills behind a server whose clock is far behind learns it, and kee
   await company.enter("charge");
   company.desk.seconds -= 300;
   expect(await enter()).toBe(false);
-  expect(shown()).toEqual(["editing", expect.stringMatching(/^The clock of your company’s server is behind/)]);
+  expect(shown()).toEqual([
+    "editing",
+    expect.stringMatching(/^The clock of your company’s server is behind/),
+  ]);
   company.desk.seconds += 300;
   expect(await action.review()).toBe(true);
   expect(await confirm()).toBe(true);
