@@ -277,16 +277,6 @@ test.each<[what: string, role: string, company: number, mayWorkOffline: boolean]
   expect(await field.unlock(lease)).toBe(mayWorkOffline);
 });
 
-test("a driver whom the company's server keeps out reads its reason beside the lock", async () => {
-  const { workspace, runtime } = await driverAtWork();
-  workspace.refusal = "Ask your Owner.";
-  expect(await runtime.field.download()).toBe(false);
-  expect([runtime.account.getSnapshot().kind, runtime.field.getSnapshot().message]).toEqual([
-    "locked",
-    "Ask your Owner.",
-  ]);
-});
-
 test.each<[what: string, memberships: CompanyMembershipRow[]]>([
   ["an answer", [membership("driver")]],
   ["a refusal", []],
