@@ -124,6 +124,8 @@ test.skipIf(!postgresPrograms())(
     await line.send("Network.emulateNetworkConditions", MOBILE);
     page.setDefaultTimeout(60_000);
     await enterOffice(page, company, "owner");
+    await page.getByText(`${STILL_OPEN} delivered trips not billed`).waitFor();
+    await page.getByText("Checking what needs you…").waitFor();
     await press(page, `${STILL_OPEN} deliveries to review. Open`);
     await page
       .getByRole("button", { name: /^Review delivery/ })

@@ -55,7 +55,18 @@ test("a driver's entries and their photo outlast the app, and are sent from an e
   await app.press("Attach a made-up proof card");
   await app.see("Private supporting photos · 1");
 
-  const again = runApp({ phone: await app.kill(), openedBy: FIELD_WORK });
+  const phone = await app.kill();
+  let isKeyRead = false;
+  const keyStore = {
+    isDiskFull: false,
+    /** Fails once: when the key of the driver's database is read. */
+    answers(question: string) {
+      if (isKeyRead || !/read .*rbshv-bwqjugwzb/.test(question)) return true;
+      isKeyRead = true;
+      return false;
+    },
+  };
+  const again = runApp({ phone, keyStore, openedBy: FIELD_WORK });
   for (const name of ["Open local field workspace", ...toWork]) await again.press(name);
   await again.see("Private supporting photos · 1");
   expect(await again.entryIn("Amount (PHP)")).toBe("1250.50");
@@ -82,6 +93,10 @@ test.skipIf(!postgresPrograms())(
     await app.see("Private supporting photos · 1");
     for (const name of ["Send report", "Save and send", "Report"]) await app.press(name);
     await app.see("Uploaded · Needs review");
+    await app.press("My trips");
+    await app.see("Connected. Saved reports send by themselves.");
+    app.loseSignal();
+    await app.see("Saved on this phone. Sends by itself when signal returns.");
 
     const withoutSignal = runApp({ phone: await app.kill(), session });
     await withoutSignal.see("Saved on this phone. Sends by itself when signal returns.");
@@ -92,9 +107,15 @@ test.skipIf(!postgresPrograms())(
   },
 );
 
-test("a sign-in on a phone without a connection is not sent, and can be repeated", async () => {
-  const app = runApp({ phone: createPhone(), session });
+test.each([
+  ["Android 9, in a dead spot", 28, false],
+  ["Android 16, in a dead spot", 36, false],
+  ["Android 16, where it has just lost its connection", 36, true],
+])("a sign-in without a connection is not sent, and can be repeated: %s", async (_case, version, isLost) => {
+  const server = isLost ? { server: "http://localhost" } : {};
+  const app = runApp({ phone: createPhone(), session, version, ...server });
   await app.press("Driver");
+  if (isLost) app.loseSignal();
   await app.fill("Phone number or email", "0917 123 4567");
   for (let time = 1; time <= 2; time += 1) {
     await app.fill("Password", SAMPLE_PASSWORD);
@@ -105,7 +126,7 @@ test("a sign-in on a phone without a connection is not sent, and can be repeated
   expect(app.complaints).toEqual([]);
 });
 
-test("the office signs in with Google", async () => {
+test("the office signs in with Google, and is asked for the phone's lock again when it left too early to see it", async () => {
   const backend = await startBackend();
   onTestFinished(backend.close);
   await addSampleCompany(backend);
@@ -117,6 +138,16 @@ test("the office signs in with Google", async () => {
   });
   await app.press("Continue with Google");
   await app.see("Sample Hauling Company");
+  await app.see("Dispatch");
+
+  app.moveTo("background");
+  await app.see("Unlock");
+  // Who comes back is asked at once, and has left again before the phone could show it.
+  app.moveTo("active");
+  app.moveTo("background");
+  await app.see("Checking securely…");
+  app.moveTo("active");
+  await app.press("Unlock");
   await app.see("Dispatch");
   await app.kill();
   expect(app.complaints).toEqual([]);

@@ -1,4 +1,5 @@
 import { SharedObject } from "./shared-object";
+import type { Surroundings } from "./surroundings";
 
 interface RequestFacts {
   method: string;
@@ -10,7 +11,7 @@ interface RequestFacts {
  * The native side of the phone's requests. One server answers them all, under whatever name it is asked;
  * what was asked comes to its end there, even when the app has ended.
  */
-export function createExpoFetch(server: string | undefined, asked: Promise<unknown>[]) {
+export function createExpoFetch(surroundings: Pick<Surroundings, "server" | "asked">) {
   class NativeResponse extends SharedObject {
     reply = new Response();
     get _rawHeaders() {
@@ -57,6 +58,7 @@ export function createExpoFetch(server: string | undefined, asked: Promise<unkno
       super();
     }
     async start(address: string, facts: RequestFacts, body: Uint8Array<ArrayBuffer> | null) {
+      const { server, asked } = surroundings;
       if (!server) throw new Error("Unable to resolve host");
       const url = address.replace(/^https:\/\/[^/]+/, server);
       const reply = fetch(url, { ...facts, body, signal: this.stop.signal });

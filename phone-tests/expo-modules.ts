@@ -1,25 +1,30 @@
 import { createHash, randomFillSync, randomUUID } from "node:crypto";
 import { readFileSync } from "node:fs";
 import app from "../app.json";
+import { createSecureStoreModule } from "../test-support/phone/sealed-texts";
 import { createExpoFetch } from "./expo-fetch";
 import { createExpoFiles } from "./expo-files";
+import { createExpoLock } from "./expo-lock";
+import { ExpoNetwork } from "./expo-network";
 import { createExpoSqlite } from "./expo-sqlite";
 import { CACHE } from "./phone";
 import { SharedObject } from "./shared-object";
 import type { Surroundings } from "./surroundings";
 
 const PHOTO = new Uint8Array(readFileSync("assets/samples/delivery-receipt.jpg"));
+const MAY_USE = { granted: true, canAskAgain: true };
 const SIZE = { width: 900, height: 1200 };
-const STRONG_BIOMETRICS = 3;
 
 /** Stands in for `globalThis.expo`, through which the app reaches the phone's own services. */
-export function createExpo({ phone, session, server, asked, whileAway }: Surroundings) {
+export function createExpo(surroundings: Surroundings) {
+  const { phone, version, keyStore, session, server, appState, whileAway } = surroundings;
   const { files, secrets } = phone;
   const keepInCache = (name: string, bytes: Uint8Array) => {
     files.set(CACHE + name, bytes);
     return CACHE + name;
   };
 
+  const network = new ExpoNetwork(version, server !== undefined);
   const modules: Record<string, object> = {
     ExponentConstants: {
       executionEnvironment: "bare",
@@ -27,29 +32,24 @@ export function createExpo({ phone, session, server, asked, whileAway }: Surroun
     },
     FileSystem: createExpoFiles(phone),
     ExpoSQLite: createExpoSqlite(phone),
-    ExpoFetchModule: createExpoFetch(server, asked),
-    ExpoSecureStore: {
-      getValueWithKeyAsync: async (item: string) => secrets.get(item) ?? null,
-      setValueWithKeyAsync: async (text: string, item: string) => void secrets.set(item, text),
-      deleteValueWithKeyAsync: async (item: string) => void secrets.delete(item),
-    },
+    ExpoFetchModule: createExpoFetch(surroundings),
+    ExpoSecureStore: createSecureStoreModule(secrets, keyStore),
     ExpoCrypto: {
       getRandomValues: randomFillSync,
       randomUUID,
       digest: (_sha256: string, answer: Uint8Array, bytes: Uint8Array) =>
         answer.set(createHash("sha256").update(bytes).digest()),
     },
-    ExpoLocalAuthentication: {
-      getEnrolledLevelAsync: async () => STRONG_BIOMETRICS,
-      authenticateAsync: async () => ({ success: true }),
-    },
-    ExpoNetwork: Object.assign(new SharedObject(), {
-      getNetworkStateAsync: async () => ({ type: server ? "CELLULAR" : "NONE" }),
-    }),
+    ExpoLocalAuthentication: createExpoLock(appState),
+    ExpoNetwork: network,
     ExponentImagePicker: {
-      requestCameraPermissionsAsync: () => whileAway(() => ({ granted: true, canAskAgain: true })),
-      launchCameraAsync: () =>
-        whileAway(() => ({ assets: [{ uri: keepInCache(`${randomUUID()}.jpeg`, PHOTO), ...SIZE }] })),
+      getCameraPermissionsAsync: async () => MAY_USE,
+      requestCameraPermissionsAsync: () => whileAway(() => MAY_USE),
+      async launchCameraAsync() {
+        // The question whether it may covers the app even when it is answered already.
+        await whileAway(() => MAY_USE);
+        return whileAway(() => ({ assets: [{ uri: keepInCache(`${randomUUID()}.jpeg`, PHOTO), ...SIZE }] }));
+      },
     },
     ExpoImageManipulator: {
       manipulate: () =>
@@ -65,6 +65,10 @@ export function createExpo({ phone, session, server, asked, whileAway }: Surroun
   };
   return {
     modules,
+    loseSignal() {
+      delete surroundings.server;
+      network.loseSignal();
+    },
     EventEmitter: SharedObject,
     NativeModule: SharedObject,
     SharedObject,

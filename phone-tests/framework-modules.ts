@@ -7,7 +7,7 @@ const ALERT_BUTTONS = { buttonPositive: -1, buttonNegative: -2, buttonNeutral: -
 
 /** Stands in for the modules that the framework finds on a phone, by the names that it asks for. */
 export function frameworkModules(surroundings: Surroundings): Record<string, object> {
-  const { screen, alert, openedBy, googleToken, appState, whileAway } = surroundings;
+  const { screen, version, alert, openedBy, googleToken, appState, whileAway } = surroundings;
   const window = { ...WINDOW, scale: 2, fontScale: 1 };
   const frame = { x: 0, y: 0, ...WINDOW };
   return {
@@ -15,7 +15,7 @@ export function frameworkModules(surroundings: Surroundings): Record<string, obj
     NativeMicrotasksCxx: { queueMicrotask },
     NativeDOMCxx: screen.elements,
     PlatformConstants: constants({
-      Version: 36,
+      Version: version,
       uiMode: "normal",
       reactNativeVersion: { major: 0, minor: 85 },
     }),

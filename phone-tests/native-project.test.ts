@@ -7,7 +7,11 @@ import { expect, onTestFinished, test } from "vitest";
 /** What a release is made of, without the app's own code. */
 const PROJECT = ["package.json", "app.json", "app.config.js", "scripts", "assets", "tsconfig.json"];
 
-test("the Android project signs no release by itself, and starts one engine alone", () => {
+/** All that Android knows, as of version 16. For any other it would make the app's window anew. */
+const CHANGES = `colorMode density fontScale fontWeightAdjustment grammaticalGender keyboard keyboardHidden
+  layoutDirection locale mcc mnc navigation orientation screenLayout screenSize smallestScreenSize touchscreen uiMode`;
+
+test("the Android project signs no release by itself, starts one engine alone, and keeps its window", () => {
   const folder = mkdtempSync(join(tmpdir(), "pantrova-android-"));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   for (const name of PROJECT) cpSync(name, join(folder, name), { recursive: true });
@@ -23,6 +27,10 @@ test("the Android project signs no release by itself, and starts one engine alon
   const [debug, release] = types!.split("release {");
   expect(debug).toContain("signingConfig signingConfigs.debug");
   expect(release!.split("packagingOptions")[0]).not.toContain("signingConfig ");
+
+  const manifest = readFileSync(join(folder, "android/app/src/main/AndroidManifest.xml"), "utf8");
+  const [, taken] = /android:configChanges="([^"]*)"/.exec(manifest)!;
+  expect(taken!.split("|").toSorted()).toEqual(CHANGES.split(/\s+/));
 
   const linked = run(
     "npx",

@@ -1,3 +1,4 @@
+import { copyOfTexts, createKeptTexts, type KeptTexts } from "../test-support/phone/sealed-texts";
 import { createMemorySqlFiles, type MemorySqlFiles } from "../test-support/phone/sql-engine";
 
 /** Where the phone lets the app keep files, and where files of a moment lie. */
@@ -6,14 +7,14 @@ export const CACHE = "file:///data/cache/";
 
 /** What a phone keeps when the app ends. */
 export interface Phone {
-  secrets: Map<string, string>;
+  secrets: KeptTexts;
   files: Map<string, Uint8Array>;
   folders: Set<string>;
   databases: MemorySqlFiles;
 }
 
 export const createPhone = (): Phone => ({
-  secrets: new Map(),
+  secrets: createKeptTexts(),
   files: new Map(),
   folders: new Set([DOCUMENTS, CACHE]),
   databases: createMemorySqlFiles(),
@@ -21,7 +22,7 @@ export const createPhone = (): Phone => ({
 
 /** The same phone after the app was killed: what still runs of the old app reaches nothing of it. */
 export const afterKill = async ({ secrets, files, folders, databases }: Phone): Promise<Phone> => ({
-  secrets: new Map(secrets),
+  secrets: copyOfTexts(secrets),
   files: new Map(files),
   folders: new Set(folders),
   databases: await databases.afterKill(),

@@ -27,6 +27,8 @@ export interface RunningApp extends User, Pick<DrawnScreen, "views"> {
   tell(event: string, facts?: object): void;
   /** Ends the app. Its phone can start it again. */
   kill(): Promise<Phone>;
+  moveTo(state: "active" | "background"): void;
+  loseSignal(): void;
 }
 
 let script: Script | undefined;
@@ -55,6 +57,7 @@ export function runApp(options: RunOptions): RunningApp {
   }
 
   const surroundings: Surroundings = {
+    version: 36,
     ...options,
     screen,
     alert: new Map(),
@@ -63,6 +66,7 @@ export function runApp(options: RunOptions): RunningApp {
     whileAway,
   };
   const framework = frameworkModules(surroundings);
+  const { loseSignal, ...expo } = createExpo(surroundings);
 
   const world = createContext({
     ...BYTES,
@@ -76,7 +80,7 @@ export function runApp(options: RunOptions): RunningApp {
     },
     nativeModuleProxy: new Proxy(framework, { get: (modules, name) => modules[String(name)] ?? null }),
     nativeFabricUIManager: screen.renderer,
-    expo: createExpo(surroundings),
+    expo,
     HermesInternal: { hasPromise: () => true },
     RN$Bridgeless: true,
     RN$registerCallableModule: (name: string, module: () => never) => void callable.set(name, module),
@@ -106,6 +110,8 @@ export function runApp(options: RunOptions): RunningApp {
     views: screen.views,
     complaints,
     tell,
+    moveTo,
+    loseSignal,
     async kill() {
       timers.stop();
       await Promise.all(surroundings.asked);

@@ -1,9 +1,14 @@
+import type { KeyStore } from "../test-support/phone/sealed-texts";
 import type { DrawnScreen } from "./drawn-screen";
 import type { Phone } from "./phone";
 
 /** What a test decides about one run of the app. */
 export interface RunOptions {
   phone: Phone;
+  /** Of Android, as its interface is counted: 36 where nothing else is said. */
+  version?: number;
+  /** Without it, the phone's key store always answers. */
+  keyStore?: KeyStore;
   /** The session settings of a connected build. */
   session?: object;
   /** Where the company's server answers; without it the phone has no signal. */
@@ -16,6 +21,7 @@ export interface RunOptions {
 
 /** What the stand-ins of one run share. */
 export interface Surroundings extends RunOptions {
+  version: number;
   screen: DrawnScreen;
   /** The buttons of the alert that the phone shows, by their labels. */
   alert: Map<string, () => void>;

@@ -67,10 +67,13 @@ export async function startFieldServers(project: HostedProject) {
   host.all("/functions/v1/field/*", async ({ req }) => {
     const { pathname, search } = new URL(req.url);
     const body = await req.arrayBuffer();
+    // What was unpacked on the way here can't be passed on as packed.
+    const headers = new Headers(req.raw.headers);
+    headers.set("accept-encoding", "identity");
     const ask = () =>
       fetch(`${servers[(turn += 1) % 2]!.address}${pathname}${search}`, {
         method: req.method,
-        headers: req.raw.headers,
+        headers,
         ...(body.byteLength > 0 && { body }),
       });
     // Who takes no connection was not asked.

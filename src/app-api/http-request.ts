@@ -1,3 +1,4 @@
+import { systemTimers, type TimerPorts } from "../basics/expiry-timer";
 import { isRecord } from "../basics/records";
 import { AccessError } from "./access-error";
 
@@ -5,11 +6,14 @@ import { AccessError } from "./access-error";
 export type Fetcher = (address: string, init: RequestInit) => Promise<Response>;
 
 export interface HttpRequest {
-  method?: "GET" | "POST" | "PUT" | "DELETE";
+  method?: "GET" | "HEAD" | "POST" | "PUT" | "DELETE";
   headers: Record<string, string>;
   body?: string | Uint8Array<ArrayBuffer>;
   /** The longest silence: until the reply begins, and then between two parts of it. */
   timeoutMs: number;
+  clock?: TimerPorts | undefined;
+  /** Ends the request when its sender knows enough. */
+  stop?: AbortController;
 }
 
 /**
@@ -21,16 +25,15 @@ export interface HttpRequest {
 export async function sendRequest<Result>(
   fetcher: Fetcher,
   address: URL | string,
-  { timeoutMs, ...init }: HttpRequest,
+  { timeoutMs, clock = systemTimers, stop = new AbortController(), ...init }: HttpRequest,
   read: (reply: Response) => Promise<Result>,
 ): Promise<Result> {
-  const stop = new AbortController();
-  let timer: ReturnType<typeof setTimeout> | undefined;
+  let timer: unknown;
   let hear = () => {};
   const silence = new Promise<never>((_, reject) => {
     hear = () => {
-      clearTimeout(timer);
-      timer = setTimeout(() => reject(new Error("The server did not answer in time.")), timeoutMs);
+      clock.clearTimer(timer);
+      timer = clock.setTimer(() => reject(new Error("The server did not answer in time.")), timeoutMs);
     };
   });
 
@@ -51,7 +54,7 @@ export async function sendRequest<Result>(
     hear();
     return await Promise.race([exchange(), silence]);
   } finally {
-    clearTimeout(timer);
+    clock.clearTimer(timer);
     // Also after an answer: what was not read of its body is not wanted any more.
     stop.abort();
   }

@@ -30,6 +30,19 @@ export class AlreadyReported extends FieldError {
   }
 }
 
+/** This one report has to wait. The others can go on. */
+export class HeldBackReport extends FieldError {
+  constructor() {
+    super("unavailable");
+  }
+}
+
+/**
+ * The company's records hold as many reports as they can. Whoever doesn't know this refusal keeps the report and
+ * tries again, as after any failure of the server.
+ */
+export class CompanyFull extends HeldBackReport {}
+
 export function ensure(
   condition: unknown,
   reason: FieldErrorReason = "invalid",

@@ -19,6 +19,7 @@ import type { Trip } from "../trips/trip";
 import type { SendMode } from "./checks";
 import type { FieldClaim } from "./claim";
 import type { FieldDownload } from "./download";
+import { CompanyFull } from "./field-error";
 import type { FieldIntake } from "./intake";
 import { SAMPLE_FIELD_LIMITS } from "./limits";
 import type { DeliveryReview } from "./review-messages";
@@ -293,7 +294,7 @@ test("a full server refuses what it cannot hold, and still shows what it does", 
   const wire = sealed(expenseClaim(download, 3));
   const { state } = server;
   await expect(limited({ claims: 2 }).intake(COMPANY, driver.userId, wire, "post")).rejects.toThrow(
-    "unavailable",
+    CompanyFull,
   );
   await expect(limited({ claims: 2 }).inbox(COMPANY, office.userId)).resolves.toHaveLength(2);
   await expect(limited({ claims: 1 }).inbox(COMPANY, office.userId)).rejects.toThrow("unavailable");

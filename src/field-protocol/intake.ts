@@ -10,7 +10,7 @@ import { LONGEST_WIRE, parseArrivedClaim, parseWire, type FieldClaim, type Field
 import { createDeliveryApproval } from "./delivery-approval";
 import { scheduleOf } from "./dispatch/work-dates";
 import { downloadFromTrip, parseDownload, type FieldDownload } from "./download";
-import { AlreadyReported, ensure, FieldError } from "./field-error";
+import { AlreadyReported, CompanyFull, ensure, FieldError } from "./field-error";
 import { createHostedProofReads, verifiedEvidence } from "./hosted/hosted-proof-reads";
 import { SAMPLE_FIELD_LIMITS, type FieldLimits } from "./limits";
 import { callerOf } from "./member-caller";
@@ -90,6 +90,7 @@ export function createFieldIntake(
       const { caller, download, wire, claim, first } = await locate(transaction, companyId, body);
       if (first || claim.evidence.length === 0) return null;
       requireNewReport(transaction.state, claim, wire, download);
+      requireRoom(transaction.state, limits);
       await caller.recheck();
       return { actor: caller.actor, claim, wire };
     });
@@ -130,7 +131,7 @@ export function createFieldIntake(
       wire,
       actor,
     );
-    ensure(state.claims.length < limits.claims, "unavailable");
+    requireRoom(state, limits);
     await caller.recheck();
     await transaction.save({
       ...state,
@@ -301,6 +302,10 @@ function requireNewReport(
     (row) => row.claim.kind === "delivery" && sameAssignment.has(row.claim.downloadId),
   );
   if (isReported) throw new AlreadyReported();
+}
+
+function requireRoom({ claims }: FieldState, limits: FieldLimits): void {
+  if (claims.length >= limits.claims) throw new CompanyFull();
 }
 
 /** Phones refuse what the money book would never take. What one kept before it did so is refused here. */

@@ -5,7 +5,7 @@ import type { CompanySessionLease } from "../session/company-session";
 import { exact, type Digest, type SendMode } from "./checks";
 import type { FieldWire } from "./claim";
 import { isDriverOnline } from "./driver-lease";
-import { AlreadyReported, ensure, FieldError } from "./field-error";
+import { AlreadyReported, ensure, FieldError, HeldBackReport } from "./field-error";
 import {
   validateQueue,
   type BlockedReason,
@@ -15,31 +15,26 @@ import {
 } from "./queue";
 import { parseReceipt } from "./receipt";
 
-/**
- * What a transport throws when a photo keeps its report back: that report waits, and the others go on. A
- * lost network is "unavailable" as before, and ends the drain.
- */
-export class HeldBackEvidence extends FieldError {
-  constructor() {
-    super("unavailable");
-  }
-}
-
 /** The photo is missing or damaged on this phone. */
-export class UnreadableEvidence extends HeldBackEvidence {}
+export class UnreadableEvidence extends HeldBackReport {}
 
 /** The photo did not arrive, while the server answers: the line is too slow for it, or breaks too often. */
-export class LateEvidence extends HeldBackEvidence {}
+export class LateEvidence extends HeldBackReport {}
 
-/** Carries a report to the server, or asks for its result. What comes back is not checked yet. */
+/**
+ * Carries a report to the server, or asks for its result. What comes back is not checked yet. `HeldBackReport`
+ * makes that report wait, and the others go on. A lost network is "unavailable", and ends the drain.
+ */
 export interface FieldTransport {
   send(wire: FieldWire, token: string, mode: SendMode): Promise<unknown>;
+  /** Whether photos go up before the report: over a slow line that takes minutes, for which no other waits. */
+  takesLong?(wire: FieldWire): boolean;
 }
 
 export interface FieldSynchronizer {
   /**
    * One drain of the queue, of at most `limit` reports. While one runs, another is refused as busy.
-   * Fails with `HeldBackEvidence` at its end when a photo kept some report back.
+   * Fails with `HeldBackReport` at its end when some report has to wait.
    */
   sync(limit?: number): Promise<{ processed: number; busy: boolean }>;
   /** Stops it for good, also a drain under way. */
@@ -47,6 +42,7 @@ export interface FieldSynchronizer {
 }
 
 const USUAL_LIMIT = 10;
+const SIDE_BY_SIDE = 3;
 const GREATEST_LIMIT = 20;
 /** What may have been sent comes first: it is settled before anything new is sent. */
 const TURN = { uncertain: 0, saved: 1, uploaded: 3, blocked: 4 };
@@ -63,6 +59,8 @@ export function createFieldSynchronizer(
   digest: Digest,
   getLease: () => CompanySessionLease | null,
   now: () => number = Date.now,
+  /** Of the reports that may be sent or asked about, those that this drain is for. */
+  isIncluded: (record: FieldQueueRecord) => boolean = () => true,
 ): FieldSynchronizer {
   const flight = createSingleFlight();
   let disposed = false;
@@ -146,13 +144,16 @@ export function createFieldSynchronizer(
     requireLease();
     let processed = 0;
     const sent: [FieldQueueRecord, result: Promise<unknown>][] = [];
-    let heldBack: HeldBackEvidence | undefined;
+    let heldBack: HeldBackReport | undefined;
     for (const record of inTurn(records)) {
       if (processed + sent.length === limit) break;
-      if (!(await isSupported(record))) continue;
+      if (!isIncluded(record) || !(await isSupported(record))) continue;
       requireLease();
       if (record.transfer === "uploaded") {
-        // These come last, and none depends on another: a slow line answers them all in the time of one.
+        // These come last, and none depends on another: a slow line answers some in the time of one. Of too many
+        // at once, a thin one would answer none in time.
+        await sent.at(-SIDE_BY_SIDE)?.[1].catch(() => {});
+        requireLease();
         const result = ask(record, "result");
         // Whoever takes it in its turn learns of its failure.
         result.catch(() => {});
@@ -164,7 +165,7 @@ export function createFieldSynchronizer(
         processed += 1;
       } catch (failure) {
         // It stays "uncertain" and takes nobody's place, or a few of them would fill every drain.
-        if (!(failure instanceof HeldBackEvidence)) throw failure;
+        if (!(failure instanceof HeldBackReport)) throw failure;
         heldBack = failure;
       }
     }

@@ -28,6 +28,7 @@ function start(
     checkpointRecovery: false,
     busy: false,
     sending: "",
+    photosOnWay: "",
     message: "",
     ...changes,
   });

@@ -1,6 +1,5 @@
 import { startInterval, type TimerPorts } from "../basics/expiry-timer";
 import { isDriverOnline } from "../field-protocol/driver-lease";
-import { isUnsent } from "../field-protocol/queue";
 import type { CompanySessionBridge } from "../session/company-session";
 import type { FieldController } from "./controller/field-controller";
 
@@ -25,20 +24,23 @@ const TRY_AGAIN_MS = 60_000;
  * its driver signed in. Returns what ends that.
  */
 export function keepTrying(
-  field: Pick<FieldController, "getSnapshot" | "send">,
+  field: Pick<FieldController, "getSnapshot" | "send" | "hasDue" | "hurry">,
   { syncNow }: Pick<FieldSyncCoordinator, "syncNow">,
   clock: TimerPorts,
   onConnection: OnConnection,
 ): () => void {
   function tryAgain() {
-    const { queue, draft } = field.getSnapshot();
-    if (!queue.some(isUnsent)) return;
+    if (!field.hasDue()) return;
     // The next report may lie there half entered for hours, and the coordinator waits for its end.
-    const sending = draft ? field.send() : syncNow();
+    const sending = field.getSnapshot().draft ? field.send() : syncNow();
     // Without signal, or a sign-in, there is another try.
     sending.catch(() => {});
   }
-  const ends = [startInterval(tryAgain, TRY_AGAIN_MS, clock), onConnection(tryAgain)];
+  function tryAnew() {
+    field.hurry();
+    tryAgain();
+  }
+  const ends = [startInterval(tryAgain, TRY_AGAIN_MS, clock), onConnection(tryAnew)];
   return () => {
     for (const end of ends) end();
   };
@@ -77,6 +79,8 @@ export function createFieldSyncCoordinator(
     if (key !== lastKey) isOwed = key !== null;
     // One more was saved, or a drain settled some and did not reach them all. Without signal it settles none.
     else if (key !== null && saved > 0 && (saved > last.saved || waiting < last.waiting)) isOwed = true;
+    // One with photos arrived beside all drains: what became of its money is read now.
+    else if (key !== null && !isRunning && waiting < last.waiting) isOwed = true;
     lastKey = key;
     last = { saved, waiting };
     if (isOwed) schedule();

@@ -1,6 +1,11 @@
-import { authenticateAsync, getEnrolledLevelAsync, SecurityLevel } from "expo-local-authentication";
+import {
+  authenticateAsync,
+  cancelAuthenticate,
+  getEnrolledLevelAsync,
+  SecurityLevel,
+} from "expo-local-authentication";
 import { Platform } from "react-native";
-import { holdAppState } from "./app-events";
+import { holdAppState, isAnswered } from "./app-events";
 import type { DeviceLock, LockLevel } from "./ports";
 
 const LEVELS: Record<number, LockLevel> = {
@@ -18,9 +23,14 @@ const biometricsSecurityLevel = [28, 29].includes(Number(Platform.Version)) ? "w
 export const deviceLock: DeviceLock = {
   enrolledLevel: async () => LEVELS[await getEnrolledLevelAsync()] ?? "none",
   async prompt({ message, cancel }) {
-    const { success } = await holdAppState("foreground", () =>
-      authenticateAsync({ promptMessage: message, cancelLabel: cancel, biometricsSecurityLevel }),
-    );
-    return success;
+    const prompt = authenticateAsync({
+      promptMessage: message,
+      cancelLabel: cancel,
+      biometricsSecurityLevel,
+    });
+    // Android shows no prompt over an app that is being left, and never says so. The package would wait for its
+    // answer all the same, and refuse every later prompt.
+    if (!(await holdAppState("foreground", () => isAnswered(prompt)))) await cancelAuthenticate();
+    return (await prompt).success;
   },
 };

@@ -26,6 +26,10 @@ vi.mock("./files", () => ({
     delete: async (uri: string) => void phone.disk.delete(uri),
   },
 }));
+vi.mock("./app-events", () => ({
+  holdAppState: (_as: string, work: () => Promise<unknown>) => work(),
+  isAnswered: (answer: Promise<unknown>) => answer,
+}));
 vi.mock("./reached-address", () => ({ reachedAddress: (address: string) => address }));
 vi.mock("expo-file-system", () => ({
   Paths: { cache: "file:///cache/" },
@@ -43,6 +47,8 @@ vi.mock("expo-file-system", () => ({
 }));
 vi.mock("react-native", () => ({ Platform: phone.platform }));
 vi.mock("expo-image-picker", () => ({
+  getCameraPermissionsAsync: async () => ({ granted: false }),
+  getMediaLibraryPermissionsAsync: async () => ({ granted: false }),
   requestCameraPermissionsAsync: async () => phone.allows.camera,
   requestMediaLibraryPermissionsAsync: async (toWrite: boolean) =>
     toWrite ? phone.allows.storage : undefined,

@@ -2,15 +2,19 @@ import { Asset } from "expo-asset";
 import { Directory, Paths } from "expo-file-system";
 import { ImageManipulator, SaveFormat, type ImageRef } from "expo-image-manipulator";
 import {
+  getCameraPermissionsAsync,
+  getMediaLibraryPermissionsAsync,
   launchCameraAsync,
   launchImageLibraryAsync,
   requestCameraPermissionsAsync,
   requestMediaLibraryPermissionsAsync,
   type ImagePickerOptions,
   type ImagePickerResult,
+  type PermissionResponse,
 } from "expo-image-picker";
 import { Platform } from "react-native";
 import sample from "../../assets/samples/delivery-receipt.jpg";
+import { holdAppState, isAnswered } from "./app-events";
 import { files } from "./files";
 import { pictureAlone } from "./picture-alone";
 import type { PictureOptions, Pictures } from "./ports";
@@ -28,14 +32,19 @@ const AS_TAKEN: ImagePickerOptions = {
 
 export const pictures: Pictures = {
   async askForCamera() {
-    const camera = await requestCameraPermissionsAsync();
+    const camera = await leave(getCameraPermissionsAsync, requestCameraPermissionsAsync);
     // There the camera opens only for an app that may also store files.
     const needsStorage = camera.granted && Number(Platform.Version) < ANDROID_10;
-    const { granted, canAskAgain } = needsStorage ? await requestMediaLibraryPermissionsAsync(true) : camera;
+    const { granted, canAskAgain } = needsStorage
+      ? await leave(
+          () => getMediaLibraryPermissionsAsync(true),
+          () => requestMediaLibraryPermissionsAsync(true),
+        )
+      : camera;
     return { granted, mayAskAgain: canAskAgain };
   },
-  takePhoto: async (options) => handOver(await launchCameraAsync(AS_TAKEN), options),
-  choosePhoto: async (options) => handOver(await launchImageLibraryAsync(AS_TAKEN), options),
+  takePhoto: async (options) => handOver(await elsewhere(launchCameraAsync(AS_TAKEN)), options),
+  choosePhoto: async (options) => handOver(await elsewhere(launchImageLibraryAsync(AS_TAKEN)), options),
   // The framework's own question for a size answers with that of a smaller copy, made for the screen.
   pixelSize: (uri) => drawn(uri, undefined, async ({ width, height }) => ({ width, height })),
   async samplePhoto() {
@@ -49,6 +58,21 @@ export const pictures: Pictures = {
   },
   drawable: async (uri) => reachedAddress(uri),
 };
+
+/** The phone covers the app for its question, even when it has nothing to ask. */
+async function leave(look: () => Promise<PermissionResponse>, ask: () => Promise<PermissionResponse>) {
+  const given = await look();
+  return given.granted ? given : ask();
+}
+
+/**
+ * Before the camera opens, the phone looks whether the app may use it, and the app is in front for a blink between the
+ * two. Nobody has come back then: the phone's lock, asked for at that moment, could not be shown.
+ */
+async function elsewhere(picked: Promise<ImagePickerResult>) {
+  await holdAppState("background", () => isAnswered(picked));
+  return picked;
+}
 
 async function handOver({ assets }: ImagePickerResult, options?: PictureOptions) {
   if (!assets) return null;

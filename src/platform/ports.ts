@@ -4,8 +4,11 @@
  * `test-support/phone/phone.ts`.
  */
 
-/** When a kept text may be read: always on this device, after its first unlock, or only while it has a screen lock. */
-export type ItemClass = "default" | "after-unlock" | "screen-lock-only";
+/**
+ * When a kept text may be read: always on this device, after its first unlock, or only while it has a screen lock.
+ * The key of a database is "irreplaceable": it may always be read, and is kept twice.
+ */
+export type ItemClass = "default" | "after-unlock" | "screen-lock-only" | "irreplaceable";
 
 /** Small secrets, bound to this device. Nothing here leaves it with a backup. */
 export interface SecureStore {

@@ -4,8 +4,8 @@ import {
   connect,
   isKey,
   keyPragma,
+  newKey,
   orClose,
-  storeNewKey,
   transactAndClose,
   type StoragePorts,
 } from "./keyed-connection";
@@ -44,11 +44,12 @@ export interface LabDatabase {
  * long-lived connection doesn't wait: a write on it fails at once while a transaction runs.
  */
 export function createLabDatabase(ports: StoragePorts): LabDatabase {
-  const { files, secureStore } = ports;
+  const { files, secureStore, crypto } = ports;
+  const keptKey = () => secureStore.get(FILE.keyItem, "irreplaceable");
   let opened: ReturnType<LabDatabase["database"]> | undefined;
 
   async function openOnce() {
-    const key = (await secureStore.get(FILE.keyItem)) ?? (await makeFirstKey());
+    const key = (await keptKey()) ?? (await makeFirstKey());
     if (!isKey(key)) throw new Error("The local database key is invalid. Preserve this installation.");
 
     const db = await files.open(FILE.name);
@@ -72,7 +73,9 @@ export function createLabDatabase(ports: StoragePorts): LabDatabase {
         "The local database key is unavailable. Keep this installation; do not clear data or reinstall.",
       );
     }
-    return storeNewKey(FILE.keyItem, ports);
+    const key = newKey(crypto);
+    await secureStore.set(FILE.keyItem, key, "irreplaceable");
+    return key;
   }
 
   const database = () => (opened ??= files.exclusively(FILE.name, openOnce));
@@ -96,7 +99,7 @@ export function createLabDatabase(ports: StoragePorts): LabDatabase {
     async withEncryptedTransaction(work) {
       await database();
       const refusal = "Encrypted transaction key unavailable. Preserve this installation.";
-      return transactAndClose(await connect(FILE, refusal, ports), work);
+      return transactAndClose(await connect(FILE.name, await keptKey(), refusal, files), work);
     },
 
     async wrongKeyIsRejected() {

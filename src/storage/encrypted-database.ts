@@ -1,5 +1,5 @@
 import type { SqlConnection } from "../platform/ports";
-import { connect, orClose, storeNewKey, transactAndClose, type StoragePorts } from "./keyed-connection";
+import { connect, newKey, orClose, transactAndClose, type StoragePorts } from "./keyed-connection";
 
 export interface EncryptedDatabaseConfiguration {
   /** The file's name. */
@@ -23,6 +23,12 @@ export interface EncryptedDatabase {
 }
 
 /**
+ * Stands before a key until its database is made: who finds it knows that no start came to its end. An earlier
+ * release kept an item beside the key for that.
+ */
+const BEGUN = "first-start:";
+
+/**
  * An encrypted database with a key made once for this installation. When key and file disagree, one of
  * them is lost: that is reported, and nothing is made anew in its place.
  */
@@ -30,35 +36,40 @@ export function createEncryptedDatabase(
   { name, key: keyItem, label, initialize }: EncryptedDatabaseConfiguration,
   ports: StoragePorts,
 ): EncryptedDatabase {
-  const { files, secureStore } = ports;
+  const { files, secureStore, crypto } = ports;
   const keyUnavailable = `${label} key unavailable. Preserve this installation.`;
-  const newConnection = () => connect({ name, keyItem }, keyUnavailable, ports);
-  /** There from before the key is made until the database is: who finds it knows that no start came to its end. */
   const startItem = `${keyItem}.first-start`;
-  const has = async (item: string) => (await secureStore.get(item)) !== null;
+  /** Read once in a run of the app: each reading is one that a phone's key store can fail. */
+  let key: string | null = null;
+  const newConnection = () => connect(name, key, keyUnavailable, files);
+  const keptKey = () => secureStore.get(keyItem, "irreplaceable");
   let opened: Promise<SqlConnection> | undefined;
 
   async function openOnce() {
-    const hasKey = await has(keyItem);
+    let kept = await keptKey();
     const hasFile = await files.exists(name);
-    const isFirstStart = hasKey ? await has(startItem) : !hasFile;
-    if (isFirstStart) return start(hasKey);
-    if (!hasKey) throw new Error(keyUnavailable);
-    if (!hasFile) throw new Error(`${label} database unavailable. Preserve this installation.`);
-    return connectAndInitialize(false);
+    if (kept === null) {
+      if (hasFile) throw new Error(keyUnavailable);
+      await secureStore.set(keyItem, BEGUN + newKey(crypto), "irreplaceable");
+      kept = await keptKey();
+    }
+    const isFirstStart = kept?.startsWith(BEGUN) || (await secureStore.get(startItem)) !== null;
+    if (!hasFile && !isFirstStart)
+      throw new Error(`${label} database unavailable. Preserve this installation.`);
+    key = kept?.replace(BEGUN, "") ?? null;
+    return isFirstStart ? start() : connectAndInitialize(false);
   }
 
   /**
    * Makes the database, or goes on where a run of the app was killed or failed, as on a full disk:
    * nobody has kept anything in it yet.
    */
-  async function start(hasKey: boolean) {
-    if (!hasKey) {
-      await secureStore.set(startItem, "1");
-      await storeNewKey(keyItem, ports);
-    }
+  async function start() {
     const connection = await connectAndInitialize(true);
-    await orClose(connection, () => secureStore.delete(startItem));
+    await orClose(connection, async () => {
+      await secureStore.set(keyItem, key!, "irreplaceable");
+      await secureStore.delete(startItem);
+    });
     return connection;
   }
 

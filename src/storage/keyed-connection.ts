@@ -8,19 +8,8 @@ export interface StoragePorts {
   crypto: Pick<Crypto, "randomBytes">;
 }
 
-/** Where one database and its key are kept. */
-export interface KeyedFile {
-  name: string;
-  /** The secure store's item. */
-  keyItem: string;
-}
-
-/** Makes the key of a new database and keeps it. It is never shown, logged or derived from anything. */
-export async function storeNewKey(item: string, { secureStore, crypto }: StoragePorts): Promise<string> {
-  const key = hexOf(crypto.randomBytes(32));
-  await secureStore.set(item, key);
-  return key;
-}
+/** The key of a new database. It is never shown, logged or derived from anything. */
+export const newKey = (crypto: StoragePorts["crypto"]) => hexOf(crypto.randomBytes(32));
 
 export const isKey = (text: string | null): text is string => text !== null && /^[0-9a-f]{64}$/.test(text);
 
@@ -28,10 +17,14 @@ export const isKey = (text: string | null): text is string => text !== null && /
 export const keyPragma = (key: string) => `PRAGMA key = "x'${key}'";`;
 
 /** A connection of its own that waits for a lock. Without a sound key it is refused in the given words. */
-export async function connect(file: KeyedFile, refusal: string, ports: StoragePorts): Promise<SqlConnection> {
-  const key = await ports.secureStore.get(file.keyItem);
+export async function connect(
+  name: string,
+  key: string | null,
+  refusal: string,
+  files: SqlFiles,
+): Promise<SqlConnection> {
   if (!isKey(key)) throw new Error(refusal);
-  const connection = await ports.files.open(file.name);
+  const connection = await files.open(name);
   await orClose(connection, () =>
     connection.exec(`${keyPragma(key)} PRAGMA synchronous = FULL; PRAGMA busy_timeout = 5000;`),
   );

@@ -1,8 +1,12 @@
+import { knownTime, type FieldDownload } from "../field-protocol/download";
 import { uiManilaToday } from "./kit/work-dates";
 import { useSnapshot } from "./use-snapshot";
 
-/** Read whenever the screen is drawn: a phone may lie open at midnight. */
-const TODAY = { getSnapshot: () => uiManilaToday(Date.now()), subscribe: () => () => {} };
+const never = () => () => {};
 
-/** The day in Manila, as "YYYY-MM-DD". */
-export const useManilaToday = (): string => useSnapshot(TODAY);
+/**
+ * The day in Manila, as "YYYY-MM-DD", read whenever the screen is drawn: a phone may lie open at midnight. One whose
+ * clock is behind knows the day from the trips that were downloaded to it.
+ */
+export const useManilaToday = (downloads: readonly FieldDownload[] = []): string =>
+  useSnapshot({ getSnapshot: () => uiManilaToday(knownTime(downloads, Date.now())), subscribe: never });

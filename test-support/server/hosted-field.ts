@@ -3,6 +3,7 @@ import { Hono } from "hono";
 import { createFaults } from "../../backend/faults";
 import { listen } from "../../backend/loopback";
 import session from "../../backend/session.json";
+import type { FieldLimits } from "../../src/field-protocol/limits";
 import { createFieldFront } from "../../src/field-server/hosted/field-front";
 import type { HostedRequestServices } from "../../src/field-server/hosted/hosted-field-server";
 import type { ExpenseAttachment } from "../../src/money-book/costs/photos";
@@ -36,12 +37,12 @@ export function photoFile(n: number) {
 }
 
 /** One company's field server and its photos, behind HTTP, with one trip assigned. */
-export async function startHostedField() {
+export async function startHostedField(limits?: FieldLimits) {
   const faults = createFaults();
   const { photos, storage, evidence } = createMemoryPhotos();
   const server = createMemoryFieldServer(hostedIds(fieldState()), [hostedIds(driver), hostedIds(office)]);
   server.evidence = { verified: [], deliveries: [], proofReads: [] };
-  const intake = memoryIntake(server, { hosted: evidence("sign-in-1") });
+  const intake = memoryIntake(server, { hosted: evidence("sign-in-1"), ...(limits && { limits }) });
 
   const service = new Hono<{ Bindings: HttpBindings }>();
   service.use(faults.middleware);

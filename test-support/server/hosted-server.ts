@@ -4,7 +4,7 @@ import type { ErrorReport } from "../../src/error-reporting/error-reporter";
 import { FieldError } from "../../src/field-protocol/field-error";
 import { verifiedEvidence } from "../../src/field-protocol/hosted/hosted-proof-reads";
 import { createFieldIntake } from "../../src/field-protocol/intake";
-import { PILOT_FIELD_LIMITS as limits } from "../../src/field-protocol/limits";
+import { PILOT_FIELD_LIMITS } from "../../src/field-protocol/limits";
 import { emptyFieldState, type FieldState } from "../../src/field-protocol/state";
 import { createFieldDispatchService } from "../../src/field-server/dispatch-service";
 import { createFieldFront } from "../../src/field-server/hosted/field-front";
@@ -48,6 +48,7 @@ export async function startHostedServer({ companyIds, driverIds, memberOf, now }
   const key = [...companyIds, ...driverIds].join();
   const storage = (await started.get(key)?.afterKill()) ?? createMemoryStorage();
   const database = createPhoneDatabase(storage);
+  const limits = { ...PILOT_FIELD_LIMITS };
   const store = createServerStore(database.transaction, digest, undefined, limits, MONEY_IN_ROWS);
   await store.initialize(companyIds.map((companyId) => firstState(companyId, driverIds)));
   await store.financial.initialize(companyIds);
@@ -98,6 +99,8 @@ export async function startHostedServer({ companyIds, driverIds, memberOf, now }
 
   return {
     reportedErrors,
+    /** How much it holds for a company. */
+    limits,
     /** The reports that have arrived. */
     claims: (companyId: string) =>
       store

@@ -17,6 +17,10 @@ export function createMemoryPhotos() {
     photos.set(path, { content, mime: context.req.header("content-type") });
     return context.json({ Key: path });
   });
+  storage.get(`/object/authenticated${photoPath}`, (context) => {
+    const photo = photos.get(context.req.param("path"));
+    return photo ? context.body(photo.content) : context.json({ statusCode: "404" }, 400);
+  });
   storage.get(`/object/sign${photoPath}`, (context) =>
     context.body(photos.get(context.req.param("path"))!.content),
   );

@@ -55,8 +55,8 @@ export async function createConnectedWorkspace() {
     const operation = address.split("/").at(-1)!;
     await workspace.onWay(operation, "there");
     if (!workspace.hasSignal) throw new Error("No signal");
-    workspace.asked.push(operation);
-    const reply = await company.fetcher(address, init);
+    workspace.asked.push(init.method === "HEAD" ? `whether ${operation} is there` : operation);
+    const reply = await workspace.line(company.fetcher)(address, init);
     await workspace.onWay(operation, "back");
     return reply;
   };
@@ -70,6 +70,8 @@ export async function createConnectedWorkspace() {
     hasSignal: true,
     /** What the company's server says to everybody whom it keeps out. */
     refusal: "",
+    /** The way to the company's server, which takes no time unless a test has it do so. */
+    line: (server: Fetcher): Fetcher => server,
     /** What reached the company's server: the last part of each address. */
     asked: [] as string[],
     /** How often a driver's trips were downloaded. */

@@ -1,9 +1,10 @@
 import { bearer, sendRequest, type Fetcher } from "../../app-api/http-request";
+import type { TimerPorts } from "../../basics/expiry-timer";
 import { isIdentifier } from "../../basics/identifiers";
 import { isRecord } from "../../basics/records";
 import { isTextUpTo } from "../../basics/texts";
 import { json } from "../checks";
-import { AlreadyReported, ensure, FieldError, type FieldErrorReason } from "../field-error";
+import { AlreadyReported, CompanyFull, ensure, FieldError, type FieldErrorReason } from "../field-error";
 
 /** The hosted service, as the app reaches it. */
 export interface HostedService {
@@ -13,6 +14,7 @@ export interface HostedService {
   fetcher: Fetcher;
   /** Of one attempt, the reply's body included. */
   timeoutMs: number;
+  clock?: TimerPorts | undefined;
 }
 
 /** The company that a question is about, and whose token asks it. */
@@ -53,6 +55,8 @@ const POSTED_ONCE: readonly string[] = [
   "billing-send",
 ];
 const RETRY_DELAYS_MS = [250, 750];
+/** For whatever has more to carry, or less room, than a question on a line of its own. */
+export const TIMES_LONGER = 3;
 const LONGEST_SENTENCE = 300;
 
 /** No 404: the field server sends none. While a new version of it starts, its host does. */
@@ -65,19 +69,23 @@ const REASONS_BY_STATUS: Partial<Record<number, FieldErrorReason>> = {
 };
 
 export function createHostedCalls(
-  { origin, publishableKey, fetcher, timeoutMs }: HostedService,
+  { origin, publishableKey, fetcher, timeoutMs, clock }: HostedService,
   lease: () => Caller | null,
   sleep: (ms: number) => Promise<void>,
+  /** Whether a photo is on its way: over a slow line, every question waits behind its bytes. */
+  isLineFull: () => boolean = () => false,
 ): AskHosted {
   async function attempt(address: string, headers: Record<string, string>, body: string): Promise<unknown> {
-    const request = { method: "POST", headers, body, timeoutMs } as const;
+    const allowedMs = isLineFull() ? timeoutMs * TIMES_LONGER : timeoutMs;
+    const request = { method: "POST", headers, body, timeoutMs: allowedMs, clock } as const;
     try {
       return await sendRequest(fetcher, address, request, async (reply) => {
         if (reply.ok) return (await reply.json()) as unknown;
         const refusal: unknown = await reply.json().catch(() => null);
-        const { error, alreadyReported, sentence } = isRecord(refusal) ? refusal : {};
+        const { error, alreadyReported, companyFull, sentence } = isRecord(refusal) ? refusal : {};
         if (reply.status === 403 && error === "mfa_required") throw new FieldError("mfa_required");
         if (reply.status === 409 && alreadyReported === true) throw new AlreadyReported();
+        if (reply.status === 503 && companyFull === true) throw new CompanyFull();
         const isReadable = isTextUpTo(sentence, LONGEST_SENTENCE) && sentence !== "";
         throw new FieldError(hostedFieldStatus(reply.status), isReadable ? sentence : undefined);
       });

@@ -7,8 +7,10 @@ import {
   deliveryClaim,
   digest,
   driverLease as localLease,
+  expenseClaim,
   grant as localGrant,
   reviewOf,
+  sealed,
   uuid,
 } from "../../../test-support/records/field";
 import { at, driver as localDriver, office } from "../../../test-support/records/money";
@@ -25,7 +27,8 @@ import type { CompanySessionLease } from "../../session/company-session";
 import { json } from "../checks";
 import type { FieldClaim } from "../claim";
 import { parseDownload } from "../download";
-import { FieldError } from "../field-error";
+import { CompanyFull, FieldError } from "../field-error";
+import { SAMPLE_FIELD_LIMITS } from "../limits";
 import { createFieldQueue } from "../queue";
 import { createFieldSynchronizer, UnreadableEvidence, type FieldTransport } from "../synchronizer";
 import { createHostedFieldClient } from "./hosted-client";
@@ -97,6 +100,25 @@ test("a driver's day passes over a bad line, and each report arrives once", asyn
   await close();
 });
 
+test("a report for which a company has no room is told apart by those who know, and its company by the log", async () => {
+  const warnings = vi.spyOn(console, "warn").mockImplementation(() => {});
+  const { fetcher, close } = await startHostedField({ ...SAMPLE_FIELD_LIMITS, claims: 0 });
+  const statuses: number[] = [];
+  const { intake } = clientOver(async (...request) => {
+    const reply = await fetcher(...request);
+    statuses.push(reply.status);
+    return reply;
+  });
+  const download = parseDownload((await intake.download(companyId, driver.userId))[0], driver);
+  const wire = sealed(expenseClaim(download, 1));
+  await expect(intake.intake(companyId, driver.userId, wire, "post")).rejects.toThrow(CompanyFull);
+  // Phones that don't know it keep the report after any status from 500 up, and after none below.
+  expect(statuses).toEqual([200, 503]);
+  expect(warnings.mock.calls).toEqual([["company full", companyId, "intake"]]);
+  warnings.mockRestore();
+  await close();
+});
+
 test("answers are compressed for phones that can read them so", async () => {
   const { fetcher, close } = await startHostedField();
   const address = `${ORIGIN}/functions/v1/field/v1/companies/${companyId}/field/download`;
@@ -118,7 +140,7 @@ test("answers are compressed for phones that can read them so", async () => {
   await close();
 });
 
-test("a photo has a second more for every 25 kB, and a question has none", async () => {
+test("a photo has the time that the slowest line takes, and twice as long after each vain try", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   try {
     const { evidence, reportError } = clientOver(() => new Promise(() => {}));
@@ -126,12 +148,44 @@ test("a photo has a second more for every 25 kB, and a question has none", async
     const photo = { ...photoFile(1).photo, bytes: bytes.length };
     const ended: string[] = [];
     const note = (what: string) => () => void ended.push(what);
-    evidence.upload(currentLease, driver.userId, "report-1", photo, bytes).catch(note("photo"));
+    for (const inVain of [0, 1]) {
+      void evidence
+        .upload(currentLease, driver.userId, "report-1", photo, bytes, { inVain, mayHaveArrived: false })
+        .catch(note(`photo ${inVain}`));
+    }
+    // It waits behind the photo's bytes.
     void reportError({ appVersion: "1", screen: "", message: "", stack: "" }).catch(note("question"));
-    await vi.advanceTimersByTimeAsync(3 * 500 + 216_000 - 1);
+    const allowedMs = 3 * 500 + 5_400_000 / 0.8;
+    await vi.advanceTimersByTimeAsync(allowedMs - 1);
     expect(ended).toEqual(["question"]);
     await vi.advanceTimersByTimeAsync(1);
-    expect(ended).toEqual(["question", "photo"]);
+    expect(ended).toEqual(["question", "photo 0"]);
+    await vi.advanceTimersByTimeAsync(allowedMs);
+    expect(ended).toEqual(["question", "photo 0", "photo 1"]);
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
+test.each<[string, boolean, boolean, asked: string[]]>([
+  ["sent for the first time", false, true, ["POST", "HEAD"]],
+  ["sent before, and not arrived", true, false, ["HEAD", "POST", "HEAD"]],
+  ["sent before, and there", true, true, ["HEAD"]],
+])("a photo whose answer is lost is looked for: %s", async (_case, mayHaveArrived, isThere, asked) => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  try {
+    const methods: unknown[] = [];
+    const { evidence } = clientOver(async (_address, { method }) => {
+      methods.push(method);
+      if (method === "POST") return new Promise<Response>(() => {});
+      return new Response(null, { status: isThere || methods.includes("POST") ? 200 : 400 });
+    });
+    const { photo, bytes } = photoFile(1);
+    const earlier = { inVain: 0, mayHaveArrived };
+    const upload = evidence.upload(currentLease, driver.userId, "report-1", photo, bytes, earlier);
+    await vi.advanceTimersByTimeAsync(2000);
+    await upload;
+    expect(methods).toEqual(asked);
   } finally {
     vi.useRealTimers();
   }

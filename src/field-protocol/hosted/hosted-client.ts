@@ -1,5 +1,6 @@
 import { isProjectAddress, isPublishableKey } from "../../app-api/hosted-service";
 import type { Fetcher } from "../../app-api/http-request";
+import type { TimerPorts } from "../../basics/expiry-timer";
 import { parsedJson } from "../../basics/json";
 import { isRecord } from "../../basics/records";
 import type { ErrorReport } from "../../error-reporting/error-reporter";
@@ -15,7 +16,7 @@ import { ensure } from "../field-error";
 import { refuseAsMoney } from "../money-refusal";
 import type { DeliveryReview } from "../review-messages";
 import { createHostedCalls, type AskHosted, type Caller } from "./hosted-calls";
-import { readProofLink, uploadEvidence } from "./hosted-evidence";
+import { readProofLink, uploadEvidence, type EarlierTries } from "./hosted-evidence";
 import { askingForNews } from "./known-rows";
 
 export interface HostedFieldOptions {
@@ -25,6 +26,7 @@ export interface HostedFieldOptions {
   lease(): CompanySessionLease | null;
   timeoutMs?: number;
   sleep?(ms: number): Promise<void>;
+  clock?: TimerPorts;
   /** With it, the server is told which rows of long lists are here already. */
   digest?: Digest;
 }
@@ -39,12 +41,14 @@ const MOST_DOWNLOADS = 50;
  * rest with `FieldError`.
  */
 export function createHostedFieldClient(options: HostedFieldOptions) {
-  const { publishableKey, fetcher, lease, timeoutMs = 10_000, sleep = wait } = options;
+  const { publishableKey, fetcher, lease, timeoutMs = 10_000, sleep = wait, clock } = options;
   const address = new URL(options.origin);
   ensure(isProjectAddress(address, "/") && isPublishableKey(publishableKey));
   const { origin } = address;
-  const service = { origin, publishableKey, fetcher, timeoutMs };
-  const ask = askingForNews(createHostedCalls(service, lease, sleep), options.digest);
+  const service = { origin, publishableKey, fetcher, timeoutMs, clock };
+  let photosOnWay = 0;
+  const calls = createHostedCalls(service, lease, sleep, () => photosOnWay > 0);
+  const ask = askingForNews(calls, options.digest);
   const askMoney: AskHosted = (operation, question) => ask(operation, question).catch(refuseAsMoney);
 
   const opener = (askProof: AskHosted) => ({
@@ -122,13 +126,21 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
     reportError: (report: ErrorReport) => ask("error-report", { members: report }),
 
     evidence: {
-      upload: (
+      async upload(
         caller: Caller,
         userId: string,
         sourceId: string,
         photo: ExpenseAttachment,
         bytes: Uint8Array<ArrayBuffer>,
-      ) => uploadEvidence(service, caller, userId, sourceId, photo, bytes),
+        earlier?: EarlierTries,
+      ) {
+        photosOnWay += 1;
+        try {
+          await uploadEvidence(service, caller, userId, sourceId, photo, bytes, earlier);
+        } finally {
+          photosOnWay -= 1;
+        }
+      },
     },
   };
 }

@@ -4,6 +4,7 @@ import { isRecord } from "../../basics/records";
 import type { Digest } from "../../field-protocol/checks";
 import {
   AlreadyReported,
+  CompanyFull,
   ensure,
   FieldError,
   sentenceOf,
@@ -66,6 +67,11 @@ export function createFieldFront({ request, onboard }: Pick<HostedFieldServer, "
   front.onError((failure, context) => {
     const reason = reasonOf(failure);
     const operation = context.req.param("operation") ?? "onboard";
+    if (failure instanceof CompanyFull) {
+      // Only whoever runs the server can help, and has to know whom.
+      console.warn("company full", context.req.param("company"), operation);
+      return context.json({ error: failure.reason, companyFull: true }, STATUSES.unavailable);
+    }
     // All other refusals are the caller's affair. These can keep somebody, or a whole company, from their work
     // until whoever runs this server enters them, or mends a setting.
     if (reason === "unavailable" || reason === "forbidden")

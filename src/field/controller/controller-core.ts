@@ -60,6 +60,8 @@ export interface FieldControllerSnapshot {
   readonly busy: boolean;
   /** What the phone is sending beside all this; empty while it sends nothing. */
   readonly sending: string;
+  /** The hash of the report whose photos go up beside that; empty for none. */
+  readonly photosOnWay: string;
   /** The sentence that the screen shows; empty for none. */
   readonly message: string;
 }
@@ -103,6 +105,7 @@ export function createControllerCore(ports: FieldControllerPorts) {
       checkpointRecovery: false,
       busy: isBusy(),
       sending: "",
+      photosOnWay: "",
       message: memory.signOut === "failed" ? STILL_ENABLED : "",
     };
   }

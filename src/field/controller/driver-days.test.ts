@@ -202,7 +202,11 @@ function nextStep(random: Random, { phone, controller, user, save }: Days): () =
 async function finish({ phone, controller, user, save, photosOf, company, worsen, wait }: Days) {
   const field = controller();
   phone.signIn(user());
-  while (!(await field.download())) phone.clock.advance(MINUTE_MS);
+  for (let minutes = 0; !(await field.download()); minutes += 1) {
+    // A time-out ends no loop that waits for promises alone.
+    if (minutes === 60) throw new Error(`No download in an hour: ${field.getSnapshot().message}`);
+    phone.clock.advance(MINUTE_MS);
+  }
   worsen();
   await finishReport(field, { save });
   await wait(() => unsentReports(field).length === 0);

@@ -69,6 +69,10 @@ export interface FieldController {
   sync(): Promise<boolean>;
   /** The same beside all other steps: over a slow line it takes minutes, in which the driver works on. */
   send(): Promise<boolean>;
+  /** Whether a saved report is to be sent now. One that was tried in vain waits, each time longer. */
+  hasDue(): boolean;
+  /** Ends all such waiting: the driver asks for it, or there is a new connection. */
+  hurry(): void;
   /**
    * Ends the user's leave to work offline in every company; that of everybody on this phone when nobody knows
    * whose it is. Rejects when the phone could not store that; the workspace then stays locked until the app is
@@ -88,7 +92,7 @@ export function createFieldController(
     grantLifetimeMs,
     isConnected,
   );
-  const { sync, send } = createSendingSteps(core);
+  const { sync, send, hasDue, hurry } = createSendingSteps(core);
   const { begin, edit, discard, photo, resumePhoto, validate, save } = createCaptureSteps(core);
   return {
     getSnapshot: core.state.get,
@@ -111,6 +115,8 @@ export function createFieldController(
     save,
     sync,
     send,
+    hasDue,
+    hurry,
     signout,
   };
 }

@@ -1,27 +1,35 @@
 import { createSingleFlight } from "../../basics/single-flight";
+import type { FieldWire } from "../../field-protocol/claim";
 import { isDriverOnline } from "../../field-protocol/driver-lease";
-import { ensure, FieldError } from "../../field-protocol/field-error";
-import { isUnsent, type FieldGrant } from "../../field-protocol/queue";
+import { ensure, FieldError, HeldBackReport } from "../../field-protocol/field-error";
 import {
-  createFieldSynchronizer,
-  UnreadableEvidence,
-  type FieldTransport,
-} from "../../field-protocol/synchronizer";
+  isUnsent,
+  type FieldGrant,
+  type FieldQueueRecord,
+  type FieldQueueRows,
+} from "../../field-protocol/queue";
+import { createFieldSynchronizer, type FieldTransport } from "../../field-protocol/synchronizer";
 import type { ControllerCore } from "./controller-core";
-import { SAVED_OTHERWISE, sentenceOf } from "./step-failures";
+import { createHeldReports } from "./held-reports";
+import { nextStepAfter, SAVED_OTHERWISE, sentenceOf } from "./step-failures";
 
 const SENT = "Queue checked. Each report shows its upload and Office review status.";
-const TRIED_AGAIN = "What waits is tried again by itself.";
-/** No try brings a photo back that is gone from the phone. */
-const TOLD_BY_DRIVER = "Tell the Office what that report says.";
 
-/** How saved reports reach the company: in a step of their own, or beside all that the driver does. */
+/**
+ * How saved reports reach the company: in a step of their own, or beside all that the driver does. There, those
+ * with photos go one after the other, and no other report waits for them.
+ */
 export function createSendingSteps(core: ControllerCore) {
   const { memory, state, publish, run, reload, reloadQueue, requireHeld } = core;
   const { store, digest, now, lease: currentLease, transport } = core.ports;
-  /** Two drains at once would change the same records, and one of them would fail. */
+  /** Two drains at once would change the same records, and one of them would fail: each has its own. */
   const flight = createSingleFlight();
-  let underWay: Promise<unknown> | undefined;
+  const photoFlight = createSingleFlight();
+  const underWay: { reports?: Promise<unknown>; photos?: Promise<unknown> } = {};
+  const held = createHeldReports(now);
+
+  const hasPhotos = ({ wire }: FieldQueueRecord) => transport.takesLong?.(wire) === true;
+  const isPhotoReport = (record: FieldQueueRecord) => isUnsent(record) && hasPhotos(record);
 
   function requireOnline(): FieldGrant {
     const { grant } = memory;
@@ -30,9 +38,36 @@ export function createSendingSteps(core: ControllerCore) {
   }
 
   /** Goes through the queue once, while this grant is held. */
-  async function drain(grant: FieldGrant, line: FieldTransport): Promise<void> {
+  async function drain(
+    grant: FieldGrant,
+    isIncluded: (record: FieldQueueRecord) => boolean,
+    onSend: (wire: FieldWire) => void = () => {},
+  ): Promise<void> {
+    const line: FieldTransport = {
+      async send(wire, token, mode) {
+        onSend(wire);
+        try {
+          return await transport.send(wire, token, mode);
+        } catch (failure) {
+          if (failure instanceof HeldBackReport) held.hold(wire, failure);
+          throw failure;
+        }
+      },
+    };
+    const rows: FieldQueueRows = {
+      ...store.queue,
+      async update(current, next, check) {
+        const isStored = await store.queue.update(current, next, check);
+        if (isStored && isUnsent(current) && !isUnsent(next)) {
+          held.arrived(hasPhotos(current));
+          // The driver reads it now: the rest can take minutes.
+          await reloadQueue(grant).catch(() => {});
+        }
+        return isStored;
+      },
+    };
     const leaseOfGrant = () => (memory.grant === grant ? currentLease() : null);
-    const synchronizer = createFieldSynchronizer(grant, store.queue, line, digest, leaseOfGrant, now);
+    const synchronizer = createFieldSynchronizer(grant, rows, line, digest, leaseOfGrant, now, isIncluded);
     try {
       await synchronizer.sync();
     } finally {
@@ -40,35 +75,73 @@ export function createSendingSteps(core: ControllerCore) {
     }
   }
 
-  /** The same drain, which says what it is at. It is given up when the work is locked: a photo can take minutes. */
+  /** Gives up what is sent when the work is locked: a photo can take minutes. */
+  async function whileOpen(grant: FieldGrant, sending: Promise<void>, onChange = () => {}): Promise<void> {
+    let stopWatching = () => {};
+    const closed = new Promise<never>((_, reject) => {
+      stopWatching = state.subscribe(() => {
+        if (memory.grant === grant) onChange();
+        else reject(new FieldError("forbidden"));
+      });
+    });
+    await Promise.race([sending, closed]).finally(stopWatching);
+  }
+
+  /** The reports without photos, and how the sent ones stand. It says what it is at. */
   async function drainAloud(grant: FieldGrant): Promise<void> {
     const begun = new Set<string>();
     /** Also counts those that the driver saves meanwhile. */
     function tell() {
       const { queue, sending: told } = state.get();
-      const all = new Set([...begun, ...queue.filter(isUnsent).map(({ wire }) => wire.sha256)]);
+      const waiting = queue.filter((record) => isUnsent(record) && !hasPhotos(record));
+      const all = new Set([...begun, ...waiting.map(({ wire }) => wire.sha256)]);
       const nth = Math.max(1, begun.size);
       const sending = all.size > 0 ? `Sending report ${nth} of ${all.size}` : "Checking sent reports";
       if (sending !== told) publish({ sending });
     }
-    const line: FieldTransport = {
-      send(wire, token, mode) {
-        const { queue } = state.get();
-        if (queue.some((record) => record.wire.sha256 === wire.sha256 && isUnsent(record)))
-          begun.add(wire.sha256);
-        if (memory.grant === grant) tell();
-        return transport.send(wire, token, mode);
-      },
-    };
-    let stopWatching = () => {};
-    const closed = new Promise<never>((_, reject) => {
-      stopWatching = state.subscribe(() => {
-        if (memory.grant === grant) tell();
-        else reject(new FieldError("forbidden"));
-      });
+    const isIncluded = (record: FieldQueueRecord) => !isPhotoReport(record) && held.isDue(record);
+    const sending = drain(grant, isIncluded, ({ sha256 }) => {
+      const { queue } = state.get();
+      if (queue.some((record) => record.wire.sha256 === sha256 && isUnsent(record))) begun.add(sha256);
+      if (memory.grant === grant) tell();
     });
     tell();
-    await Promise.race([drain(grant, line), closed]).finally(stopWatching);
+    await whileOpen(grant, sending, tell);
+  }
+
+  /** The reports with photos, one after the other. */
+  async function drainPhotos(grant: FieldGrant): Promise<void> {
+    const isIncluded = (record: FieldQueueRecord) => isPhotoReport(record) && held.isDue(record);
+    const first = state.get().queue.find(isIncluded);
+    if (!first) return;
+    const lease = currentLease();
+    const tell = ({ sha256: photosOnWay }: FieldWire) => {
+      if (memory.grant === grant) publish({ photosOnWay });
+    };
+    tell(first.wire);
+    let failure: unknown;
+    try {
+      const sending = drain(grant, isIncluded, tell);
+      await whileOpen(grant, sending);
+    } catch (caught) {
+      failure = caught;
+    }
+    if (memory.grant !== grant) return;
+    await reloadQueue(grant).catch(() => {});
+    if (memory.grant !== grant) return;
+    publish({ photosOnWay: "" });
+    const isNewLease = currentLease() !== lease && isDriverOnline(currentLease(), now(), grant);
+    // The sign-in is renewed every hour, and some photos take longer. What has arrived is found again.
+    if (failure && isNewLease) await drainPhotos(grant);
+    else if (failure) say(failure);
+  }
+
+  /** Sending began by itself: what the driver reads or enters meanwhile stays on the screen. */
+  function say(failure: unknown): void {
+    const { queue, draft, message: shown } = state.get();
+    if (draft !== null || shown === SAVED_OTHERWISE) return;
+    const nextStep = queue.some(isUnsent) ? nextStepAfter(failure) : "";
+    publish({ message: failure ? sentenceOf(failure) + nextStep : SENT });
   }
 
   return {
@@ -77,9 +150,10 @@ export function createSendingSteps(core: ControllerCore) {
       const { report } = memory;
       if (report.draft || report.unconfirmed) return false;
       return run(async () => {
-        while (flight.busy()) await underWay;
+        while (flight.busy() || photoFlight.busy()) await Promise.all([underWay.reports, underWay.photos]);
+        held.hurry();
         try {
-          await flight.run(() => drain(grant, transport));
+          await photoFlight.run(async () => flight.run(() => drain(grant, () => true)));
         } catch (failure) {
           // Some reports may have arrived before it.
           if (memory.grant === grant) await reload(grant);
@@ -93,13 +167,11 @@ export function createSendingSteps(core: ControllerCore) {
     async send(): Promise<boolean> {
       const grant = requireOnline();
       const sending = flight.run(async () => {
-        let message = SENT;
-        let nextStep = TRIED_AGAIN;
+        let failure: unknown;
         try {
           await drainAloud(grant);
-        } catch (failure) {
-          message = sentenceOf(failure);
-          if (failure instanceof UnreadableEvidence) nextStep = TOLD_BY_DRIVER;
+        } catch (caught) {
+          failure = caught;
         }
         try {
           requireHeld(grant);
@@ -108,17 +180,24 @@ export function createSendingSteps(core: ControllerCore) {
           publish({ sending: "" });
           return false;
         }
-        const { queue, draft, message: shown } = state.get();
-        const isDrained = message === SENT;
-        if (!isDrained && queue.some(isUnsent)) message += ` ${nextStep}`;
-        // It began by itself: what the driver reads or enters meanwhile stays on the screen.
-        const isAside = draft !== null || shown === SAVED_OTHERWISE;
-        publish({ sending: "", ...(!isAside && { message }) });
-        return isDrained;
+        const photos = photoFlight.run(() => drainPhotos(grant));
+        if (photos) underWay.photos = photos;
+        publish({ sending: "" });
+        failure ??= held.causeIn(state.get().queue);
+        say(failure);
+        return failure === undefined;
       });
       if (!sending) return false;
-      underWay = sending;
+      underWay.reports = sending;
       return sending;
     },
+
+    hasDue: () =>
+      state
+        .get()
+        .queue.some(
+          (record) => isUnsent(record) && held.isDue(record) && !(photoFlight.busy() && hasPhotos(record)),
+        ),
+    hurry: held.hurry,
   };
 }

@@ -1,4 +1,4 @@
-import { FieldError } from "../../field-protocol/field-error";
+import { CompanyFull, FieldError } from "../../field-protocol/field-error";
 import { QueueFull } from "../../field-protocol/queue";
 import { LateEvidence, UnreadableEvidence } from "../../field-protocol/synchronizer";
 import { CostError } from "../../money-book/cost-error";
@@ -9,6 +9,8 @@ const PHOTO_UNREADABLE =
   "A saved report was not sent, because a photo of it can't be read on this phone. The other reports were checked.";
 const PHOTO_LATE =
   "A saved report was not sent yet, because a photo of it did not arrive: the signal may be too weak. The other reports were checked.";
+const COMPANY_FULL =
+  "Your company's records are full, so a saved report was not taken in yet. Nothing of it is lost: it stays on this phone. Tell the Office.";
 export const SAVED_OTHERWISE =
   "This report was saved already, with other entries. What you entered here was not saved: tell the Office what must be changed.";
 
@@ -27,6 +29,17 @@ const REFUSALS = [QueueFull, CostError, SavedOtherwise];
 export function sentenceOf(failure: unknown): string {
   if (REFUSALS.some((kind) => failure instanceof kind)) return (failure as Error).message;
   if (failure instanceof UnreadableEvidence) return PHOTO_UNREADABLE;
+  if (failure instanceof CompanyFull) return COMPANY_FULL;
   if (failure instanceof FieldError && failure.sentence) return failure.sentence;
   return failure instanceof LateEvidence ? PHOTO_LATE : NOT_CONFIRMED;
+}
+
+/** What becomes of reports that were not sent. */
+export function nextStepAfter(failure: unknown): string {
+  // No try brings a photo back that is gone from the phone.
+  if (failure instanceof UnreadableEvidence) return " Tell the Office what that report says.";
+  const isRare = failure instanceof LateEvidence || failure instanceof CompanyFull;
+  return isRare
+    ? " What waits is tried again by itself from time to time, and at once when you press Sync."
+    : " What waits is tried again by itself.";
 }

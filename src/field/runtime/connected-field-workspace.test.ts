@@ -8,6 +8,7 @@ import { saveReport } from "../../../test-support/workspaces/preview-workspace";
 import { manilaDate } from "../../basics/dates";
 import { parseClaim, type FieldClaim } from "../../field-protocol/claim";
 import type { FieldInboxRow } from "../../field-protocol/intake";
+import type { ExpenseAttachment } from "../../money-book/costs/photos";
 import type { CompanyMembershipRow } from "../../session/access";
 import type { FieldRuntime } from "./field-runtime";
 
@@ -20,7 +21,10 @@ async function driverAtWork() {
   return { workspace, runtime, lease };
 }
 const idle = ({ field }: FieldRuntime) =>
-  until(field, () => !field.getSnapshot().busy && field.getSnapshot().sending === "");
+  until(field, () => {
+    const { busy, sending, photosOnWay } = field.getSnapshot();
+    return !busy && sending === "" && photosOnWay === "";
+  });
 const transfers = ({ field }: FieldRuntime) => field.getSnapshot().queue.map(({ transfer }) => transfer);
 const sent = (runtime: FieldRuntime) =>
   until(runtime.field, () => transfers(runtime).every((transfer) => transfer === "uploaded"));
@@ -213,7 +217,7 @@ test("what could not be sent goes by itself: a slow photo keeps no other back, a
   };
   await expect.poll(aMinuteLater).toEqual(["uncertain", "uploaded"]);
   expect(field.getSnapshot().message).toBe(
-    "A saved report was not sent yet, because a photo of it did not arrive: the signal may be too weak. The other reports were checked. What waits is tried again by itself.",
+    "A saved report was not sent yet, because a photo of it did not arrive: the signal may be too weak. The other reports were checked. What waits is tried again by itself from time to time, and at once when you press Sync.",
   );
 
   workspace.onWay = () => {};
@@ -230,6 +234,68 @@ test("what could not be sent goes by itself: a slow photo keeps no other back, a
   workspace.asked.length = 0;
   await aMinuteLater();
   expect(workspace.asked).toEqual([]);
+});
+
+test("a photo that has arrived is not sent again, also by the next run of the app", async () => {
+  const { workspace, runtime } = await driverAtWork();
+  workspace.onWay = (operation) => {
+    if (operation === "intake") throw new Error("No signal");
+  };
+  await saveReport(runtime);
+  await until(runtime.field, () => transfers(runtime)[0] === "uncertain");
+  await idle(runtime);
+  runtime.dispose();
+  await workspace.kill();
+
+  workspace.onWay = () => {};
+  const next = workspace.startField().runtime;
+  await next.initialize();
+  await next.account.restore();
+  await next.account.unlock();
+  await next.account.access.select(String(membership("driver").company_id));
+  await next.field.unlock(await until(next.session, next.session.getSnapshot));
+  await sent(next);
+  const [report] = next.field.getSnapshot().queue;
+  const [{ id: photoId }] = (JSON.parse(report!.wire.bytes) as FieldClaim).evidence as [ExpenseAttachment];
+  expect(workspace.asked.filter((operation) => operation.includes(photoId))).toEqual([
+    photoId,
+    `whether ${photoId} is there`,
+  ]);
+});
+
+test("a company without room is asked again rarely, and its driver reads why their reports stay on the phone", async () => {
+  const { workspace, runtime } = await driverAtWork();
+  const { company, asked, phone } = workspace;
+  await saveReport(runtime, 0);
+  await sent(runtime);
+  company.limits.claims = 1;
+  await saveReport(runtime, 1);
+  await saveReport(runtime, 1, { kind: "expense", amount: "250", photos: 0 });
+  const refused = ["uploaded", "uncertain", "uncertain"];
+  await until(runtime.field, () => String(transfers(runtime)) === String(refused));
+  await idle(runtime);
+  expect(runtime.field.getSnapshot().message).toBe(
+    "Your company's records are full, so a saved report was not taken in yet. Nothing of it is lost: it stays on this phone. Tell the Office. What waits is tried again by itself from time to time, and at once when you press Sync.",
+  );
+
+  const pass = async (minutes: number) => {
+    asked.length = 0;
+    for (let minute = 0; minute < minutes; minute += 1) {
+      phone.clock.advance(60_000);
+      await new Promise((resolve) => setTimeout(resolve, 2));
+      await idle(runtime);
+    }
+  };
+  await pass(50);
+  expect(asked.filter((operation) => operation === "result" || operation === "intake")).toEqual([]);
+  await pass(15);
+  expect(asked.filter((operation) => operation === "intake").length).toBeGreaterThan(0);
+  expect(transfers(runtime)).toEqual(refused);
+
+  company.limits.claims = 3;
+  await runtime.sync.syncNow();
+  await sent(runtime);
+  expect(asked.filter((operation) => /^[0-9a-f]{8}-/.test(operation))).toEqual([]);
 });
 
 test("a photo that is on its way when the phone is locked goes on, and its report follows it", async () => {

@@ -141,7 +141,7 @@ export function createConnectedFieldWorkspace(options: ConnectedFieldWorkspaceOp
         }
       },
     }),
-    send: createReportSender({ session, hosted, evidence }),
+    transport: createReportSender({ session, hosted, evidence }),
     digest,
     newFieldId: newId,
     clock,

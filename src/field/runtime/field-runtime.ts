@@ -99,8 +99,8 @@ export interface FieldRuntimeParts
   store: FieldControllerPorts["store"] & Parameters<typeof createFieldReviewController>[0];
   service: FieldIntake;
   dispatchService: RuntimeDispatchService;
-  /** Carries a driver's report, within one call. */
-  send: FieldTransport["send"];
+  /** Carries a driver's reports, each within one call. */
+  transport: FieldTransport;
   digest: Digest;
   isConnected: boolean;
 }
@@ -129,7 +129,10 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
       lease: session.getSnapshot,
       download: ({ companyId }, token) => call("result", () => service.download(companyId, token)),
       verify: parts.evidence.verifyFieldEvidence,
-      transport: { send: (wire, token, mode) => call(mode, () => parts.send(wire, token, mode)) },
+      transport: {
+        ...parts.transport,
+        send: (wire, token, mode) => call(mode, () => parts.transport.send(wire, token, mode)),
+      },
     },
     GRANT_LIFETIME_MS,
     isConnected,
@@ -172,6 +175,12 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
   const sync = createFieldSyncCoordinator(field, session, financialStatus.refresh, now);
   const stopTrying = keepTrying(field, sync, clock, onConnection);
 
+  /** What was tried in vain need not wait any longer. */
+  function syncNow() {
+    field.hurry();
+    return sync.syncNow();
+  }
+
   function hide() {
     field.lock();
     clearOffice();
@@ -187,7 +196,7 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
     service: { ...service, openProof: openingProof(service, call) },
     ...money,
     financialStatus,
-    sync,
+    sync: { ...sync, syncNow },
     onConnection,
     dispatch,
     dispatchService,

@@ -14,14 +14,23 @@ export interface ReportSenderPorts {
 }
 
 /** Sends a driver's report. Its photos go before it: the server takes in none whose photos it can't test. */
-export function createReportSender({ session, hosted, evidence }: ReportSenderPorts): FieldTransport["send"] {
+export function createReportSender({
+  session,
+  hosted,
+  evidence,
+}: ReportSenderPorts): Required<FieldTransport> {
   /**
    * By their ids, the photos that have arrived or are on their way. A phone whose screen goes dark gives the
    * report up, and not its photo: over a slow line that would never arrive if it began anew each time.
    */
   const uploads = new Map<string, Promise<void>>();
+  /** How often a photo was sent in vain: the next time it has longer. */
+  const inVain = new Map<string, number>();
+  /** The reports that were sent before, in this run of the app or in an earlier one: photos may have arrived. */
+  const sentBefore = new Set<string>();
 
-  async function uploadPhoto(lease: CompanySessionLease, sourceId: string, photo: ExpenseAttachment) {
+  async function uploadPhoto(lease: CompanySessionLease, wire: FieldWire, photo: ExpenseAttachment) {
+    const { sourceId } = claimIn(wire);
     const content = await evidence
       .fieldEvidence(lease, sourceId)
       .bytes(photo)
@@ -29,7 +38,11 @@ export function createReportSender({ session, hosted, evidence }: ReportSenderPo
         throw new UnreadableEvidence();
       });
     requireLease(lease);
-    const upload = hosted.evidence.upload(lease, lease.userId, sourceId, photo, bytesOf(content));
+    const earlier = {
+      inVain: inVain.get(photo.id) ?? 0,
+      mayHaveArrived: sentBefore.has(wire.sha256),
+    };
+    const upload = hosted.evidence.upload(lease, lease.userId, sourceId, photo, bytesOf(content), earlier);
     uploads.set(photo.id, upload);
     await upload;
   }
@@ -40,11 +53,10 @@ export function createReportSender({ session, hosted, evidence }: ReportSenderPo
   }
 
   async function post(wire: FieldWire, token: string): Promise<unknown> {
-    const { companyId, bytes } = wire;
+    const { companyId } = wire;
     const lease = session.getSnapshot();
     ensure(lease && lease.token === token && lease.companyId === companyId, "forbidden");
-    // The queue has checked the report before it sends it.
-    const { sourceId, evidence: photos } = JSON.parse(bytes) as FieldClaim;
+    const { evidence: photos } = claimIn(wire);
     for (const photo of photos) {
       const hasArrived = await uploads.get(photo.id)?.then(
         () => true,
@@ -53,12 +65,13 @@ export function createReportSender({ session, hosted, evidence }: ReportSenderPo
       requireLease(lease);
       if (hasArrived) continue;
       try {
-        await uploadPhoto(lease, sourceId, photo);
+        await uploadPhoto(lease, wire, photo);
       } catch (failure) {
         if (failure instanceof UnreadableEvidence || reasonOf(failure) !== "unavailable") throw failure;
         requireLease(lease);
         // Without signal this fails too, and nothing else is tried. With an answer, the others can go on.
         await hosted.intake.intake(companyId, token, wire, "result");
+        inVain.set(photo.id, (inVain.get(photo.id) ?? 0) + 1);
         throw new LateEvidence();
       }
       requireLease(lease);
@@ -66,12 +79,26 @@ export function createReportSender({ session, hosted, evidence }: ReportSenderPo
     try {
       return await hosted.intake.intake(companyId, token, wire, "post");
     } catch (failure) {
-      // The server may have missed one.
+      // The server may have missed one: whether it is there is asked before it is sent once more.
       for (const { id } of photos) uploads.delete(id);
       throw failure;
     }
   }
 
-  return (wire, token, mode) =>
-    mode === "post" ? post(wire, token) : hosted.intake.intake(wire.companyId, token, wire, mode);
+  return {
+    takesLong: (wire) => claimIn(wire).evidence.length > 0,
+    async send(wire, token, mode) {
+      try {
+        return await (mode === "post"
+          ? post(wire, token)
+          : hosted.intake.intake(wire.companyId, token, wire, mode));
+      } finally {
+        // The queue asks for the result of whatever may have been sent, and does so first.
+        sentBefore.add(wire.sha256);
+      }
+    },
+  };
 }
+
+/** The queue has checked the report before it sends it. */
+const claimIn = ({ bytes }: FieldWire) => JSON.parse(bytes) as FieldClaim;

@@ -14,9 +14,6 @@ export const financialViewTitles: Readonly<Record<FinancialView, string>> = {
   reimbursements: "Personal expense reimbursements",
 };
 
-/** The book knows a report from the moment in which somebody has opened its review. */
-const UNOPENED = "Reports that the Office hasn't opened yet aren't counted.";
-
 /** How the totals of each view are to be read. */
 export const financialViewNotes: Readonly<Record<FinancialView, string>> = {
   customer:
@@ -24,8 +21,9 @@ export const financialViewNotes: Readonly<Record<FinancialView, string>> = {
   driver:
     "Cash counts observe money; they do not adjust the tracked balance. Pending collections and unverified payments are excluded.",
   trip: "Margin uses verified charges and approved costs. Pending or missing costs keep the margin provisional. Collections are separate.",
-  expenses: `These counts describe reports. Approval and verified payment are separate steps. ${UNOPENED}`,
-  collections: `A submitted collection is a report. Only office-verified collections affect tracked balances. ${UNOPENED}`,
+  expenses: "These counts describe reports. Approval and verified payment are separate steps.",
+  collections:
+    "A submitted collection is a report. Only office-verified collections affect tracked balances.",
   reimbursements:
     "Personal expenses are owed to the driver. Reimbursements do not reduce company cash held by the driver.",
 };

@@ -163,7 +163,7 @@ export function createLocalFieldWorkspace(options: LocalFieldWorkspaceOptions): 
     dispatchService: createPreviewDispatchService(deps),
     call,
     arm,
-    send: (wire, token, mode) => intake.intake(wire.companyId, token, wire, mode),
+    transport: { send: (wire, token, mode) => intake.intake(wire.companyId, token, wire, mode) },
     digest,
     newFieldId: newId,
     clock,

@@ -7,7 +7,6 @@ import { useScrollToTop } from "../../../ui/frames/scrolling-page";
 import { Heading, Words } from "../../../ui/frames/words";
 import { useHeldEntries } from "../../../ui/held-entries";
 import { useHomeFlag } from "../../../ui/home-back";
-import { openFirst } from "../../../ui/kit/choices/in-order";
 import { useEntriesGuard } from "../../../ui/use-leave-guard";
 import { useOwned } from "../../../ui/use-owned";
 import { useSnapshot } from "../../../ui/use-snapshot";
@@ -41,6 +40,14 @@ export function TeamManagement({ port, preview }: TeamManagementProps) {
   useNewStep(listing);
   useEffect(() => void team.load(), [team]);
 
+  const setups = listing?.setups ?? [];
+  const openSetups = setups.filter(isOpenSetup);
+  // One for everybody who ever joined: the team stands above them.
+  const endedSetups = setups.filter((setup) => !isOpenSetup(setup));
+  const cardOf = (setup: (typeof setups)[number]) => (
+    <SetupCard key={setup.id} setup={setup} team={team} isBusy={isBusy} />
+  );
+
   const scrollToTop = useScrollToTop();
   const refusal = told.isRefusal && resetUserId === undefined ? told : undefined;
   useEffect(() => {
@@ -61,13 +68,14 @@ export function TeamManagement({ port, preview }: TeamManagementProps) {
       {code && <CodeCard key={code.code} shown={code} preview={preview} onHide={team.hideCode} />}
       <Heading>Setups</Heading>
       {!listing && !isUnread && <Words>Loading…</Words>}
-      {listing?.setups.length === 0 && <Words>No Driver or Office setups yet.</Words>}
-      {openFirst(listing?.setups ?? [], isOpenSetup).map((setup) => (
-        <SetupCard key={setup.id} setup={setup} team={team} isBusy={isBusy} />
-      ))}
+      {listing && setups.length === 0 && <Words>No Driver or Office setups yet.</Words>}
+      {endedSetups.length > 0 && openSetups.length === 0 && <Words>No setup code is open now.</Words>}
+      {openSetups.map(cardOf)}
       <Divider />
       <Heading>Team</Heading>
       {listing && <MemberCards members={listing.members} team={team} holdEntries={holdEntries} />}
+      {endedSetups.length > 0 && <Heading>Earlier setups</Heading>}
+      {endedSetups.map(cardOf)}
     </>
   );
 }

@@ -140,15 +140,17 @@ test("trips are offered for a report in the order of their days, like the trips 
     ...download,
     siteName: `Gate ${n}`,
     workDate: days[n]!,
+    // The phone's clock is behind, and knows the day from here.
+    downloadedAt: "2998-01-01T00:00:00.000Z",
   }));
+  const dayOf = (n: number) => (n === 2 ? `Today, ${manilaDay(days[n]!)}` : manilaDay(days[n]!));
   const tab = { title: "Report", grant: work.grant!, isOnline: true, isReported: () => false };
   cleanup();
   render(<ReportTab {...tab} work={{ ...work, downloads }} runtime={runtime} openHistory={undefined} />);
   const offered = screen.getAllByRole("button", { name: /^Report delivery/ }).map((each) => each.textContent);
   expect(offered).toEqual(
     [1, 2, 0].map(
-      (n) =>
-        `Report delivery · ${downloads[n]!.tripId}\n${manilaDay(days[n]!)} · Sample Builders · Gate ${n}`,
+      (n) => `Report delivery · ${downloads[n]!.tripId}\n${dayOf(n)} · Sample Builders · Gate ${n}`,
     ),
   );
 });
@@ -167,6 +169,16 @@ test("while reports are on their way, the phone says so, and the driver works on
   expect(["Sync saved reports and review results", REPORT].map(isEnabled)).toEqual([false, true]);
   unmount();
   render(<ReportTab {...tab} runtime={runtime} openHistory={undefined} />);
+  screen.getByText("Saved on phone · On its way");
+  cleanup();
+
+  // Over a thin line that takes many minutes, in which the driver can have the others looked at.
+  const withPhotos = { ...work, sending: "", photosOnWay: queue[0]!.wire.sha256 };
+  const next = render(<TripsTab {...tab} work={withPhotos} runtime={runtime} openHistory={undefined} />);
+  screen.getByText("A photo is on its way. Over a weak signal it takes some minutes.");
+  expect(["Sync saved reports and review results", REPORT].map(isEnabled)).toEqual([true, true]);
+  next.unmount();
+  render(<ReportTab {...tab} work={withPhotos} runtime={runtime} openHistory={undefined} />);
   screen.getByText("Saved on phone · On its way");
 });
 

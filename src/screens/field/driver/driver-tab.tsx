@@ -53,12 +53,17 @@ export function DriverTabScreen({ tab, children, rows }: DriverTabScreenProps) {
 export const countOf = (queue: readonly FieldQueueRecord[], ...states: FieldQueueRecord["transfer"][]) =>
   queue.filter(({ transfer }) => states.includes(transfer)).length;
 
-interface QueueCardProps extends Pick<FieldControllerSnapshot, "queue" | "sending" | "busy" | "message"> {
+const PHOTOS_ON_WAY = "A photo is on its way. Over a weak signal it takes some minutes.";
+
+interface QueueCardProps extends Pick<
+  FieldControllerSnapshot,
+  "queue" | "sending" | "photosOnWay" | "busy" | "message"
+> {
   isOnline: boolean;
 }
 
 /** Whether the company has all that the driver reported, and what came of the last step. */
-function QueueCard({ queue, sending, busy, message, isOnline }: QueueCardProps) {
+function QueueCard({ queue, sending, photosOnWay, busy, message, isOnline }: QueueCardProps) {
   const { line, liveText, due } = useRoles();
   const waiting = countOf(queue, "saved", "uncertain");
   const attention = countOf(queue, "blocked");
@@ -67,7 +72,9 @@ function QueueCard({ queue, sending, busy, message, isOnline }: QueueCardProps) 
     <Card style={[styles.queue, { borderColor: isOpen ? liveText : line }]}>
       <Line strong>{isOpen ? `Waiting to upload: ${waiting}` : "All reports uploaded"}</Line>
       {attention > 0 && <Line strong color={due}>{`Needs attention: ${attention}`}</Line>}
-      {isOnline && <Note>{sending || fieldCopy(!isSessionPreview).driverOnline}</Note>}
+      {isOnline && (
+        <Note>{sending || (photosOnWay ? PHOTOS_ON_WAY : fieldCopy(!isSessionPreview).driverOnline)}</Note>
+      )}
       <StepMessage isBusy={busy}>{message}</StepMessage>
     </Card>
   );

@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
-import { afterEach, expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { createClock } from "../../../../test-support/clock";
 import { openDriverWorkspace, openTab } from "../../../../test-support/screens/driver-screens";
 import { isEnabled, line, press } from "../../../../test-support/screens/hands";
@@ -149,10 +149,10 @@ test("a report takes its kind's number of photos, and goes on without one that w
 });
 
 test("a checkpoint that was not confirmed is checked before anything else", async () => {
-  const { phone } = await openDriverWorkspace();
+  const { files } = await openDriverWorkspace();
   await press("Report delivery · FIELD-001");
   await fill({ "Receiver name": "J. Santos" });
-  phone.failNext("secureStore.get");
+  vi.spyOn(files, "open").mockRejectedValueOnce(new Error("unable to open database file"));
   await press("Attach a made-up proof card");
   await screen.findByText("Draft status needs checking");
   fireEvent.keyUp(document.body, { key: "Escape" });

@@ -155,7 +155,7 @@ export function FieldReportForm({ runtime, draft }: FieldReportFormProps) {
 
 function TripCard({ download }: { download: FieldDownload }) {
   useScheme();
-  const today = useManilaToday();
+  const today = useManilaToday([download]);
   const { tripId, customerName, siteName, lines } = download;
   const load = lines.map(({ label }) => label).join(", ");
   return (

@@ -17,7 +17,7 @@ import { workDay } from "./work-day";
 /** The last look at a report: what it says stands together, however large the phone's letters are. */
 export function Confirmation({ draft }: { draft: FieldDraft }) {
   const { kind, download, photos } = draft;
-  const day = workDay(download, useManilaToday());
+  const day = workDay(download, useManilaToday([download]));
   const choices = moneyChoices(draft);
   return (
     <InView>

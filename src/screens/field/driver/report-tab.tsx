@@ -21,10 +21,10 @@ import { workDay } from "./work-day";
 export function ReportTab(tab: DriverTabProps) {
   const { runtime, grant, work, isReported } = tab;
   const { field, financialStatus } = runtime;
-  const { downloads, queue, busy, sending } = work;
+  const { downloads, queue, busy, sending, photosOnWay } = work;
   const { value: outcomes } = useSnapshot(financialStatus);
   // As "My trips" has them: what is to be driven today stands before next week's work.
-  const today = useManilaToday();
+  const today = useManilaToday(downloads);
   const open = groupWork(
     downloads.filter((download) => !isReported(download)),
     ({ workDate }) => workDate,
@@ -38,7 +38,7 @@ export function ReportTab(tab: DriverTabProps) {
       record={record}
       outcomes={outcomes}
       // What may have arrived is settled first of all: nobody has to check it yet.
-      isOnWay={sending !== "" && record.transfer === "uncertain"}
+      isOnWay={record.wire.sha256 === photosOnWay || (sending !== "" && record.transfer === "uncertain")}
     />
   ));
   return (

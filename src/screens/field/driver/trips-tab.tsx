@@ -1,6 +1,7 @@
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { SideBySide } from "../../../ui/frames/side-by-side";
 import { Words } from "../../../ui/frames/words";
+import { openFirst } from "../../../ui/kit/choices/in-order";
 import { SectionLabel } from "../../../ui/kit/section-label";
 import { driverGroupLabel, groupWork } from "../../../ui/kit/work-dates";
 import { useManilaToday } from "../../../ui/use-manila-today";
@@ -15,10 +16,10 @@ export function TripsTab(tab: DriverTabProps) {
   const { downloads, queue, busy, sending } = work;
   const groups = groupWork(
     // Of one day, what is still to be reported comes first.
-    Array.from(downloads).sort((a, b) => Number(isReported(a)) - Number(isReported(b))),
+    openFirst(downloads, (download) => !isReported(download)),
     ({ workDate }) => workDate,
     (download) => !isReported(download),
-    useManilaToday(),
+    useManilaToday(downloads),
   );
   const trips = groups.flatMap(({ group, rows }) => [
     <SectionLabel key={group}>{`${driverGroupLabel[group]} · ${rows.length}`}</SectionLabel>,

@@ -41,6 +41,7 @@ const closed: FieldControllerSnapshot = {
   checkpointRecovery: false,
   busy: false,
   sending: "",
+  photosOnWay: "",
   message: "",
 };
 /** The driver's work is open, with so much of the grant left. */

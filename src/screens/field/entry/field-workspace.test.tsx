@@ -7,9 +7,14 @@ import { membership, PASSWORD } from "../../../../test-support/sign-in/sign-in";
 import { USER } from "../../../../test-support/sign-in/tokens";
 import { until } from "../../../../test-support/until";
 import { createConnectedWorkspace } from "../../../../test-support/workspaces/connected-workspace";
-import { createPreviewWorkspace, saveReport } from "../../../../test-support/workspaces/preview-workspace";
+import {
+  createPreviewWorkspace,
+  driver,
+  saveReport,
+} from "../../../../test-support/workspaces/preview-workspace";
 import type { FieldRuntimeOwner } from "../../../field/runtime/runtime-owner";
 import { resetGuide } from "../../../ui/guide/guide";
+import { workspaceCompanies } from "../../../workspaces/sample-company/accounts";
 import { OwnedFieldWorkspace } from "./field-workspace";
 
 afterEach(cleanup);
@@ -99,6 +104,7 @@ test("whoever is not let in at once need not say again who they are, and the nex
 
 test("who signs out is told of the reports that wait on the phone, also once the work is locked", async () => {
   const { owners } = createPreviewWorkspace();
+  resetGuide(driver.id, workspaceCompanies[0]!.id);
   const owner = owners.fieldRuntimeOwner()!;
   show(owner, false);
   await press("Open local field workspace");

@@ -40,7 +40,7 @@ export interface TodayTabProps {
 
 /** The owner's first page: what needs them now, and the way there. */
 export function TodayTab(props: TodayTabProps) {
-  const { runtime, decisions, hasOriginal, busy, open } = props;
+  const { runtime, rows, decisions, hasOriginal, busy, open } = props;
   const today = useFieldToday(runtime);
   const money = useFieldMoney(runtime);
   const work = useOpenWork(runtime);
@@ -66,7 +66,8 @@ export function TodayTab(props: TodayTabProps) {
       {tasks.map((task) => (
         <TaskRow key={task.title} {...task} disabled={busy} />
       ))}
-      {tasks.length === 0 && (
+      {/* The first reading of all reports takes a while over a mobile line: the rest is not all there is. */}
+      {(tasks.length === 0 || (busy && rows.length === 0)) && (
         <Card>
           <Words>{isReading ? "Checking what needs you…" : "Nothing needs you right now."}</Words>
         </Card>

@@ -1,0 +1,73 @@
+import { expect, test } from "vitest";
+import { forSeeds, type Random } from "../../../test-support/random";
+import { createThinLine } from "../../../test-support/server/thin-line";
+import { createConnectedWorkspace } from "../../../test-support/workspaces/connected-workspace";
+import { saveReport } from "../../../test-support/workspaces/preview-workspace";
+import type { FieldClaim } from "../../field-protocol/claim";
+import { isUnsent, type FieldQueueRecord } from "../../field-protocol/queue";
+
+const PHOTO = "file:///camera/sample.jpg";
+
+const photoBytesOf = ({ wire }: FieldQueueRecord) =>
+  (JSON.parse(wire.bytes) as FieldClaim).evidence.reduce((sum, { bytes }) => sum + bytes, 0);
+
+/** A driver at work, whose phone reaches the company over a line on which bytes take their time. */
+async function startDay(random: Random) {
+  const workspace = await createConnectedWorkspace();
+  const { runtime } = await workspace.enter();
+  await runtime.field.download();
+  const { clock, files } = workspace.phone;
+  const line = createThinLine(clock, random);
+  workspace.line = line.over;
+
+  /** The app stays in front, and nobody presses anything. */
+  async function pass(seconds: number, isDone = () => false) {
+    for (let second = 0; second < seconds && !isDone(); second += 1) {
+      clock.advance(1000);
+      for (let turn = 0; turn < 4; turn += 1) await new Promise((resolve) => setImmediate(resolve));
+    }
+  }
+  return {
+    runtime,
+    line,
+    pass,
+    unsent: () => runtime.field.getSnapshot().queue.filter(isUnsent),
+    async report(photos: number, photoBytes = 0) {
+      await files.delete(PHOTO);
+      const photo = new Uint8Array(4 + photoBytes);
+      photo.set([0xff, 0xd8, 0xff, 0xe0]);
+      await files.createFile(PHOTO, photo);
+      await saveReport(runtime, 0, { kind: "expense", amount: "250", photos });
+    },
+  };
+}
+
+test("over any usable line, what is saved arrives by itself: photos as fast as their bytes, the rest in minutes", async () => {
+  await forSeeds(12, async (random) => {
+    const { runtime, line, pass, unsent, report } = await startDay(random);
+    const photo = () => report(1, 20_000 + random.below(1_500_000));
+    line.lostChance = 0.1;
+    for (let saved = 0; saved < 4; saved += 1) {
+      line.isDead = random.chance(0.4);
+      line.bytesPerSecond = 1250 * 40 ** random();
+      await (random.chance(0.6) ? photo() : report(0));
+      await pass(random.below(600));
+      if (random.chance(0.5)) line.break();
+    }
+
+    line.isDead = false;
+    line.bytesPerSecond = 1250 * 40 ** random();
+    await photo();
+    const photoBytes = unsent().reduce((sum, record) => sum + photoBytesOf(record), 0);
+    await pass(60);
+    await report(0);
+    const withoutPhotos = () => unsent().filter((record) => photoBytesOf(record) === 0);
+    await pass(300, () => withoutPhotos().length === 0);
+    expect(withoutPhotos()).toEqual([]);
+    await pass(240 + (1.2 * photoBytes) / line.bytesPerSecond, () => unsent().length === 0);
+    // After a bad day, a photo may still be waiting for its next try.
+    if (unsent().length > 0) expect(runtime.field.getSnapshot().message).toContain("press Sync");
+    line.stop();
+    runtime.dispose();
+  });
+});

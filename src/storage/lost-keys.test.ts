@@ -1,0 +1,132 @@
+import { expect, test } from "vitest";
+import { deferred } from "../../test-support/deferred";
+import {
+  asPackage,
+  copyOfTexts,
+  createKeptTexts,
+  createSecureStoreModule,
+  type KeptTexts,
+} from "../../test-support/phone/sealed-texts";
+import { createMemorySqlFiles, type MemorySqlFiles } from "../../test-support/phone/sql-engine";
+import { createSecureStore } from "../platform/create-secure-store";
+import type { SqlConnection } from "../platform/ports";
+import { createEncryptedDatabase } from "./encrypted-database";
+
+const KEY = "field.key";
+const FIRST_COPY = `key_v1-${KEY}`;
+const SECOND_COPY = `pantrova.second-copy-${KEY}`;
+
+interface Phone {
+  files: MemorySqlFiles;
+  kept: KeptTexts;
+}
+
+const TROUBLES = ["key store fails once", "key store fails", "app is killed", "disk is full"] as const;
+interface Trouble {
+  kind: (typeof TROUBLES)[number];
+  /** Which of the phone's questions to its key store it begins with, or which of the app's calls to the phone. */
+  moment: number;
+}
+
+/** One run of the app: a driver signs in and saves a report. Tells what was saved, and what the phone holds then. */
+async function run({ files, kept }: Phone, report: string, trouble?: Trouble) {
+  let moments = 0;
+  /** With what the trouble began: nothing when the run was over before. */
+  let begunWith = "";
+  const killed = deferred();
+  function befalls(kind: Trouble["kind"], what: string) {
+    if (trouble?.kind !== kind) return false;
+    moments += 1;
+    if (moments === trouble.moment) begunWith = what;
+    return moments === trouble.moment || (begunWith !== "" && kind !== "key store fails once");
+  }
+
+  const keyStore = {
+    isDiskFull: false,
+    answers: (question: string) =>
+      !befalls("key store fails once", question) && !befalls("key store fails", question),
+  };
+  const troubled = <Service extends object>(service: Service): Service =>
+    new Proxy(service, {
+      get(target, name) {
+        const operation: unknown = Reflect.get(target, name);
+        if (typeof operation !== "function" || name === "exclusively") return operation;
+        return async (...parameters: unknown[]) => {
+          if (befalls("app is killed", String(name))) {
+            killed.resolve();
+            return new Promise(() => {});
+          }
+          keyStore.isDiskFull = befalls("disk is full", String(name));
+          if (keyStore.isDiskFull && String(name).startsWith("exec")) throw new Error("disk is full");
+          const result: unknown = await operation.apply(target, parameters);
+          return name === "open" ? troubled(result as SqlConnection) : result;
+        };
+      },
+    });
+
+  const secureStore = createSecureStore(
+    troubled(asPackage(createSecureStoreModule(kept, keyStore))),
+    { enrolledLevel: async () => "credential" },
+    async () => {},
+  );
+  const database = createEncryptedDatabase(
+    {
+      name: "field.db",
+      key: KEY,
+      label: "Field workspace",
+      async initialize(connection, isNew) {
+        if (isNew) await connection.exec("CREATE TABLE reports (id TEXT)");
+      },
+    },
+    {
+      files: troubled(files),
+      secureStore,
+      crypto: { randomBytes: (count) => globalThis.crypto.getRandomValues(new Uint8Array(count)) },
+    },
+  );
+
+  let saved: string[] = [];
+  async function work() {
+    await secureStore.set("session", "token").catch(() => {});
+    saved = await database.transaction(async (connection) => {
+      await connection.execute("INSERT INTO reports VALUES (?)", [report]);
+      return (await connection.queryAll<{ id: string }>("SELECT id FROM reports")).map(({ id }) => id);
+    });
+  }
+  await Promise.race([killed.promise, work().catch(() => {})]);
+  return { saved, begunWith, phone: { files: await files.afterKill(), kept: copyOfTexts(kept) } };
+}
+
+const newPhone = (): Phone => ({ files: createMemorySqlFiles(), kept: createKeptTexts() });
+
+test.each([
+  ["a new phone", undefined],
+  ["a phone with both copies of the key", []],
+  ["a phone of an earlier release, which kept one", [SECOND_COPY]],
+  ["a phone that has lost the first copy", [FIRST_COPY]],
+])(
+  "whatever befalls %s at any moment, its database opens afterwards with all that was in it",
+  async (_case, lost) => {
+    for (const kind of TROUBLES) {
+      for (let moment = 1, hasBegun = true; hasBegun; moment += 1) {
+        let phone = newPhone();
+        const reports: string[] = [];
+        if (lost) {
+          phone = (await run(phone, "first")).phone;
+          reports.push("first");
+          for (const place of lost) phone.kept.texts.delete(place);
+        }
+        const { saved, begunWith, phone: left } = await run(phone, "second", { kind, moment });
+        hasBegun = begunWith !== "";
+        // Nobody can help a phone whose key store fails from the very reading of the only copy on.
+        if (lost?.length && /read .*field\.key/.test(begunWith)) continue;
+
+        const found = (await run(left, "third")).saved;
+        // Who was killed may have saved a report without being told so.
+        if (saved.length > 0 || (kind === "app is killed" && found.includes("second")))
+          reports.push("second");
+        expect([kind, begunWith, found]).toEqual([kind, begunWith, [...reports, "third"]]);
+      }
+    }
+  },
+);

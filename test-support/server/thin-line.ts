@@ -1,0 +1,78 @@
+import type { Fetcher } from "../../src/app-api/http-request";
+import { startInterval } from "../../src/basics/expiry-timer";
+import type { Clock } from "../clock";
+import type { Random } from "../random";
+
+/** What goes along with every request and every answer. */
+const HEADERS_BYTES = 700;
+/** How long a connection on which nothing moves is kept. */
+const PATIENCE_S = 900;
+
+interface Transfer {
+  bytesLeft: number;
+  stillS: number;
+  end(failure?: Error): void;
+}
+
+export type ThinLine = ReturnType<typeof createThinLine>;
+
+/** A mobile line on which bytes take their time, all that is on its way shares the room, and messages get lost. */
+export function createThinLine(clock: Clock, random: Random) {
+  const transfers = new Set<Transfer>();
+  const line = {
+    bytesPerSecond: 50_000,
+    isDead: false,
+    /** Of a request, and of its answer. */
+    lostChance: 0,
+    /** Ends all connections, and what was on its way has to begin anew. */
+    break() {
+      for (const transfer of Array.from(transfers)) transfer.end(new Error("Connection reset"));
+    },
+    over:
+      (server: Fetcher): Fetcher =>
+      async (address, init) => {
+        const body = init.body as string | Uint8Array | undefined;
+        const bytes = HEADERS_BYTES + (body?.length ?? 0);
+        if (random.chance(line.lostChance)) throw new Error("No connection");
+        await carry(bytes, init.signal);
+        const reply = await server(address, init);
+        if (random.chance(line.lostChance)) await loseAnswer();
+        await carry(HEADERS_BYTES + (await reply.clone().arrayBuffer()).byteLength, init.signal);
+        return reply;
+      },
+    stop: startInterval(passSecond, 1000, clock),
+  };
+
+  function passSecond() {
+    const room = line.isDead ? 0 : line.bytesPerSecond / transfers.size;
+    for (const transfer of Array.from(transfers)) {
+      transfer.bytesLeft -= room;
+      transfer.stillS = room === 0 ? transfer.stillS + 1 : 0;
+      if (transfer.bytesLeft <= 0) transfer.end();
+      else if (transfer.stillS > PATIENCE_S) transfer.end(new Error("Connection reset"));
+    }
+  }
+
+  function carry(bytesLeft: number, signal: AbortSignal | null | undefined): Promise<void> {
+    return new Promise((resolve, reject) => {
+      const transfer: Transfer = {
+        bytesLeft,
+        stillS: 0,
+        end(failure) {
+          transfers.delete(transfer);
+          if (failure) reject(failure);
+          else resolve();
+        },
+      };
+      transfers.add(transfer);
+      signal?.addEventListener("abort", () => transfer.end(new Error("Aborted")));
+    });
+  }
+
+  /** The phone hears of it at once, or never. */
+  async function loseAnswer() {
+    if (random.chance(0.5)) throw new Error("Connection reset");
+    await new Promise(() => {});
+  }
+  return line;
+}
