@@ -18,20 +18,22 @@ test("the first screen needs no code of the others, which wait for a signal wher
 
 /** From now on the host has another build, whose pages name other code, and no more of the first one's. */
 async function replaceBuild({ page, context }: OpenedApp) {
-  const isNew = async () => (await page.content()).includes("entry-new.js");
-  await context.route("**/later-code-*.js", async (route) =>
-    (await isNew()) ? route.continue() : route.fulfill({ status: 404 }),
+  let isNew = false;
+  await context.route("**/later-code-*.js", (route) =>
+    isNew ? route.continue() : route.fulfill({ status: 404 }),
   );
   // Both names lead to the same code, but only the new one is still told.
   const [name] = /entry-\w+\.js/.exec(await page.content())!;
-  await context.route("**/entry-new.js", (route) =>
-    route.continue({ url: route.request().url().replace("entry-new.js", name) }),
-  );
+  await context.route("**/entry-new.js", (route) => {
+    isNew = true;
+    return route.continue({ url: route.request().url().replace("entry-new.js", name) });
+  });
   await context.route(/\/\w*$/, async (route) => {
     const response = await route.fetch();
     await route.fulfill({ response, body: (await response.text()).replace(name, "entry-new.js") });
   });
-  return isNew;
+  /** Whether the page has come anew since. */
+  return () => isNew;
 }
 
 test("a page whose code the host has replaced comes anew", async () => {
@@ -40,7 +42,7 @@ test("a page whose code the host has replaced comes anew", async () => {
   const isNew = await replaceBuild(app);
   await page.getByRole("tab", { name: "Trips" }).click();
   await page.getByRole("heading", { name: "Trips", exact: true }).waitFor();
-  expect(await isNew()).toBe(true);
+  expect(isNew()).toBe(true);
 });
 
 test("no page comes anew under somebody who is typing", async () => {
@@ -50,7 +52,7 @@ test("no page comes anew under somebody who is typing", async () => {
   const email = page.getByLabel("Email address", { exact: true });
   await email.fill("ana@hauling.example");
   for (let times = 0; times < 3; times += 1) await page.waitForResponse("**/later-code-*.js");
-  expect([await isNew(), await email.inputValue()]).toEqual([false, "ana@hauling.example"]);
+  expect([isNew(), await email.inputValue()]).toEqual([false, "ana@hauling.example"]);
   await email.fill("");
   await expect.poll(isNew).toBe(true);
 });
