@@ -1,7 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { COMPANY } from "../../test-support/records/money";
-import { createBilledCompany, ENTRIES, type EntryName } from "../../test-support/server/billed-company";
+import {
+  createBilledCompany,
+  ENTRIES,
+  type EntryName as FormName,
+} from "../../test-support/server/billed-company";
 import { manilaDate } from "../basics/dates";
+import type { CostError, EntryName } from "../money-book/cost-error";
 import { financialKinds } from "../money-book/messages/financial-request";
 import { checkBilling } from "./billing-check";
 import { buildBillingRequest, changeBillingDraft, emptyBillingDraft, enteredCommand } from "./billing-draft";
@@ -26,7 +31,7 @@ const opened: Partial<Record<keyof typeof companies, Promise<Company>>> = {};
 /** What the phone says of these entries, and the book. Null where neither finds anything, or was asked. */
 async function judge(
   stage: keyof typeof companies,
-  name: EntryName,
+  name: FormName,
   changes: object,
   sourceId = ENTRIES[name].intent.sourceId,
 ) {
@@ -41,27 +46,35 @@ async function judge(
     "reviewed" in entered ? { reviewed: isTicked } : { verified: isTicked },
   );
   let phone: string | null = null;
+  let marked: EntryName | undefined;
   try {
     checkBilling(enteredCommand(context, draft, "new-1"), context, manilaDate(deps.now()));
   } catch (refusal) {
-    phone = (refusal as Error).message;
+    ({ message: phone, entry: marked } = refusal as CostError);
   }
   let request;
   try {
     request = buildBillingRequest(COMPANY, context, draft, "new-1");
   } catch {
-    return { phone, book: phone };
+    return { phone, book: phone, marked };
   }
   await reads.preview(request).catch(() => {});
   const [, refusal] = warn.mock.lastCall ?? [];
-  return { phone, book: (refusal as { rule: string } | undefined)?.rule ?? null };
+  return { phone, marked, book: (refusal as { rule: string } | undefined)?.rule ?? null };
 }
 
 const PESOS = "Use plain nonnegative pesos with at most two decimals";
 const DATE_FORM = "Use an incurred date in YYYY-MM-DD format.";
 const BEFORE_CUTOVER = "Transaction date precedes the approved cutover";
 
-test.each<[string, keyof typeof companies, EntryName, object, string, sourceId?: string]>([
+/** What no entry could mend by itself. All others are marked in their form. */
+const OF_NO_ENTRY = [
+  "already has a charge review",
+  "Charge correction has no changed",
+  "Opening already approved for this customer",
+];
+
+test.each<[string, keyof typeof companies, FormName, object, string, sourceId?: string]>([
   ["an empty amount", "new", "receipt", { amount: "" }, PESOS],
   ["an amount with a comma", "new", "receipt", { amount: "1,000" }, PESOS],
   ["an amount with a zero before it", "new", "receipt", { amount: "0900" }, PESOS],
@@ -192,9 +205,10 @@ test.each<[string, keyof typeof companies, EntryName, object, string, sourceId?:
   ["a reversal under the same", "billed", "reversal", { reference: "WO 1" }, "Adjustment reference already"],
   ["no reason to reverse", "billed", "reversal", { reason: "" }, "Adjustment reason is required"],
 ])("of %s, the phone says what the book would", async (_name, stage, entry, changes, sentence, sourceId) => {
-  const { phone, book } = await judge(stage, entry, changes, sourceId);
+  const { phone, book, marked } = await judge(stage, entry, changes, sourceId);
   expect(phone).toContain(sentence);
   expect(book).toBe(phone);
+  expect(marked === undefined).toBe(OF_NO_ENTRY.includes(sentence));
 });
 
 test("a customer with a history gets no opening", async () => {
@@ -209,7 +223,7 @@ test("a customer with a history gets no opening", async () => {
 test("the phone refuses nothing that the book takes", async () => {
   const company = await createBilledCompany();
   opened.new = Promise.resolve(company);
-  const names = Object.keys(ENTRIES) as EntryName[];
+  const names = Object.keys(ENTRIES) as FormName[];
   for (const name of names) {
     expect(await judge("new", name, {})).toEqual({ phone: null, book: null });
     await company.enter(name);

@@ -100,7 +100,7 @@ function enteredRates({ rates }: RateSheet): RateSheet["rates"] {
 
 function requireNew(reference: string, recorded: readonly string[], refusal: string): void {
   const key = receiptReferenceKey(reference);
-  requireCost(!recorded.some((other) => receiptReferenceKey(other) === key), refusal);
+  requireCost(!recorded.some((other) => receiptReferenceKey(other) === key), refusal, "reference");
 }
 
 function requireNewAdjustment(reference: string, settlement: CustomerSettlement | null): void {

@@ -125,7 +125,11 @@ function parseClaimUntil(today: string, claim: FieldClaim, download: FieldDownlo
     // The book knows these texts by the names that the office's form gives them.
     expenseText(claim.payload.note, "Collection note");
     const hasReference = claim.payload.reference.trim() !== "";
-    requireCost(hasReference, `Collection reference is required (up to ${LONGEST_REFERENCE} characters).`);
+    requireCost(
+      hasReference,
+      `Collection reference is required (up to ${LONGEST_REFERENCE} characters).`,
+      "reference",
+    );
     requireReportable(validateReceivedMoney(claim.payload, today));
   }
   if (claim.kind === "expense") {
@@ -155,7 +159,7 @@ export function requireNewExpense(expense: { readonly incurredDate: string }, to
 
 /** What two reports of trillions come to, no number holds: their trip's costs could never be read again. */
 function requireReportable(amount: Centavos): void {
-  requireCost(amount <= MOST_REPORTED, `One report can be of up to ${formatPesos(MOST_REPORTED)}.`);
+  requireCost(amount <= MOST_REPORTED, `One report can be of up to ${formatPesos(MOST_REPORTED)}.`, "amount");
 }
 
 /** Checks a claim against the download it answers. */

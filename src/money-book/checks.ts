@@ -16,6 +16,7 @@ export function expenseText(value: unknown, label: string): asserts value is str
   requireCost(
     typeof value === "string" && value.trim() !== "" && value.length <= LONGEST_TEXT,
     `${label} is required (up to ${LONGEST_TEXT} characters).`,
+    "note",
   );
 }
 
@@ -25,13 +26,13 @@ export const todayIs = (today: string) => `By the clock, today is ${today}.`;
 export function requireDay(isRight: boolean, refusal: string, today: string): void {
   if (isRight) return;
   const sentence = `${refusal} ${todayIs(today)}`;
-  throw new CostError(sentence, sentence);
+  throw new CostError(sentence, sentence, "date");
 }
 
 /** Guards every business date; its sentences speak of the incurred date whichever it is. */
 export function expenseDate(value: unknown): asserts value is string {
-  requireCost(hasDateForm(value), "Use an incurred date in YYYY-MM-DD format.");
-  requireCost(isCalendarDate(value), "Enter a real incurred date.");
+  requireCost(hasDateForm(value), "Use an incurred date in YYYY-MM-DD format.", "date");
+  requireCost(isCalendarDate(value), "Enter a real incurred date.", "date");
 }
 
 /** How money changed hands; each family refuses anything else in its own words. */
@@ -63,13 +64,18 @@ export function authorizeExpense(
 export function validateExpenseDraft(draft: unknown): Centavos {
   requireCost(isRecord(draft), "Expense details required");
   expenseId(draft["tripId"]);
-  requireCost(COST_CATEGORIES.includes(draft["category"] as CostCategory), "Choose an expense category.");
+  requireCost(
+    COST_CATEGORIES.includes(draft["category"] as CostCategory),
+    "Choose an expense category.",
+    "category",
+  );
   requireCost(
     PAYMENT_CLAIMS.includes(draft["paymentClaim"] as PaymentClaim),
     "Choose how this expense was funded.",
+    "paymentClaim",
   );
   const amountCentavos = parsePesos(draft["amountPesos"]);
-  requireCost(amountCentavos > 0, "Expense amount must be greater than zero.");
+  requireCost(amountCentavos > 0, "Expense amount must be greater than zero.", "amount");
   validateExpenseAttachments(draft["attachments"]);
   expenseDate(draft["incurredDate"]);
   expenseText(draft["description"], "Description");

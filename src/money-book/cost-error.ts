@@ -1,16 +1,37 @@
-/** A refusal of the money book. Its message is the sentence the user reads. */
-export class CostError extends Error {
+/**
+ * What a rule calls an entry that it refuses. Most forms have one each of the first five. A rate is told by the id
+ * of its delivered line, and a part of a split by its row, from 0.
+ */
+export type EntryName =
+  | ("amount" | "date" | "reference" | "note" | "verified")
+  | ("method" | "mode" | "hauling" | "debt" | "deposit" | "credit" | "custody")
+  | ("action" | "expense" | "line" | "category" | "state" | "paymentClaim" | "decision" | "photos")
+  | `rate ${string}`
+  | `trip ${number}`
+  | `amount ${number}`;
+
+/** Why what was entered can't go on. */
+export interface Refusal {
+  /** The sentence the user reads. */
+  readonly message: string;
+  /** The one entry that is meant, for its form to mark. */
+  readonly entry?: EntryName | undefined;
+}
+
+/** A refusal of the money book. */
+export class CostError extends Error implements Refusal {
   override readonly name = "CostError";
 
   constructor(
     message: string,
     /** What whoever shares the book with others reads, where no reason alone would lead them on. */
     readonly sentence?: string,
+    readonly entry?: EntryName,
   ) {
     super(message);
   }
 }
 
-export function requireCost(condition: unknown, message: string): asserts condition {
-  if (!condition) throw new CostError(message);
+export function requireCost(condition: unknown, message: string, entry?: EntryName): asserts condition {
+  if (!condition) throw new CostError(message, undefined, entry);
 }

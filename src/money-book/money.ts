@@ -1,4 +1,4 @@
-import { CostError, requireCost } from "./cost-error";
+import { requireCost, type EntryName } from "./cost-error";
 
 /** Every amount is a whole number of centavos; 100 of them are one peso. */
 export type Centavos = number;
@@ -65,10 +65,10 @@ export function roundedLineCentavos(quantityThousandths: number, rateCentavos: C
   return safeMoney(Number((BigInt(quantityThousandths) * BigInt(rateCentavos) + 500n) / 1000n));
 }
 
-/** Reads plain peso text such as "2500.75". */
-export function parsePesos(text: unknown): Centavos {
+/** Reads plain peso text such as "2500.75". Where a form has several, `entry` says which this is. */
+export function parsePesos(text: unknown, entry: EntryName = "amount"): Centavos {
   const match = typeof text === "string" ? PESO_TEXT.exec(text) : null;
-  if (!match) throw new CostError("Use plain nonnegative pesos with at most two decimals");
+  requireCost(match, "Use plain nonnegative pesos with at most two decimals", entry);
   const [, whole = "0", decimals = ""] = match;
   return safeMoney(Number(whole) * 100 + Number(decimals.padEnd(2, "0")));
 }

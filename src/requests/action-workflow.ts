@@ -1,5 +1,6 @@
 import { createObservable } from "../basics/observable";
 import { deepFreeze } from "../basics/records";
+import type { Refusal } from "../money-book/cost-error";
 import { requireFinancial } from "../money-book/financial-error";
 import type { MoneyRequest } from "../money-book/messages/money-request";
 import { OtherWorkOpen, type FindOpenWork, type OpenWork } from "./open-work";
@@ -25,6 +26,8 @@ export type ActionSnapshot<Own> = Readonly<Own> & {
   readonly phase: ActionPhase;
   /** The sentence that the screen shows. */
   readonly message: string;
+  /** Why the form is back where the user asked for more. */
+  readonly refusal?: Refusal | undefined;
   /** What has to be settled before anything new is sent, where that is known. */
   readonly pendingProtocol: OpenWork | null;
 };
@@ -109,8 +112,6 @@ const NOT_KEPT = {
     "Nothing was saved: this phone could not keep the request. Your entries are still here. Review them again.",
 };
 
-export const saysNotKept = (message: string) => Object.values(NOT_KEPT).includes(message);
-
 /** What is settled on another page than the money screens' own; from a form, whatever is open. */
 export function workElsewhere({
   phase,
@@ -161,10 +162,15 @@ export function createActionWorkflow<
     state.set(deepFreeze({ ...state.get(), ...changes }));
   }
 
-  /** Back to the form, with the sentence that says why. */
-  function editAgain(message: string, changes?: Partial<Own>): false {
-    const form = { phase: "editing", confirmation: null, pendingProtocol: null, message };
+  /** Back to the form. */
+  function editAgain(message: string, changes?: Partial<Snapshot>) {
+    const form = { phase: "editing", confirmation: null, refusal: undefined, pendingProtocol: null, message };
     update({ ...form, ...changes } as Partial<Snapshot>);
+  }
+
+  /** The same, with what keeps the entries from going on. */
+  function refuse({ message, entry }: Refusal, changes?: Partial<Snapshot>): false {
+    editAgain(message, { ...changes, refusal: { message, entry } } as Partial<Snapshot>);
     return false;
   }
 
@@ -252,7 +258,7 @@ export function createActionWorkflow<
     idleIn,
     replace,
     update,
-    editAgain,
+    refuse,
     operate,
 
     /** Starts anew, under the session of now. What was entered is gone. */
@@ -290,8 +296,8 @@ export function createActionWorkflow<
         const pendingProtocol = await openWork().catch(() => null);
         current();
         state.set(entered);
-        editAgain(pendingProtocol ? NOT_KEPT.behindOther : NOT_KEPT.alone);
-        update({ pendingProtocol } as Partial<Snapshot>);
+        const notKept = { message: pendingProtocol ? NOT_KEPT.behindOther : NOT_KEPT.alone };
+        refuse(notKept, { pendingProtocol } as Partial<Snapshot>);
         return "not_kept";
       }
       const completed = isConfirmed ? journal?.completed : null;
@@ -303,7 +309,7 @@ export function createActionWorkflow<
       const draft = idleIn("editing", "confirmation")?.draft;
       if (!draft) return false;
       try {
-        editAgain(messages.changed, { draft: change(draft) } as Partial<Own>);
+        editAgain(messages.changed, { draft: change(draft) } as Partial<Snapshot>);
         return true;
       } catch {
         return false;

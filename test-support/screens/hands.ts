@@ -22,6 +22,9 @@ export const pressBack = () => userEvent.keyboard("{Escape}");
 
 export const isEnabled = (name: Words) => !screen.getByRole<HTMLButtonElement>("button", { name }).disabled;
 export const isTicked = () => screen.getByRole("checkbox").getAttribute("aria-checked") === "true";
+/** The entries that are marked as refused. */
+export const refused = () =>
+  Array.from(document.querySelectorAll("[aria-invalid=true]"), (entry) => entry.getAttribute("aria-label"));
 export const entered = (label: Words) => screen.getByLabelText<HTMLInputElement>(label).value;
 /** The words of all buttons that are there now. */
 export const buttons = () => screen.queryAllByRole("button").map(({ textContent }) => textContent);

@@ -4,7 +4,7 @@ import { MOST_PHOTOS_BY_KIND, parseNewClaim, type FieldClaimKind } from "../../f
 import type { FieldDownload } from "../../field-protocol/download";
 import { ensure } from "../../field-protocol/field-error";
 import type { FieldGrant } from "../../field-protocol/queue";
-import { CostError, requireCost } from "../../money-book/cost-error";
+import { CostError, requireCost, type Refusal } from "../../money-book/cost-error";
 import type { ExpenseAttachment } from "../../money-book/costs/photos";
 import { LONGEST_REASON } from "../../trips/rules";
 import { draftClaim, newFieldDraft, type DraftCheckpoint, type FieldDraft } from "../draft";
@@ -74,7 +74,7 @@ export function createCaptureSteps(core: ControllerCore) {
 
   function showDraft(draft: FieldDraft, changes: { message?: string } = {}) {
     memory.report = { ...memory.report, draft };
-    publish({ draft, ...changes });
+    publish({ draft, refusal: undefined, ...changes });
   }
 
   return {
@@ -153,7 +153,7 @@ export function createCaptureSteps(core: ControllerCore) {
 
     async validate(draft: FieldDraft): Promise<boolean> {
       const { locks } = memory;
-      let message = "";
+      let refusal: Refusal | undefined;
       try {
         ensure(isReady(draft), "conflict");
         grantOf(draft);
@@ -161,10 +161,13 @@ export function createCaptureSteps(core: ControllerCore) {
         parseNewClaim(await draftClaim(draft, digest), draft.download, core.reportingTime());
       } catch (failure) {
         // The money book says which entry it would not take.
-        message = failure instanceof CostError ? `${CHECK_ENTRIES} ${failure.message}` : CHECK_ENTRIES;
+        refusal =
+          failure instanceof CostError
+            ? { message: `${CHECK_ENTRIES} ${failure.message}`, entry: failure.entry }
+            : { message: CHECK_ENTRIES };
       }
-      if (locks === memory.locks) publish({ message });
-      return message === "";
+      if (locks === memory.locks) publish({ message: refusal?.message ?? "", refusal });
+      return refusal === undefined;
     },
 
     async save(draft: FieldDraft): Promise<boolean> {
@@ -200,5 +203,9 @@ export function createCaptureSteps(core: ControllerCore) {
 /** The one text that a delivery can lack. What money reports lack, the money book names. */
 function requireNote({ kind, outcome, reason }: FieldDraft): void {
   const isMissing = kind === "delivery" && outcome === "failed" && reason.trim() === "";
-  requireCost(!isMissing, `Delivery reason or note is required (up to ${LONGEST_REASON} characters).`);
+  requireCost(
+    !isMissing,
+    `Delivery reason or note is required (up to ${LONGEST_REASON} characters).`,
+    "note",
+  );
 }

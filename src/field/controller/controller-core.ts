@@ -7,6 +7,7 @@ import { ensure } from "../../field-protocol/field-error";
 import { createFieldQueue, type FieldGrant, type FieldQueueRecord } from "../../field-protocol/queue";
 import type { VerifyEvidence } from "../../field-protocol/server-ports";
 import type { FieldTransport } from "../../field-protocol/synchronizer";
+import type { Refusal } from "../../money-book/cost-error";
 import type { CompanySessionLease } from "../../session/company-session";
 import type { DeviceStore } from "../device-store-port";
 import { draftClaim, type DraftCheckpoint, type FieldDraft } from "../draft";
@@ -64,6 +65,8 @@ export interface FieldControllerSnapshot {
   readonly photosOnWay: string;
   /** The sentence that the screen shows; empty for none. */
   readonly message: string;
+  /** What `message` says of the entries, until one is changed. */
+  readonly refusal?: Refusal | undefined;
 }
 
 const NOT_VERIFIED =

@@ -17,7 +17,7 @@ import {
 import type { BillingPreview } from "../../field-protocol/billing-reads";
 import { json } from "../../field-protocol/checks";
 import { sentenceOf } from "../../field-protocol/field-error";
-import { CostError } from "../../money-book/cost-error";
+import { CostError, type Refusal } from "../../money-book/cost-error";
 import { FinancialError, requireFinancial } from "../../money-book/financial-error";
 import {
   parseFinancialRequest,
@@ -100,7 +100,7 @@ export function createFieldBillingAction(
             message: "Current billing source could not be checked. Read it again before continuing.",
           },
   });
-  const { controls, idleIn, replace, update, editAgain } = action;
+  const { controls, idleIn, replace, update, refuse } = action;
 
   function complete(receipt: FinancialReceipt, message: string): true {
     replace("completed", message, { receipt });
@@ -170,7 +170,7 @@ export function createFieldBillingAction(
           if (!isOutdated(failure)) throw failure;
           return calculate();
         });
-        if (typeof preview === "string") return editAgain(preview, { context });
+        if ("message" in preview) return refuse(preview, { context });
         update({
           phase: "confirmation",
           context,
@@ -193,16 +193,16 @@ export function createFieldBillingAction(
         const context = await reads.context(intent);
         current();
         // Compared first: of a request for an older book, the server gives no preview.
-        const changed = "Records changed. Review the current amounts before saving.";
-        if (json(context) !== json(shown.context)) return editAgain(changed, { context });
+        const changed = { message: "Records changed. Review the current amounts before saving." };
+        if (json(context) !== json(shown.context)) return refuse(changed, { context });
         const request = parseFinancialRequest(JSON.parse(bytes));
         const preview = await previewOrRefusal(() => reads.preview(request)).catch((failure: unknown) => {
           if (!isOutdated(failure)) throw failure;
           return changed;
         });
         current();
-        if (typeof preview === "string") return editAgain(preview);
-        if (json(preview) !== json(confirmation.preview)) return editAgain(changed);
+        if ("message" in preview) return refuse(preview);
+        if (json(preview) !== json(confirmation.preview)) return refuse(changed);
 
         requireFinancial(await controller.read(), "unavailable");
         current();
@@ -218,16 +218,16 @@ export function createFieldBillingAction(
   };
 }
 
-/** The preview, or the sentence that leads the user back to their entries. */
-async function previewOrRefusal(preview: () => Promise<BillingPreview>): Promise<BillingPreview | string> {
+/** The preview, or what leads the user back to their entries. */
+async function previewOrRefusal(preview: () => Promise<BillingPreview>): Promise<BillingPreview | Refusal> {
   try {
     return await preview();
   } catch (failure) {
-    if (failure instanceof CostError) return failure.message;
+    if (failure instanceof CostError) return failure;
     const sentence = sentenceOf(failure);
-    if (sentence !== undefined) return sentence;
+    if (sentence !== undefined) return { message: sentence };
     if (!isRefusal(failure)) throw failure;
-    return "Check every required field and review the current amounts again.";
+    return { message: "Check every required field and review the current amounts again." };
   }
 }
 

@@ -1,7 +1,7 @@
 import { deepFreeze, isRecord } from "../../basics/records";
 import { isWhole } from "../../basics/whole-numbers";
 import { expenseText } from "../checks";
-import { requireCost } from "../cost-error";
+import { CostError, requireCost } from "../cost-error";
 import { expenseId } from "../identifier";
 import type { CorrectCharges, HaulingMode, RateSheet, RecordCharges } from "../model/commands";
 import type { ChargeCalculation, ChargeLine } from "../model/records";
@@ -27,6 +27,7 @@ export function calculateTripCharges(command: RecordCharges, source: ChargeSourc
   requireCost(
     isWhole(command.expectedRevision, 0) && command.reviewed === true,
     "Confirm that all material rates and hauling were reviewed.",
+    "verified",
   );
 
   const ratesByLine = readRates(command.rates, source.lines);
@@ -68,10 +69,15 @@ function readRates(
   rates: RateSheet["rates"],
   lines: readonly ChargeSourceLine[],
 ): ReadonlyMap<string, Centavos> {
-  requireCost(
-    Array.isArray(rates) && rates.length === lines.length,
-    "Enter a rate for every confirmed material line.",
-  );
+  if (!Array.isArray(rates) || rates.length !== lines.length) {
+    const rated: readonly RateSheet["rates"][number][] = Array.isArray(rates) ? rates : [];
+    const missing = lines.find(({ id }) => !rated.some((rate) => rate?.sourceLineId === id));
+    throw new CostError(
+      "Enter a rate for every confirmed material line.",
+      undefined,
+      missing && `rate ${missing.id}`,
+    );
+  }
   const lineIds = new Set(lines.map((line) => line.id));
   const ratesByLine = new Map<string, Centavos>();
   for (const rate of rates as RateSheet["rates"]) {
@@ -81,7 +87,7 @@ function readRates(
       lineIds.has(rate.sourceLineId) && !ratesByLine.has(rate.sourceLineId),
       "Duplicate or unknown charge rate line",
     );
-    ratesByLine.set(rate.sourceLineId, parsePesos(rate.ratePesos));
+    ratesByLine.set(rate.sourceLineId, parsePesos(rate.ratePesos, `rate ${rate.sourceLineId}`));
   }
   return ratesByLine;
 }
@@ -93,11 +99,12 @@ function chargeLine(line: ChargeSourceLine, rateCentavos: Centavos): ChargeLine 
 }
 
 function readHauling({ haulingMode, haulingPesos }: RateSheet): Centavos {
-  requireCost(HAULING_MODES.includes(haulingMode), "Choose how hauling is charged.");
-  const haulingCentavos = parsePesos(haulingPesos);
+  requireCost(HAULING_MODES.includes(haulingMode), "Choose how hauling is charged.", "mode");
+  const haulingCentavos = parsePesos(haulingPesos, "hauling");
   requireCost(
     haulingMode === "separate" ? haulingCentavos > 0 : haulingCentavos === 0,
     "Separate hauling must be positive; included or no hauling must be zero.",
+    "hauling",
   );
   return haulingCentavos;
 }

@@ -37,12 +37,13 @@ export const setCoverage: CommandRule<SetCoverage> = {
 
     const costs = categoryCostBasisOn(state, command.tripId, command.category);
     const conflict = conflictWithCosts(command.state, costs);
-    if (conflict) throw new CostError(conflict);
+    if (conflict) throw new CostError(conflict, undefined, "state");
     const place = `${command.tripId}/${command.category}`;
     const latest = state.entity("coverage-latest", place);
     requireCost(
       latest?.state !== command.state || latest.basis !== costs.basis,
       "This checklist status is already recorded for the current costs.",
+      "state",
     );
 
     const decision: CoverageDecision = {

@@ -73,7 +73,11 @@ export function validateCashEvent(state: BookState, event: MoneyEvent<RecordDriv
   requireCost(isWhole(command.expectedRevision, 0), "Invalid cash revision");
   requireCost(isCanonicalTime(at), "Invalid cash event time");
   const amountCentavos = parsePesos(command.amountPesos);
-  requireCost(amountCentavos > 0 || command.action === "count", "Cash movement must be greater than zero");
+  requireCost(
+    amountCentavos > 0 || command.action === "count",
+    "Cash movement must be greater than zero",
+    "amount",
+  );
   expenseDate(command.occurredDate);
   const today = manilaDate(at);
   requireDay(command.occurredDate <= today, "Cash date cannot be in the future.", today);
@@ -85,9 +89,10 @@ export function validateCashEvent(state: BookState, event: MoneyEvent<RecordDriv
   requireCost(
     isReference(command.reference),
     "Use a cash reference of 1–60 letters, numbers, spaces, /, _ or -.",
+    "reference",
   );
   expenseText(command.note, "Cash verification note");
-  requireCost(command.verified === true, "Confirm the actual cash evidence");
+  requireCost(command.verified === true, "Confirm the actual cash evidence", "verified");
   requirePaidExpense(state, command, amountCentavos);
   return amountCentavos;
 }

@@ -31,11 +31,16 @@ export const allocateFuel: CommandRule<AllocateFuel> = {
       `Choose 1 to ${MAX_FUEL_TARGETS} fuel allocation trips.`,
     );
     const tripIds = new Set<string>();
-    for (const { tripId, amountPesos } of command.lines) {
+    for (const [row, { tripId, amountPesos }] of command.lines.entries()) {
       expenseId(tripId);
-      requireCost(!tripIds.has(tripId), "A trip can appear only once in an allocation.");
+      requireCost(!tripIds.has(tripId), "A trip can appear only once in an allocation.", `trip ${row}`);
       tripIds.add(tripId);
-      requireCost(parsePesos(amountPesos) > 0, "Every fuel allocation must be greater than zero.");
+      const amount = `amount ${row}` as const;
+      requireCost(
+        parsePesos(amountPesos, amount) > 0,
+        "Every fuel allocation must be greater than zero.",
+        amount,
+      );
     }
 
     requireCost(

@@ -91,11 +91,12 @@ export function validateOpeningEntries(command: RecordOpening, today: string): v
   requireCost(
     isReference(command.reference),
     "Use an opening reference of 1–60 letters, numbers, spaces, /, _ or -.",
+    "reference",
   );
   expenseText(command.note, "Opening evidence note");
-  requireCost(command.verified === true, "Verify the original opening records");
+  requireCost(command.verified === true, "Verify the original opening records", "verified");
   if (command.target === "customer") sumCentavos(openingParts(command).map((part) => part.amount));
-  else parsePesos(command.custodyPesos);
+  else parsePesos(command.custodyPesos, "custody");
 }
 
 /** All of a company's openings are of one day. */
@@ -103,6 +104,7 @@ export function requireSameCutover(established: string | null, { cutoverDate }: 
   requireCost(
     established === null || established === cutoverDate,
     "Use the established company cutover date",
+    "date",
   );
 }
 
@@ -116,6 +118,7 @@ export function requireAfterCutover(
   throw new CostError(
     "Transaction date precedes the approved cutover",
     `This money is dated before the opening balance of ${cutoverDate}, which speaks for that time already. If its day is wrong, ${next}.`,
+    "date",
   );
 }
 

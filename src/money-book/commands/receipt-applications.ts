@@ -72,9 +72,9 @@ export function validateApplicationEntries({
   reviewed,
 }: Pick<AllocateReceipt, "totalAppliedPesos" | "note" | "reviewed">): Centavos {
   const total = parsePesos(totalAppliedPesos);
-  requireCost(total > 0, "Total applied must be positive.");
+  requireCost(total > 0, "Total applied must be positive.", "amount");
   expenseText(note, "Application note");
-  requireCost(reviewed === true, "Confirm the receipt, charge and amount.");
+  requireCost(reviewed === true, "Confirm the receipt, charge and amount.", "verified");
   return total;
 }
 

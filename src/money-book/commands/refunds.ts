@@ -86,19 +86,22 @@ export function validateRefundEntries(
   requireCost(
     totalRefunded > 0 && totalRefunded <= received.amount,
     "Refund total must be positive and within original money received",
+    "amount",
   );
   expenseDate(command.paidDate);
   requireCost(
     received.date <= command.paidDate && command.paidDate <= today,
     "Refund date must be between receipt date and today",
+    "date",
   );
-  requireCost(isPaymentMethod(command.method), "Choose cash or bank transfer");
+  requireCost(isPaymentMethod(command.method), "Choose cash or bank transfer", "method");
   requireCost(
     isReference(command.reference),
     "Use a refund reference of 1–60 letters, numbers, spaces, /, _ or -.",
+    "reference",
   );
   expenseText(command.reason, "Refund verification reason");
-  requireCost(command.verified === true, "Verify the actual external refund");
+  requireCost(command.verified === true, "Verify the actual external refund", "verified");
   return totalRefunded;
 }
 

@@ -72,21 +72,27 @@ export function validateReimbursement(
   );
   requireCost(isCanonicalTime(at), "Invalid reimbursement time");
   const target = parsePesos(command.totalReimbursedPesos);
-  requireCost(target > 0, "Reimbursed total must be greater than zero");
+  requireCost(target > 0, "Reimbursed total must be greater than zero", "amount");
   const record = approvedDriverExpense(state, command.expenseId, command.driverId, "personal_funds");
   requireCost(record, "Approved same-driver personal expense required");
-  requireCost(target <= record.amountCentavos, "Reimbursement exceeds the approved personal expense");
+  requireCost(
+    target <= record.amountCentavos,
+    "Reimbursement exceeds the approved personal expense",
+    "amount",
+  );
   expenseDate(command.paidDate);
   requireCost(
     record.incurredDate <= command.paidDate && command.paidDate <= manilaDate(at),
     "Payment date must be between expense date and today",
+    "date",
   );
-  requireCost(isPaymentMethod(command.method), "Choose cash or bank transfer");
+  requireCost(isPaymentMethod(command.method), "Choose cash or bank transfer", "method");
   requireCost(
     isReference(command.reference),
     "Use a payment reference of 1–60 letters, numbers, spaces, /, _ or -.",
+    "reference",
   );
   expenseText(command.note, "Payment verification note");
-  requireCost(command.verified === true, "Verify the actual reimbursement payment");
+  requireCost(command.verified === true, "Verify the actual reimbursement payment", "verified");
   return { target, record };
 }

@@ -89,16 +89,17 @@ export function validateAdjustmentEntries({
   requireCost(
     isReference(reference),
     "Use an adjustment reference of 1–60 letters, numbers, spaces, /, _ or -.",
+    "reference",
   );
   expenseText(reason, "Adjustment reason");
-  requireCost(verified === true, "Verify the original charge and adjustment decision");
+  requireCost(verified === true, "Verify the original charge and adjustment decision", "verified");
 }
 
 export function writtenOffTotal({
   totalWrittenOffPesos,
 }: Pick<RecordWriteOff, "totalWrittenOffPesos">): Centavos {
   const total = parsePesos(totalWrittenOffPesos);
-  requireCost(total > 0, "Active written-off total must be positive");
+  requireCost(total > 0, "Active written-off total must be positive", "amount");
   return total;
 }
 

@@ -31,6 +31,7 @@ export const reimbursementStep: FoldStep = (state, { event, index, maxAtBefore }
   requireCost(
     amountCentavos > 0,
     "Total reimbursed must increase. Read original payments before continuing.",
+    "amount",
   );
 
   state.put("reimbursed", record.id, target);

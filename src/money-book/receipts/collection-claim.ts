@@ -29,6 +29,7 @@ export function collectionSource(
   requireCost(
     command.verified === true || (command.verified === false && !approving),
     "Verify actual receipt and custodian before approval",
+    "verified",
   );
 
   const claim = state.event(command.collectionId)?.event;

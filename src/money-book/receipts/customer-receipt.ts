@@ -27,7 +27,7 @@ export function validateReceiptEntries(
   today: string,
 ): Centavos {
   const amountCentavos = validateReceivedMoney(entered, today);
-  requireCost(entered.verified === true, "Confirm the received amount and payment details.");
+  requireCost(entered.verified === true, "Confirm the received amount and payment details.", "verified");
   return amountCentavos;
 }
 
@@ -39,11 +39,12 @@ export type ReceivedMoney = Pick<
 /** Checks what was received, as it is typed in, and returns its amount. */
 export function validateReceivedMoney(money: ReceivedMoney, today: string): Centavos {
   const amountCentavos = parsePesos(money.amountPesos);
-  requireCost(amountCentavos > 0, "Receipt amount must be greater than zero.");
-  requireCost(isPaymentMethod(money.method), "Choose cash or bank transfer.");
+  requireCost(amountCentavos > 0, "Receipt amount must be greater than zero.", "amount");
+  requireCost(isPaymentMethod(money.method), "Choose cash or bank transfer.", "method");
   requireCost(
     isReference(money.reference),
     "Use a receipt reference of 1–60 letters, numbers, spaces, /, _ or -.",
+    "reference",
   );
   expenseDate(money.receivedDate);
   requireDay(money.receivedDate <= today, "Received date cannot be in the future.", today);

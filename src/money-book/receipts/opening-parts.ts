@@ -25,9 +25,9 @@ export function openingParts(
   opening: CustomerOpening,
 ): { id: string; part: OpeningPart; amount: Centavos }[] {
   const amounts = {
-    debt: parsePesos(opening.debtPesos),
-    deposit: parsePesos(opening.depositPesos),
-    credit: parsePesos(opening.creditPesos),
+    debt: parsePesos(opening.debtPesos, "debt"),
+    deposit: parsePesos(opening.depositPesos, "deposit"),
+    credit: parsePesos(opening.creditPesos, "credit"),
   };
   return PARTS.filter((part) => amounts[part] > 0).map((part) => ({
     id: openingSourceId(opening.requestId, part),

@@ -25,6 +25,7 @@ export function requireNewReference(
   throw new CostError(
     refusal,
     `The reference “${reference}” belongs to an earlier record, and stays taken even if that was rejected. If this isn't recorded yet, ${next}.`,
+    "reference",
   );
 }
 

@@ -1,3 +1,4 @@
+import type { EntryName, Refusal } from "../../money-book/cost-error";
 import type { ActionContext } from "../../money-book/messages/action-context";
 import type { CostSourceDetail, CostSourceView } from "../../money-book/messages/cost-source";
 import type { SourceAction, SourceDetail, SourceView } from "../../money-book/messages/source-actions";
@@ -45,13 +46,20 @@ interface Built<Command> {
   preview?: readonly PreviewLine[];
 }
 
-/** An action can't go on as it was entered. Its message is the sentence that the user reads. */
-export class SourceActionError extends Error {
+/** An action can't go on as it was entered. */
+export class SourceActionError extends Error implements Refusal {
   override readonly name = "SourceActionError";
+
+  constructor(
+    message: string,
+    readonly entry?: EntryName,
+  ) {
+    super(message);
+  }
 }
 
-export function actionCheck(condition: unknown, sentence: string): asserts condition {
-  if (!condition) throw new SourceActionError(sentence);
+export function actionCheck(condition: unknown, sentence: string, entry?: EntryName): asserts condition {
+  if (!condition) throw new SourceActionError(sentence, entry);
 }
 
 /** The record, where it is one of these views. */

@@ -34,10 +34,7 @@ export function buildSourceAction(
     return { request, preview };
   } catch (failure) {
     if (failure instanceof SourceActionError) throw failure;
-    throw new SourceActionError(
-      failure instanceof CostError
-        ? failure.message
-        : "Check the selected fields and references before review.",
-    );
+    if (failure instanceof CostError) throw new SourceActionError(failure.message, failure.entry);
+    throw new SourceActionError("Check the selected fields and references before review.");
   }
 }

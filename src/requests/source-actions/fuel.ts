@@ -26,9 +26,9 @@ export const fuelSplitAction: ActionForm<"allocate-fuel", FuelSplitFields> = {
   empty: { lines: [{ tripId: "", amountPesos: "" }], note: "" },
 
   related: ({ lines }, { context }) =>
-    lines.map(({ tripId }) => {
+    lines.map(({ tripId }, row) => {
       const isOffered = context.trips.some(({ id }) => id === tripId);
-      actionCheck(isOffered, "Choose a current trip for each allocation row.");
+      actionCheck(isOffered, "Choose a current trip for each allocation row.", `trip ${row}`);
       return { view: "trip", sourceId: tripId };
     }),
 
@@ -39,16 +39,21 @@ export const fuelSplitAction: ActionForm<"allocate-fuel", FuelSplitFields> = {
       lines.length + fuel.lines.length <= MAX_FUEL_TARGETS,
       "Choose no more than 20 active target trips for this source.",
     );
-    const amounts = lines.map(({ amountPesos }) => parsePesos(amountPesos));
+    const amounts = lines.map(({ amountPesos }, row) => parsePesos(amountPesos, `amount ${row}`));
     const total = sumCentavos(amounts);
-    actionCheck(total <= fuel.remainingCentavos, "Allocation exceeds the remaining fuel balance.");
+    actionCheck(
+      total <= fuel.remainingCentavos,
+      "Allocation exceeds the remaining fuel balance.",
+      `amount ${lines.length - 1}`,
+    );
     for (const [row, { tripId }] of lines.entries()) {
-      actionCheck(amounts[row]! > 0, "Each fuel allocation must be greater than zero.");
+      actionCheck(amounts[row]! > 0, "Each fuel allocation must be greater than zero.", `amount ${row}`);
       actionCheck(
         facts.context.trips.some(({ id }) => id === tripId) &&
           !fuel.lines.some((line) => line.tripId === tripId) &&
           facts.related.some(({ trip }) => trip.id === tripId && trip.active),
         "Choose a current unused allocation trip.",
+        `trip ${row}`,
       );
     }
     return {
@@ -65,14 +70,14 @@ export const fuelReversalAction: ActionForm<"reverse-fuel", FuelReversalFields> 
 
   related(entered, bundle) {
     const line = lineOf(entered, bundle);
-    actionCheck(line, "Choose the original allocation line to reverse.");
+    actionCheck(line, "Choose the original allocation line to reverse.", "line");
     return [{ view: "trip", sourceId: line.tripId }];
   },
 
   build(entered, facts) {
     const { expense, fuel } = fuelOf(facts);
     const line = lineOf(entered, facts);
-    actionCheck(line, "Choose a current allocation line.");
+    actionCheck(line, "Choose a current allocation line.", "line");
     const { reason } = entered;
     expenseText(reason, "Correction reason");
     return {

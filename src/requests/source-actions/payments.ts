@@ -35,21 +35,22 @@ export const driverCashAction: ActionForm<"record-driver-cash", DriverCashFields
   related({ action, expenseId }, { context }) {
     if (action !== "expense") return [];
     const isOffered = context.cashExpenses.some(({ id }) => id === expenseId);
-    actionCheck(isOffered, "Choose a current approved company-cash expense.");
+    actionCheck(isOffered, "Choose a current approved company-cash expense.", "expense");
     return [{ view: "expense", sourceId: expenseId }];
   },
 
   build(entered, facts) {
     const { source, driver, revision } = sourceOf(facts, "cash", "driver-cash");
     const { action, date, reference, note, verified } = entered;
-    actionCheck(action, "Choose the cash record.");
+    actionCheck(action, "Choose the cash record.", "action");
     requirePayment(entered, facts.today);
     const expense = action === "expense" ? paidExpense(entered, facts, driver.id) : null;
     const amount = expense ? expense.amountCentavos : parsePesos(entered.amount);
-    actionCheck(action === "count" || amount > 0, "Cash movement must be greater than zero.");
+    actionCheck(action === "count" || amount > 0, "Cash movement must be greater than zero.", "amount");
     actionCheck(
       action !== "count" || date === facts.today,
       `Cash counts must be observed today. ${todayIs(facts.today)}`,
+      "date",
     );
 
     const tracked = source.currentBalanceCentavos;
@@ -85,11 +86,12 @@ export const reimbursementAction: ActionForm<"record-reimbursement", Reimburseme
     const { method, date, reference, note, verified } = entered;
     requirePayment(entered, facts.today);
     const total = parsePesos(entered.total);
-    actionCheck(method, "Choose the payment method.");
-    actionCheck(date >= source.incurredDate, "Payment cannot precede the expense date.");
+    actionCheck(method, "Choose the payment method.", "method");
+    actionCheck(date >= source.incurredDate, "Payment cannot precede the expense date.", "date");
     actionCheck(
       total > source.reimbursedCentavos && total <= source.amountCentavos,
       "The total must increase and stay within the approved expense.",
+      "amount",
     );
     return {
       command: {
@@ -114,10 +116,14 @@ export const reimbursementAction: ActionForm<"record-reimbursement", Reimburseme
 
 function requirePayment({ date, reference, note, verified }: PaymentFields, today: string): void {
   expenseDate(date);
-  actionCheck(date <= today, `The date cannot be in the future. ${todayIs(today)}`);
-  actionCheck(isReference(reference), "Use a reference of 1–60 letters, numbers, spaces, /, _ or -.");
+  actionCheck(date <= today, `The date cannot be in the future. ${todayIs(today)}`, "date");
+  actionCheck(
+    isReference(reference),
+    "Use a reference of 1–60 letters, numbers, spaces, /, _ or -.",
+    "reference",
+  );
   expenseText(note, "Verification note");
-  actionCheck(verified, "Verify the actual payment or cash evidence first.");
+  actionCheck(verified, "Verify the actual payment or cash evidence first.", "verified");
 }
 
 /** What the driver bought with the company's cash, as it stands now. */
@@ -136,7 +142,8 @@ function paidExpense(
       expense.status === "approved" &&
       expense.paymentClaim === "company_funds",
     "Choose a current approved company-cash expense for this driver.",
+    "expense",
   );
-  actionCheck(expense.incurredDate <= date, "Cash payment cannot precede the expense date.");
+  actionCheck(expense.incurredDate <= date, "Cash payment cannot precede the expense date.", "date");
   return expense;
 }

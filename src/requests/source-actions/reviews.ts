@@ -23,10 +23,12 @@ export const expenseReviewAction: ActionForm<"review", ReviewFields> = {
     actionCheck(
       viewedIds.every((id) => photoIds.includes(id)),
       "Supporting photos changed. Open them again.",
+      "photos",
     );
     actionCheck(
       decision === "rejected" || photoIds.every((id) => viewedIds.includes(id)),
       "Open every supporting photo before approval.",
+      "photos",
     );
     const command = { expenseId: expense.id, expectedVersion: expense.version, decision, note };
     return { command: viewedIds.length > 0 ? { ...command, viewedAttachmentIds: viewedIds } : command };
@@ -40,7 +42,11 @@ export const collectionReviewAction: ActionForm<"review-collection", CollectionR
     const { source, revision } = sourceOf(facts, "collection");
     requireDecision(decision);
     expenseText(note, "Collection review note");
-    actionCheck(decision === "rejected" || verified, "Verify payment, customer and cash custodian first.");
+    actionCheck(
+      decision === "rejected" || verified,
+      "Verify payment, customer and cash custodian first.",
+      "verified",
+    );
     return {
       command: {
         collectionId: source.id,
@@ -55,5 +61,5 @@ export const collectionReviewAction: ActionForm<"review-collection", CollectionR
 };
 
 function requireDecision(decision: ReviewDecision | null): asserts decision is ReviewDecision {
-  actionCheck(decision, "Choose approval or rejection.");
+  actionCheck(decision, "Choose approval or rejection.", "decision");
 }

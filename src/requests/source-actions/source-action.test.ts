@@ -342,7 +342,10 @@ test.each<[string, ActionIntent, MoneyEvent[], ActionPatch]>([
   const isVerified = sentence !== "Verify the actual payment or cash evidence first.";
   expect(await enter(patch, "reference" in patch && isVerified)).toBe(false);
   expect(shown()).toEqual(["editing", sentence]);
-  expect(action.getSnapshot().draft).toMatchObject(patch);
+  const { draft, refusal } = action.getSnapshot();
+  expect(draft).toMatchObject(patch);
+  // Its form marks the entry that is meant.
+  expect(refusal?.entry === undefined).toBe(sentence.startsWith("Check the selected fields"));
   expect(line.sent).toEqual([]);
 });
 

@@ -99,7 +99,7 @@ export function createSourceAction(
       };
     },
   });
-  const { controls, idleIn, replace, update, editAgain } = action;
+  const { controls, idleIn, replace, update, refuse } = action;
   /** What the shown confirmation was made of. */
   let basis: ConfirmedBasis | null = null;
 
@@ -150,7 +150,7 @@ export function createSourceAction(
         try {
           const related = await reads.related(draft, loaded, current());
           current();
-          if (!related) return editAgain(CHANGED, seen);
+          if (!related) return refuse(CHANGED, seen);
           const built = { loaded, related, draft };
           const confirmation = build(built, newRequestId(), seen.viewedIds);
           basis = built;
@@ -165,7 +165,7 @@ export function createSourceAction(
         } catch (failure) {
           if (!(failure instanceof SourceActionError)) throw failure;
           current();
-          return editAgain(failure.message, seen);
+          return refuse(failure, seen);
         }
       });
     },
@@ -182,7 +182,7 @@ export function createSourceAction(
         current();
         if (!isSame) {
           const changes = { bundle: loaded.bundle, viewedIds: [] };
-          return editAgain(CHANGED, changes);
+          return refuse(CHANGED, changes);
         }
 
         requireFinancial(await controller.read(), "unavailable");
@@ -193,7 +193,7 @@ export function createSourceAction(
           requireFinancial(rebuilt.bytes === bytes, "conflict");
         } catch (failure) {
           // What was right when it was confirmed can be wrong by now: a cash count is of its own day alone.
-          if (failure instanceof SourceActionError) return editAgain(failure.message);
+          if (failure instanceof SourceActionError) return refuse(failure);
           throw failure;
         }
 
@@ -230,7 +230,7 @@ export function createSourceAction(
 const noOtherWork = async () => null;
 
 const PENDING = "An original request needs recovery. Do not make another copy.";
-const CHANGED = "Records changed. Review your entries again before saving.";
+const CHANGED = { message: "Records changed. Review your entries again before saving." };
 const UNAVAILABLE = "Current source or supporting details are unavailable. Read again before continuing.";
 
 interface ConfirmedBasis {

@@ -3,6 +3,7 @@ import type { SourceAction } from "../../money-book/messages/source-actions";
 import { emptyActionDraft, type ActionDraftOf } from "../../requests/source-actions/action-draft";
 import type { ActionBundle } from "../../requests/source-actions/action-form";
 import type { SourceActionWorkflow } from "../../requests/source-actions/source-action";
+import { RefusalText } from "../../ui/frames/refusal";
 import type { ChoiceRequest } from "../../ui/kit/choices/expense-choices";
 import { newestFirst } from "../../ui/kit/choices/in-order";
 import { recordOptions } from "../../ui/kit/choices/options";
@@ -41,6 +42,7 @@ export function SourceActionFields(props: SourceActionFieldsProps) {
     case "review":
       return (
         <>
+          <RefusalText refusedAs="photos" />
           {"verifyPhoto" in props ? (
             <ClaimPhotos controller={controller} bundle={bundle} verify={props.verifyPhoto} />
           ) : (

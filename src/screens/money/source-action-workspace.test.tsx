@@ -1,7 +1,7 @@
 import { cleanup, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { pick } from "../../../test-support/screens/forms";
-import { enter, isEnabled, press, tick } from "../../../test-support/screens/hands";
+import { enter, isEnabled, press, refused, tick } from "../../../test-support/screens/hands";
 import { showInHome } from "../../../test-support/screens/home-screen";
 import { drawPictures } from "../../../test-support/screens/office-screens";
 import { openOfficeAfterReports } from "../../../test-support/workspaces/office-after-reports";
@@ -77,6 +77,9 @@ test("cash that a driver hands over beyond what they hold is confirmed as a shor
 test("an expense is approved by who has seen its photos, and its amount beside the decision", async () => {
   await openAction();
   await press("Approve expense");
+  await press("Review expense decision");
+  await screen.findByText("Review note is required (up to 240 characters).");
+  expect(refused()).toEqual(["Expense review note"]);
   await enter("Expense review note", "Receipt matches");
   await press("Review expense decision");
   await screen.findByText("Open every supporting photo before approval.");

@@ -1,7 +1,7 @@
 import { useState, type ComponentType, type ReactNode } from "react";
 import { Keyboard } from "react-native";
 import { financialJson } from "../../money-book/canonical-json";
-import { saysNotKept, workElsewhere } from "../../requests/action-workflow";
+import { workElsewhere } from "../../requests/action-workflow";
 import { openWorkWords, type OpenWork } from "../../requests/open-work";
 import { emptyActionDraft } from "../../requests/source-actions/action-draft";
 import type {
@@ -45,6 +45,7 @@ export function SourceActionWorkspace(props: SourceActionWorkspaceProps) {
   // Only what changes with a step: each field draws its own entry.
   const phase = useSnapshotPart(controller, (snapshot) => snapshot.phase);
   const message = useSnapshotPart(controller, (snapshot) => snapshot.message);
+  const refusal = useSnapshotPart(controller, (snapshot) => snapshot.refusal);
   const pendingProtocol = useSnapshotPart(controller, (snapshot) => snapshot.pendingProtocol);
   const elsewhere = useSnapshotPart(controller, workElsewhere);
   const bundle = useSnapshotPart(controller, (snapshot) => snapshot.bundle);
@@ -88,8 +89,9 @@ export function SourceActionWorkspace(props: SourceActionWorkspaceProps) {
       subtitle="Review current records before saving"
       phase={phase}
       message={message}
-      isAlert={phase === "error" || phase === "locked" || phase === "pending" || saysNotKept(message)}
-      isQuiet={phase === "editing" && !saysNotKept(message)}
+      refusal={refusal}
+      isAlert={phase === "error" || phase === "locked" || phase === "pending"}
+      isQuiet={phase === "editing"}
       isSaved={isSaved}
       busy={busy ? "Checking financial action" : undefined}
     >

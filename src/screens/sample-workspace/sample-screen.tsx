@@ -13,6 +13,7 @@ import { DetailScreen } from "../../ui/frames/detail-screen";
 import { LiveText } from "../../ui/frames/live-text";
 import { LocalNotice } from "../../ui/frames/local-notice";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
+import { RefusedContext } from "../../ui/frames/refusal";
 import { pageStyles, useScrollTo } from "../../ui/frames/scrolling-page";
 import { TakesOver } from "../../ui/frames/taking-focus";
 import { Words } from "../../ui/frames/words";
@@ -113,7 +114,7 @@ export function SampleScreen(props: SampleScreenProps) {
           <AlertText>{refusal}</AlertText>
         </Answer>
       )}
-      {children}
+      <RefusedContext value={workspace.refused}>{children}</RefusedContext>
       {choice && <ExpenseChoices choice={choice} close={() => choose(null)} />}
     </DetailScreen>
   );

@@ -2,9 +2,11 @@ import { useEffect, useEffectEvent, useState } from "react";
 import { Keyboard } from "react-native";
 import { deepFreeze } from "../../basics/records";
 import type { MoneyBook } from "../../money-book/book/money-book";
+import { CostError, type Refusal } from "../../money-book/cost-error";
 import type { CommandKind, CommandTypes } from "../../money-book/model/commands";
 import type { MoneyEvent } from "../../money-book/model/events";
 import type { ActorFacts } from "../../money-book/model/snapshots";
+import { useRefusal } from "../../ui/frames/refusal";
 import type { ChoiceRequest } from "../../ui/kit/choices/expense-choices";
 import { createEntries, type Entries } from "../../ui/kit/entries";
 import { useSnapshotPart } from "../../ui/use-snapshot";
@@ -53,7 +55,7 @@ export interface SampleForm<Draft extends object> {
   entries: Entries<Draft>;
   choose(request: ChoiceRequest): void;
   disabled: boolean;
-  /** Why the entries were refused; empty for no reason. */
+  /** Why the entries were refused, unless the entry that is meant says it; empty for no reason. */
   error: string;
 }
 
@@ -76,7 +78,8 @@ export function useSampleWorkspace<Draft extends object, Kind extends CommandKin
     (rules.kinds as readonly CommandKind[]).includes(event.command.kind) &&
     (!rules.actor || isSameMember(rules.actor, event.actor));
 
-  const [error, setError] = useState("");
+  const [refusal, setRefusal] = useState<Refusal>();
+  const { refused, unsaid: error } = useRefusal(refusal);
   const [{ empty, entries }, setDraft] = useState(newDraft);
   const [reviewed, setReviewed] = useState<EventOf<Kind> | null>(null);
   const [choice, choose] = useState<ChoiceRequest | null>(null);
@@ -88,7 +91,7 @@ export function useSampleWorkspace<Draft extends object, Kind extends CommandKin
     const kept = createEntries(draft);
     const change: Entries<Draft>["change"] = (patch) => {
       kept.change(patch);
-      setError("");
+      setRefusal(undefined);
     };
     return { empty: draft, entries: { ...kept, change } };
   }
@@ -96,7 +99,7 @@ export function useSampleWorkspace<Draft extends object, Kind extends CommandKin
   function clear() {
     setDraft(newDraft());
     setReviewed(null);
-    setError("");
+    setRefusal(undefined);
     rules.onCleared?.();
   }
 
@@ -126,9 +129,10 @@ export function useSampleWorkspace<Draft extends object, Kind extends CommandKin
       if (!built) return;
       take(deepFreeze({ ...built, at: new Date().toISOString() }), freeBook);
       Keyboard.dismiss();
-      setError("");
-    } catch (refusal) {
-      setError(refusal instanceof Error ? refusal.message : rules.reviewFailed);
+      setRefusal(undefined);
+    } catch (failure) {
+      const message = failure instanceof Error ? failure.message : rules.reviewFailed;
+      setRefusal({ message, entry: failure instanceof CostError ? failure.entry : undefined });
     }
   }
 
@@ -139,6 +143,8 @@ export function useSampleWorkspace<Draft extends object, Kind extends CommandKin
     /** The retained request, where this is the screen that settles it. */
     original: retained && isOwn(retained) ? retained : null,
     form: { entries, choose, disabled: !isOpen, error } satisfies SampleForm<Draft>,
+    /** For the frame: has the entry that is meant say why it was refused. */
+    refused,
     hasEntries: useSnapshotPart(entries, (draft) => hasEntries(draft, empty)),
     /** Nobody leaves until it has ended. */
     isBusy: phase === "saving" || rules.isBusy === true,

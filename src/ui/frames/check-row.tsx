@@ -4,8 +4,9 @@ import { useScheme } from "../theme/scheme";
 import { radius, space, touch, type } from "../theme/tokens";
 import { Checkable } from "./checkable";
 import { officeColors } from "./office-styles";
+import { RefusalText, useIsRefused, type RefusableProps } from "./refusal";
 
-export interface CheckRowProps {
+export interface CheckRowProps extends RefusableProps {
   label: string;
   checked: boolean;
   onChange(checked: boolean): void;
@@ -46,14 +47,17 @@ interface MarkedRowProps extends Omit<CheckRowProps, "onChange"> {
   onPress(): void;
 }
 
-function MarkedRow({ role, icon, label, checked, disabled = false, onPress }: MarkedRowProps) {
+function MarkedRow(props: MarkedRowProps) {
+  const { role, icon, label, checked, disabled = false, refusedAs, onPress } = props;
   useScheme();
-  return (
+  const isRefused = useIsRefused({ refusedAs });
+  const row = (
     <Checkable
       role={role}
       label={label}
       checked={checked}
       disabled={disabled}
+      invalid={isRefused}
       onPress={onPress}
       style={styles.row}
     >
@@ -61,13 +65,26 @@ function MarkedRow({ role, icon, label, checked, disabled = false, onPress }: Ma
         <Icon
           source={icon}
           size={24}
-          color={checked && !disabled ? officeColors.amberInk : officeColors.muted}
+          color={
+            isRefused
+              ? officeColors.redInk
+              : checked && !disabled
+                ? officeColors.amberInk
+                : officeColors.muted
+          }
         />
         <Text style={[type.body, styles.label, { color: disabled ? officeColors.muted : officeColors.ink }]}>
           {label}
         </Text>
       </View>
     </Checkable>
+  );
+  if (refusedAs === undefined) return row;
+  return (
+    <View>
+      <RefusalText refusedAs={refusedAs} />
+      {row}
+    </View>
   );
 }
 

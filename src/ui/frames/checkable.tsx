@@ -1,6 +1,7 @@
 import type { ReactElement } from "react";
 import type { StyleProp, ViewStyle } from "react-native";
 import { pressedBySpace } from "./pressed-by-space";
+import { INVALID } from "./refusal";
 import { TouchableRipple } from "./touchable-ripple";
 
 export interface CheckableProps {
@@ -8,17 +9,20 @@ export interface CheckableProps {
   label: string;
   checked: boolean;
   disabled: boolean;
+  /** What stands there was refused. */
+  invalid?: boolean;
   onPress(): void;
   style: StyleProp<ViewStyle>;
   children: ReactElement;
 }
 
 /** What is ticked or chosen by pressing it. */
-export function Checkable({ label, checked, disabled, onPress, ...touchable }: CheckableProps) {
+export function Checkable({ label, checked, disabled, invalid, onPress, ...touchable }: CheckableProps) {
   return (
     <TouchableRipple
       borderless
       aria-checked={checked}
+      {...(invalid && INVALID)}
       accessibilityLabel={label}
       disabled={disabled}
       onPress={onPress}

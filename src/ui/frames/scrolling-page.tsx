@@ -1,5 +1,13 @@
-import { createContext, use, useCallback, useRef, type ReactElement, type ReactNode } from "react";
-import { FlatList, ScrollView, StyleSheet, View, type LayoutChangeEvent, type ViewStyle } from "react-native";
+import { createContext, use, useCallback, useMemo, useRef, type ReactElement, type ReactNode } from "react";
+import {
+  FlatList,
+  ScrollView,
+  StyleSheet,
+  View,
+  type LayoutChangeEvent,
+  type Text,
+  type ViewStyle,
+} from "react-native";
 import { useScheme } from "../theme/scheme";
 import { HeldPresses } from "./held-presses";
 import { officeColors } from "./office-styles";
@@ -24,21 +32,30 @@ export function ScrollingPage({ padding, footer, children, rows, step }: Scrolli
   useScheme();
   const page = useRef<ScrollView>(null);
   const list = useRef<FlatList>(null);
-  const scrollTo = useCallback((y: number) => {
-    // At once, on phones as in browsers.
-    page.current?.scrollTo({ y, animated: false });
-    list.current?.scrollToOffset({ offset: y, animated: false });
+  const column = useRef<View>(null);
+  const scrolling = useMemo(() => {
+    const scrollTo = (y: number) => {
+      // At once, on phones as in browsers.
+      page.current?.scrollTo({ y, animated: false });
+      list.current?.scrollToOffset({ offset: y, animated: false });
+    };
+    const reveal = (text: Text) => {
+      if (column.current) text.measureLayout(column.current, (_left, top) => scrollTo(top));
+    };
+    return { scrollTo, reveal };
   }, []);
-  const scrolling = {
+  const props = {
     style: pageStyles.page,
     contentContainerStyle: padding,
     // A button pressed while the keyboard is open acts at once, not at the second press.
     keyboardShouldPersistTaps: "handled",
   } as const;
   const content = (
-    <ScrollTo value={scrollTo}>
-      <View style={pageStyles.column}>{children}</View>
-    </ScrollTo>
+    <Scrolling value={scrolling}>
+      <View ref={column} style={pageStyles.column}>
+        {children}
+      </View>
+    </Scrolling>
   );
   return (
     <HeldPresses step={step}>
@@ -46,7 +63,7 @@ export function ScrollingPage({ padding, footer, children, rows, step }: Scrolli
         {rows ? (
           <FlatList
             ref={list}
-            {...scrolling}
+            {...props}
             ListHeaderComponent={content}
             data={rows}
             keyExtractor={({ key }) => String(key)}
@@ -55,7 +72,7 @@ export function ScrollingPage({ padding, footer, children, rows, step }: Scrolli
             renderItem={({ item }) => <View style={[pageStyles.column, styles.row]}>{item}</View>}
           />
         ) : (
-          <ScrollView ref={page} {...scrolling}>
+          <ScrollView ref={page} {...props}>
             {content}
           </ScrollView>
         )}
@@ -72,7 +89,10 @@ export function useScrollToTop(): () => void {
 }
 
 /** For what appears out of sight, and must be seen: scrolls to where it was laid out in the page's column. */
-export const useScrollTo = () => use(ScrollTo);
+export const useScrollTo = () => use(Scrolling).scrollTo;
+
+/** The same for a text, however deep in the page it stands. */
+export const useReveal = () => use(Scrolling).reveal;
 
 /** The same, once, when it comes: what hears of its layout. */
 export function useIntoView(isWanted = true) {
@@ -84,7 +104,7 @@ export function useIntoView(isWanted = true) {
   };
 }
 
-const ScrollTo = createContext((_y: number) => {});
+const Scrolling = createContext({ scrollTo: (_y: number) => {}, reveal: (_text: Text) => {} });
 
 export const pageStyles = StyleSheet.create({
   page: { flex: 1 },

@@ -5,8 +5,10 @@ import { useScheme } from "../theme/scheme";
 import { radius, space, touch, type } from "../theme/tokens";
 import { LiveText } from "./live-text";
 import { officeColors } from "./office-styles";
+import { RefusalText, useIsRefused, type RefusableProps } from "./refusal";
 
-export interface TextFieldProps extends Omit<ComponentProps<typeof TextInput>, "label" | "mode"> {
+export interface TextFieldProps
+  extends RefusableProps, Omit<ComponentProps<typeof TextInput>, "label" | "mode"> {
   label: string;
   /** Buttons at both sides of the field, below its label. */
   before?: ReactNode;
@@ -16,14 +18,16 @@ export interface TextFieldProps extends Omit<ComponentProps<typeof TextInput>, "
 const NUMBER = /^\d*\.?\d*$/;
 
 /** An outlined field below its label. The component kit's own label is cut off where letters are large. */
-export function TextField({ label, before, after, onChangeText, ...input }: TextFieldProps) {
+export function TextField({ label, before, after, refusedAs, onChangeText, ...input }: TextFieldProps) {
   useScheme();
+  const isRefused = useIsRefused({ refusedAs });
   const isBetween = before !== undefined || after !== undefined;
   const isNumber = input.keyboardType === "decimal-pad";
   // People type "1,500" and "₱1500". What such a text is refused with seldom says that this is why.
   const isUnreadable = isNumber && !NUMBER.test(input.value ?? "");
   return (
     <View style={styles.field}>
+      <RefusalText refusedAs={refusedAs} />
       <Text aria-hidden style={[type.small, { color: officeColors.muted }]}>
         {label}
       </Text>
@@ -38,8 +42,8 @@ export function TextField({ label, before, after, onChangeText, ...input }: Text
           mode="outlined"
           outlineStyle={styles.outline}
           accessibilityLabel={label}
-          error={isUnreadable}
-          aria-invalid={input.error ?? isUnreadable}
+          error={isUnreadable || isRefused}
+          aria-invalid={input.error ?? (isUnreadable || isRefused)}
           // What stands in a closed form is still to be read.
           theme={{ colors: { onSurfaceDisabled: officeColors.muted } }}
           // Nobody sees a space after a number, or would know why the number is refused.

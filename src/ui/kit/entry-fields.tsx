@@ -48,12 +48,14 @@ export function EntryCheck<Draft extends object>(props: EntryCheckProps<Draft>) 
       label={label}
       checked={useSnapshotPart(entries, (draft) => draft[entry] === true)}
       disabled={disabled}
+      // The one box of a form is the user's word that all of it was checked.
+      refusedAs="verified"
       onChange={(isChecked) => entries.change({ [entry]: isChecked } as Partial<Draft>)}
     />
   );
 }
 
-export interface EntrySelectionProps<Draft extends object, Name extends keyof Draft> {
+export interface EntrySelectionProps<Draft extends object, Name extends keyof Draft & string> {
   entries: Entries<Draft>;
   entry: Name;
   label: string;
@@ -70,7 +72,7 @@ export interface EntrySelectionProps<Draft extends object, Name extends keyof Dr
 }
 
 /** One entry that is chosen from a list which never changes. */
-export function EntrySelection<Draft extends object, Name extends keyof Draft>(
+export function EntrySelection<Draft extends object, Name extends keyof Draft & string>(
   props: EntrySelectionProps<Draft, Name>,
 ) {
   const { entries, entry, title, options, reset, disabled = false, choose, ...field } = props;
@@ -78,6 +80,7 @@ export function EntrySelection<Draft extends object, Name extends keyof Draft>(
   return (
     <SelectionField
       {...field}
+      refusedAs={entry}
       disabled={disabled}
       value={options.find(({ value }) => value === chosen)?.label}
       onPress={() =>

@@ -71,9 +71,13 @@ export function newlyApplied(
   { applied, available, due }: Readonly<Record<"applied" | "available" | "due", Centavos>>,
 ): Centavos {
   const amount = subtractCentavos(total, applied);
-  requireCost(amount > 0, "Total applied must increase. Read existing applications before continuing.");
-  requireCost(amount <= available, "Application exceeds receipt availability.");
-  requireCost(amount <= due, "Application exceeds charge due.");
+  requireCost(
+    amount > 0,
+    "Total applied must increase. Read existing applications before continuing.",
+    "amount",
+  );
+  requireCost(amount <= available, "Application exceeds receipt availability.", "amount");
+  requireCost(amount <= due, "Application exceeds charge due.", "amount");
   return amount;
 }
 

@@ -51,7 +51,7 @@ export function newlyRefunded(
   { refunded, available }: Readonly<Record<"refunded" | "available", Centavos>>,
 ): Centavos {
   const amount = subtractCentavos(total, refunded);
-  requireCost(amount > 0, "Total refunded must increase. Read original refunds before continuing.");
-  requireCost(amount <= available, "Refund exceeds unapplied and unrefunded money");
+  requireCost(amount > 0, "Total refunded must increase. Read original refunds before continuing.", "amount");
+  requireCost(amount <= available, "Refund exceeds unapplied and unrefunded money", "amount");
   return amount;
 }

@@ -63,8 +63,12 @@ export function newlyWrittenOff(
   { writtenOff, due }: Readonly<Record<"writtenOff" | "due", Centavos>>,
 ): Centavos {
   const amount = subtractCentavos(total, writtenOff);
-  requireCost(amount > 0, "Active written-off total must increase. Read original adjustments first.");
-  requireCost(amount <= due, "Write-off exceeds outstanding charge");
+  requireCost(
+    amount > 0,
+    "Active written-off total must increase. Read original adjustments first.",
+    "amount",
+  );
+  requireCost(amount <= due, "Write-off exceeds outstanding charge", "amount");
   return amount;
 }
 

@@ -5,7 +5,7 @@ import { type BillingDraft, emptyBillingDraft } from "../../../field-protocol/bi
 import { json } from "../../../field-protocol/checks";
 import type { BillingActionSnapshot, FieldBillingAction } from "../../../field/office/billing-action";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
-import { saysNotKept, workElsewhere } from "../../../requests/action-workflow";
+import { workElsewhere } from "../../../requests/action-workflow";
 import { openWorkWords } from "../../../requests/open-work";
 import type { RetainedScope } from "../../../requests/retained-journal";
 import { isSessionPreview } from "../../../session/settings";
@@ -48,6 +48,7 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
   // Only what changes with a step: each field draws its own entry.
   const phase = useSnapshotPart(controller, (snapshot) => snapshot.phase);
   const message = useSnapshotPart(controller, (snapshot) => snapshot.message);
+  const refusal = useSnapshotPart(controller, (snapshot) => snapshot.refusal);
   const elsewhere = useSnapshotPart(controller, workElsewhere);
   const context = useSnapshotPart(controller, (snapshot) => snapshot.context);
   const confirmation = useSnapshotPart(controller, (snapshot) => snapshot.confirmation);
@@ -102,8 +103,9 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
       }
       phase={phase}
       message={message}
-      isAlert={phase === "error" || phase === "pending" || saysNotKept(message)}
-      isQuiet={phase === "editing" && !saysNotKept(message)}
+      refusal={refusal}
+      isAlert={phase === "error" || phase === "pending"}
+      isQuiet={phase === "editing"}
       isSaved={isSaved}
       busy={busy ? "Checking current billing action" : undefined}
     >

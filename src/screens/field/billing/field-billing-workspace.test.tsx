@@ -8,6 +8,7 @@ import {
   heading,
   press,
   pressBack,
+  refused,
   tick,
   line,
 } from "../../../../test-support/screens/hands";
@@ -62,6 +63,21 @@ test("the owner charges a delivered trip, and sees on the way what it changes", 
   await press("Correct charges · Trip FIELD-003");
   await screen.findByText("Current recorded charge:");
   screen.getByLabelText("Correction reason");
+});
+
+test("an entry that is refused says why, until it is changed", async () => {
+  const { runtime } = await openBilling(1);
+  show(runtime);
+  await press("Customer account · Sample Builders");
+  await press("Review original opening balances");
+  await enter("Cutover date (YYYY-MM-DD)", "01/03/2027");
+  await tick();
+  await press("Review opening balances");
+  await screen.findByText("Use an incurred date in YYYY-MM-DD format.");
+  expect(refused()).toEqual(["Cutover date (YYYY-MM-DD)"]);
+  await enter("Opening reference", "L 1");
+  expect(refused()).toEqual([]);
+  screen.getByText("Review the changed details before saving.");
 });
 
 test("a save whose answer was lost blocks all billing until its result was asked for", async () => {

@@ -3,7 +3,7 @@ import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test, vi } from "vitest";
 import { createClock } from "../../../../test-support/clock";
 import { openDriverWorkspace, openTab } from "../../../../test-support/screens/driver-screens";
-import { isEnabled, line, press } from "../../../../test-support/screens/hands";
+import { isEnabled, line, press, refused } from "../../../../test-support/screens/hands";
 import { driver, office } from "../../../../test-support/workspaces/preview-workspace";
 import { steppedQuantity } from "./actual-quantity";
 
@@ -73,20 +73,26 @@ test("the second tap on Send report saves nothing", async () => {
   await screen.findByRole("heading", { name: "My trips" });
 });
 
-test("what the money book would never take is refused beside the form, which says why", async () => {
+test("what the money book would never take is refused by the entry that it means, which says why", async () => {
   await openDriverWorkspace();
   await press("Report expense · FIELD-001");
-  for (const [entries, refusal] of [
-    [{ "Amount (PHP)": "1,250" }, /two decimals$/],
-    [{ "Amount (PHP)": "1250.50" }, /Description is required \(up to 240 characters\)\.$/],
+  for (const [entries, refusal, marked] of [
+    [{ "Amount (PHP)": "1,250" }, /two decimals$/, "Amount (PHP)"],
+    [
+      { "Amount (PHP)": "1250.50" },
+      /Description is required \(up to 240 characters\)\.$/,
+      "Expense description",
+    ],
     [
       { "Expense description": "Toll", "Business date (YYYY-MM-DD)": "2999-01-01" },
       / before saving\. Incurred date cannot be in the future\. By the clock, today is/,
+      "Business date (YYYY-MM-DD)",
     ],
   ] as const) {
     await fill(entries);
     await press("Send report");
     await screen.findByText(refusal);
+    expect(refused()).toEqual([marked]);
   }
   await press("Back to my trips");
   await answer("Discard");

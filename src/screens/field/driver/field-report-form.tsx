@@ -12,6 +12,7 @@ import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { LiveText } from "../../../ui/frames/live-text";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { RefusedContext, useRefusal } from "../../../ui/frames/refusal";
 import { SideBySide } from "../../../ui/frames/side-by-side";
 import { Line, Note, Words } from "../../../ui/frames/words";
 import { DISCARD_TITLE, useHomeBack, useHomeFlag } from "../../../ui/home-back";
@@ -45,6 +46,10 @@ export function FieldReportForm({ runtime, draft }: FieldReportFormProps) {
   const mustBeChecked = useSnapshotPart(field, ({ checkpointRecovery }) => checkpointRecovery);
   const lacksPhoto = useSnapshotPart(field, ({ photoRecovery }) => photoRecovery);
   const message = useSnapshotPart(field, (snapshot) => snapshot.message);
+  const refusal = useSnapshotPart(field, (snapshot) =>
+    snapshot.refusal?.message === snapshot.message ? snapshot.refusal : undefined,
+  );
+  const { refused, unsaid } = useRefusal(refusal);
   const [isConfirming, setConfirming] = useState(false);
 
   const now = () => draftNow({ field, draft });
@@ -130,7 +135,9 @@ export function FieldReportForm({ runtime, draft }: FieldReportFormProps) {
           saved. Resume the draft, then take or choose the photo again.
         </NextStep>
       )}
-      <Entries {...part} />
+      <RefusedContext value={refused}>
+        <Entries {...part} />
+      </RefusedContext>
       {kind !== "collection" && (
         <ReportPhotos
           {...part}
@@ -142,7 +149,7 @@ export function FieldReportForm({ runtime, draft }: FieldReportFormProps) {
       )}
       {!isConfirming && (
         <>
-          <LiveText>{message}</LiveText>
+          <LiveText>{refusal ? unsaid : message}</LiveText>
           <ReceiptAction primary disabled={isStopped} onPress={() => void check()}>
             Send report
           </ReceiptAction>

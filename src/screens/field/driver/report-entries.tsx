@@ -8,7 +8,7 @@ import { ReportChoice, ReportText, useDraftPart, type ReportPartProps } from "./
 import { deliveryOutcome, paidWith, receivedAs } from "./report-words";
 
 const LONGEST_NOTE = 500;
-const NOTE = { multiline: true, numberOfLines: 3, maxLength: LONGEST_NOTE } as const;
+const NOTE = { multiline: true, numberOfLines: 3, maxLength: LONGEST_NOTE, refusedAs: "note" } as const;
 
 /** What a driver enters for each kind of report. */
 export const reportEntries: Readonly<Record<FieldClaimKind, ComponentType<ReportPartProps>>> = {
@@ -60,14 +60,20 @@ function CollectionEntries(report: ReportPartProps) {
       <AmountAndDate {...report} />
       <ReportText {...report} entry="description" label="Collection note" {...NOTE} />
       <ReportChoice {...report} entry="method" options={METHODS} />
-      <ReportText {...report} entry="reference" label="Collection reference" />
+      <ReportText {...report} entry="reference" label="Collection reference" refusedAs="reference" />
     </>
   );
 }
 
 const AmountAndDate = (report: ReportPartProps) => (
   <>
-    <ReportText {...report} entry="amount" label="Amount (PHP)" keyboardType="decimal-pad" />
-    <ReportText {...report} entry="date" label="Business date (YYYY-MM-DD)" />
+    <ReportText
+      {...report}
+      entry="amount"
+      label="Amount (PHP)"
+      keyboardType="decimal-pad"
+      refusedAs="amount"
+    />
+    <ReportText {...report} entry="date" label="Business date (YYYY-MM-DD)" refusedAs="date" />
   </>
 );

@@ -1,5 +1,6 @@
 import { StyleSheet, Text, View } from "react-native";
 import { Icon } from "react-native-paper";
+import { INVALID, RefusalText, useIsRefused, type RefusableProps } from "../../frames/refusal";
 import { TouchableRipple } from "../../frames/touchable-ripple";
 import { typeset } from "../../frames/typeset";
 import { Note } from "../../frames/words";
@@ -7,7 +8,7 @@ import { useRoles } from "../../theme/scheme";
 import { radius, space, type } from "../../theme/tokens";
 import { KnownIds, useKnownWords } from "../known-records";
 
-export interface SelectionFieldProps {
+export interface SelectionFieldProps extends RefusableProps {
   label: string;
   /** The words of the current choice. */
   value?: string | undefined;
@@ -23,17 +24,23 @@ export interface SelectionFieldProps {
 
 /** A field that is filled from a list instead of typed into. */
 export function SelectionField(props: SelectionFieldProps) {
-  const { label, value, placeholder, icon, disabled = false, hasAmount = false, onPress } = props;
-  const { background, surface, line, ink, muted } = useRoles();
+  const { label, value, placeholder, icon, disabled = false, hasAmount = false, refusedAs, onPress } = props;
+  const { background, surface, line, ink, muted, due } = useRoles();
+  const isRefused = useIsRefused({ refusedAs });
   const { words, spoken, ...known } = useKnownWords()(value ?? placeholder);
-  return (
+  const field = (
     <TouchableRipple
       borderless
       role="button"
       accessibilityLabel={`${label}: ${spoken}`}
       disabled={disabled}
       onPress={onPress}
-      style={[styles.field, { backgroundColor: disabled ? background : surface, borderColor: line }]}
+      {...(isRefused && INVALID)}
+      style={[
+        styles.field,
+        { backgroundColor: disabled ? background : surface, borderColor: isRefused ? due : line },
+        isRefused && styles.refused,
+      ]}
     >
       <View style={styles.row}>
         <Icon source={icon} size={22} color={muted} />
@@ -51,6 +58,13 @@ export function SelectionField(props: SelectionFieldProps) {
       </View>
     </TouchableRipple>
   );
+  if (refusedAs === undefined) return field;
+  return (
+    <View style={styles.around}>
+      <RefusalText refusedAs={refusedAs} />
+      {field}
+    </View>
+  );
 }
 
 const styles = StyleSheet.create({
@@ -63,4 +77,6 @@ const styles = StyleSheet.create({
     paddingHorizontal: space.lg,
   },
   words: { flex: 1 },
+  refused: { borderWidth: 2 },
+  around: { gap: space.xs },
 });

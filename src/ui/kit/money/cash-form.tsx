@@ -106,6 +106,7 @@ function PaidExpense({ entries, expenses, paid, disabled, choose }: PaidExpenseP
         value={paid && nameOf(paid)}
         placeholder="Choose approved expense"
         icon="receipt-text-outline"
+        refusedAs="expense"
         disabled={disabled}
         onPress={chooseExpense}
       />

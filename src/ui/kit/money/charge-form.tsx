@@ -70,6 +70,7 @@ export function ChargeForm(props: ChargeFormProps) {
           label="Separate hauling fee (PHP)"
           accessibilityLabel="Hauling fee in pesos"
           {...AMOUNT}
+          refusedAs="hauling"
         />
       )}
       {mode === "included" && (
@@ -107,6 +108,7 @@ function MaterialRate({ entries, line, place, disabled }: MaterialRateProps) {
         onChangeText={(text) => entries.change({ rates: { ...entries.getSnapshot().rates, [id]: text } })}
         editable={!disabled}
         {...AMOUNT}
+        refusedAs={`rate ${id}`}
       />
     </View>
   );

@@ -64,6 +64,7 @@ function FuelReversal({ detail, entries, choose, review }: CostActionFieldsProps
         value={chosen && nameOf(chosen)}
         placeholder="Choose original allocation"
         icon="undo"
+        refusedAs="line"
         hasAmount
         onPress={chooseLine}
       />

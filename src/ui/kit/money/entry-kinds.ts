@@ -1,6 +1,6 @@
-/** How each kind of text is typed in the forms of the company's money, and how long it may get. */
+/** How each kind of text is typed in the forms of the company's money, how long it may get, and what refusals call it. */
 
-export const AMOUNT = { keyboardType: "decimal-pad", maxLength: 18 } as const;
-export const DATE = { maxLength: 10 } as const;
-export const REFERENCE = { maxLength: 60 } as const;
-export const NOTE = { multiline: true, numberOfLines: 3, maxLength: 240 } as const;
+export const AMOUNT = { keyboardType: "decimal-pad", maxLength: 18, refusedAs: "amount" } as const;
+export const DATE = { maxLength: 10, refusedAs: "date" } as const;
+export const REFERENCE = { maxLength: 60, refusedAs: "reference" } as const;
+export const NOTE = { multiline: true, numberOfLines: 3, maxLength: 240, refusedAs: "note" } as const;

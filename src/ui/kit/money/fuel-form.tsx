@@ -112,6 +112,7 @@ function FuelRow({ entries, row, isOnly, disabled, choose, change }: FuelRowProp
         value={tripId || undefined}
         placeholder="Choose trip"
         icon="truck-outline"
+        refusedAs={`trip ${row}`}
         disabled={disabled}
         onPress={choose}
       />
@@ -122,6 +123,7 @@ function FuelRow({ entries, row, isOnly, disabled, choose, change }: FuelRowProp
         onChangeText={enter}
         editable={!disabled}
         {...AMOUNT}
+        refusedAs={`amount ${row}`}
         maxLength={LONGEST_FUEL_AMOUNT}
       />
       {!isOnly && (

@@ -1,11 +1,13 @@
 import { useEffect, type ReactNode } from "react";
 import { ActivityIndicator } from "react-native-paper";
+import type { Refusal } from "../../../money-book/cost-error";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
 import { AlertText } from "../../frames/alert-text";
 import { DetailScreen } from "../../frames/detail-screen";
 import { LiveText } from "../../frames/live-text";
 import { LocalNotice } from "../../frames/local-notice";
+import { RefusedContext, useRefusal } from "../../frames/refusal";
 import { useScrollToTop } from "../../frames/scrolling-page";
 import { useRoles } from "../../theme/scheme";
 
@@ -18,22 +20,30 @@ export interface MoneyScreenProps extends MoneyStatusProps {
   busy?: string | undefined;
   /** Above the status: the way back from a short visit. */
   back?: ReactNode;
+  /** Why the form is back. Its message is the status then, unless the entry that it means says it. */
+  refusal?: Refusal | undefined;
   children: ReactNode;
   isPreview?: boolean;
 }
 
 /** The frame of the screens on which the office works with the company's money. */
 export function MoneyScreen(props: MoneyScreenProps) {
-  const { title, subtitle, notice, busy, back, children, isPreview = isSessionPreview, ...status } = props;
+  const { title, subtitle, notice, busy, back, refusal, children } = props;
+  const { isPreview = isSessionPreview, phase, message, isAlert, isQuiet, isSaved } = props;
+  const { refused, unsaid } = useRefusal(refusal);
   const { moneyNotice } = fieldCopy(!isPreview);
   return (
-    <DetailScreen title={title} subtitle={subtitle} step={STEPS.find((step) => step === status.phase)}>
+    <DetailScreen title={title} subtitle={subtitle} step={STEPS.find((step) => step === phase)}>
       {notice ??
         (moneyNotice !== "" && <LocalNotice title="Local integration preview">{moneyNotice}</LocalNotice>)}
       {back}
-      <MoneyStatus {...status} />
+      <MoneyStatus
+        {...{ phase, isQuiet, isSaved }}
+        message={refusal ? unsaid : message}
+        isAlert={isAlert || refusal !== undefined}
+      />
       {busy !== undefined && <ActivityIndicator accessibilityLabel={busy} />}
-      {children}
+      <RefusedContext value={refused}>{children}</RefusedContext>
     </DetailScreen>
   );
 }
@@ -48,9 +58,9 @@ interface MoneyStatusProps {
   /** Nothing goes on before the user has read it. */
   isAlert: boolean;
   /** All is well. */
-  isQuiet?: boolean;
+  isQuiet?: boolean | undefined;
   /** Says that money was saved. */
-  isSaved?: boolean;
+  isSaved?: boolean | undefined;
 }
 
 function MoneyStatus({ phase, message, isAlert, isQuiet = false, isSaved = false }: MoneyStatusProps) {
@@ -61,7 +71,7 @@ function MoneyStatus({ phase, message, isAlert, isQuiet = false, isSaved = false
   return (
     <>
       <LiveText style={color}>{isAlert ? "" : message}</LiveText>
-      <AlertText style={color}>{isAlert ? message : ""}</AlertText>
+      <AlertText>{isAlert ? message : ""}</AlertText>
     </>
   );
 }

@@ -31,12 +31,30 @@ export function OpeningForm({ target, review, ...props }: OpeningFormProps) {
       </Words>
       {target === "customer" ? (
         <>
-          <EntryText entries={entries} entry="debt" label="Opening debt (PHP)" {...AMOUNT} />
-          <EntryText entries={entries} entry="deposit" label="Historical cash deposit (PHP)" {...AMOUNT} />
-          <EntryText entries={entries} entry="credit" label="Noncash credit (PHP)" {...AMOUNT} />
+          <EntryText entries={entries} entry="debt" label="Opening debt (PHP)" {...AMOUNT} refusedAs="debt" />
+          <EntryText
+            entries={entries}
+            entry="deposit"
+            label="Historical cash deposit (PHP)"
+            {...AMOUNT}
+            refusedAs="deposit"
+          />
+          <EntryText
+            entries={entries}
+            entry="credit"
+            label="Noncash credit (PHP)"
+            {...AMOUNT}
+            refusedAs="credit"
+          />
         </>
       ) : (
-        <EntryText entries={entries} entry="custody" label="Opening driver custody (PHP)" {...AMOUNT} />
+        <EntryText
+          entries={entries}
+          entry="custody"
+          label="Opening driver custody (PHP)"
+          {...AMOUNT}
+          refusedAs="custody"
+        />
       )}
       <EntryText entries={entries} entry="reference" label="Opening reference" {...REFERENCE} />
       <EntryText entries={entries} entry="note" label="Opening evidence note" {...NOTE} />

@@ -3,6 +3,7 @@ import type { ReviewDecision } from "../../../money-book/model/commands";
 import { useHeldAround } from "../../frames/held-presses";
 import { LiveText } from "../../frames/live-text";
 import { ReceiptAction } from "../../frames/receipt-action";
+import { RefusalText } from "../../frames/refusal";
 import { space } from "../../theme/tokens";
 import { useSnapshotPart } from "../../use-snapshot";
 import type { Entries } from "../entries";
@@ -47,6 +48,7 @@ export function DecisionFields({ entries }: { entries: Entries<ReviewDraft> }) {
   return (
     <>
       <View style={styles.decisions}>
+        <RefusalText refusedAs="decision" />
         <ReceiptAction
           selected={decision === "approved"}
           onPress={() => entries.change({ decision: "approved" })}

@@ -1,0 +1,74 @@
+import {
+  createContext,
+  use,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from "react";
+import { Text } from "react-native";
+import type { Refusal } from "../../money-book/cost-error";
+import { useRoles } from "../theme/scheme";
+import { type } from "../theme/tokens";
+import { useReveal } from "./scrolling-page";
+import { REACHABLE, takeFocus, UNRINGED } from "./taking-focus";
+
+/**
+ * Has the entry that a refusal means say why, where people look for it. What none says is left for the screen's
+ * own line: `unsaid`, empty for nothing. Each refusal is an object of its own.
+ */
+export function useRefusal(refusal: Refusal | undefined) {
+  const [said, setSaid] = useState<Refusal>();
+  const refused = useMemo(() => ({ refusal, setSaid }), [refusal]);
+  return { refused, unsaid: refusal && refusal !== said ? refusal.message : "" };
+}
+
+interface Refused {
+  refusal: Refusal | undefined;
+  setSaid(refusal: Refusal | undefined): void;
+}
+
+/** Around a form, with what `useRefusal` gives. */
+export const RefusedContext = createContext<Refused>({ refusal: undefined, setSaid: () => {} });
+
+export interface RefusableProps {
+  /** What a `Refusal` calls this entry. */
+  refusedAs?: string | undefined;
+}
+
+/** Tells a browser's screen readers so. Phones know no such word: there, `RefusalText` stands before the entry. */
+export const INVALID = { "aria-invalid": true };
+
+export function useIsRefused({ refusedAs }: RefusableProps): boolean {
+  const { refusal } = use(RefusedContext);
+  return refusedAs !== undefined && refusal?.entry === refusedAs;
+}
+
+/** Stands above an entry, and says why it was refused: brought into view, and read out. */
+export function RefusalText(props: RefusableProps) {
+  const isRefused = useIsRefused(props);
+  const { refusal, setSaid } = use(RefusedContext);
+  return isRefused && refusal ? <Told refusal={refusal} setSaid={setSaid} /> : null;
+}
+
+function Told({ refusal, setSaid }: Refused & { refusal: Refusal }) {
+  const { due } = useRoles();
+  const reveal = useReveal();
+  const text = useRef<Text>(null);
+  useLayoutEffect(() => {
+    setSaid(refusal);
+    return () => setSaid(undefined);
+  }, [refusal, setSaid]);
+  const show = useCallback(() => {
+    takeFocus(text.current);
+    if (text.current) reveal(text.current);
+  }, [reveal]);
+  useEffect(show, [refusal, show]);
+  return (
+    <Text ref={text} {...REACHABLE} role="alert" style={[type.bodyStrong, { color: due }, UNRINGED]}>
+      {refusal.message}
+    </Text>
+  );
+}
