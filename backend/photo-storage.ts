@@ -80,15 +80,31 @@ export function createPhotoStorage({ database, accounts, publishableKey, now }: 
     return stored ? file(stored) : refuse(context, "missing");
   });
 
-  storage.post("/object/sign/:bucket/:path{.+}", async (context) => {
-    const { bucket, path } = context.req.param();
-    const { expiresIn } = await bodyOf(context);
-    if (!(await asCaller(context, (query) => find(query, bucket, path)))) return refuse(context, "missing");
+  async function sign(context: Context<Caller>, bucket: string, path: string, expiresIn: unknown) {
+    if (!(await asCaller(context, (query) => find(query, bucket, path)))) return null;
     const token = await new SignJWT({ url: `${bucket}/${path}` })
       .setProtectedHeader({ alg: "HS256" })
       .setExpirationTime(Math.floor(now() / 1000) + Number(expiresIn))
       .sign(linkKey);
-    return context.json({ signedURL: `/object/sign/${bucket}/${path}?token=${token}` });
+    return `/object/sign/${bucket}/${path}?token=${token}`;
+  }
+
+  storage.post("/object/sign/:bucket/:path{.+}", async (context) => {
+    const { bucket, path } = context.req.param();
+    const { expiresIn } = await bodyOf(context);
+    const signedURL = await sign(context, bucket, path, expiresIn);
+    return signedURL ? context.json({ signedURL }) : refuse(context, "missing");
+  });
+
+  // Of several photos at once, each has its own outcome.
+  storage.post("/object/sign/:bucket", async (context) => {
+    const { bucket } = context.req.param();
+    const { paths, expiresIn } = await bodyOf(context);
+    const links = (paths as string[]).map(async (path) => {
+      const signedURL = await sign(context, bucket, path, expiresIn);
+      return { path, signedURL, error: signedURL ? null : REFUSALS.missing.message };
+    });
+    return context.json(await Promise.all(links));
   });
 
   storage.post("/object/:bucket/:path{.+}", async (context) => {

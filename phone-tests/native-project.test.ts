@@ -11,7 +11,7 @@ const PROJECT = ["package.json", "app.json", "app.config.js", "scripts", "assets
 const CHANGES = `colorMode density fontScale fontWeightAdjustment grammaticalGender keyboard keyboardHidden
   layoutDirection locale mcc mnc navigation orientation screenLayout screenSize smallestScreenSize touchscreen uiMode`;
 
-test("the Android project signs no release by itself, starts one engine alone, and keeps its window", () => {
+test("the Android project signs no release by itself, starts one engine alone, keeps its window, and gives each request a connection", () => {
   const folder = mkdtempSync(join(tmpdir(), "pantrova-android-"));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   for (const name of PROJECT) cpSync(name, join(folder, name), { recursive: true });
@@ -31,6 +31,14 @@ test("the Android project signs no release by itself, starts one engine alone, a
   const manifest = readFileSync(join(folder, "android/app/src/main/AndroidManifest.xml"), "utf8");
   const [, taken] = /android:configChanges="([^"]*)"/.exec(manifest)!;
   expect(taken!.split("|").toSorted()).toEqual(CHANGES.split(/\s+/));
+
+  const start = readFileSync(
+    join(folder, "android/app/src/main/java/ph/pantrova/app/MainApplication.kt"),
+    "utf8",
+  );
+  expect(start.replace(/\s+/g, "")).toContain(
+    "createClientBuilder(this).protocols(listOf(okhttp3.Protocol.HTTP_1_1)).build()}loadReactNative(this)",
+  );
 
   const linked = run(
     "npx",

@@ -383,6 +383,11 @@ test("photos are stored under one's own name, and read by those whose role may",
     const reply = await ask(driver, `field-evidence/${path}`, { method: "POST", body: bytes });
     expect([path, reply.ok]).toEqual([path, may]);
   }
+  // One whose answer was lost is looked for.
+  const looked = [`${own}/report-1/${photo.id}`, `${own}/report-9/${photo.id}`];
+  const body = json({ expiresIn: 1, paths: looked }).padEnd(4000);
+  const links = await ask(driver, "sign/field-evidence", { method: "POST", body });
+  expect(await links.json()).toMatchObject([{ signedURL: expect.any(String) }, { signedURL: null }]);
 
   const [download] = (await downloadTrips(driver)) as [FieldDownload];
   const reports = [deliveryClaim(download, 1), expenseClaim(download, 2)];

@@ -21,6 +21,9 @@ export class UnreadableEvidence extends HeldBackReport {}
 /** The photo did not arrive, while the server answers: the line is too slow for it, or breaks too often. */
 export class LateEvidence extends HeldBackReport {}
 
+/** The company's storage said no to the photo, after all of it was sent: it may have no room left. */
+export class RefusedEvidence extends HeldBackReport {}
+
 /**
  * Carries a report to the server, or asks for its result. What comes back is not checked yet. `HeldBackReport`
  * makes that report wait, and the others go on. A lost network is "unavailable", and ends the drain.

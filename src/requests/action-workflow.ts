@@ -1,5 +1,6 @@
 import { createObservable } from "../basics/observable";
 import { deepFreeze } from "../basics/records";
+import { reasonOf } from "../field-protocol/field-error";
 import type { Refusal } from "../money-book/cost-error";
 import { requireFinancial } from "../money-book/financial-error";
 import type { MoneyRequest } from "../money-book/messages/money-request";
@@ -104,8 +105,10 @@ interface WorkflowParts<Own, Request, Receipt> {
 
 type Common = Pick<ActionSnapshot<unknown>, "pendingProtocol">;
 
-/** What is said once the phone has refused to keep what was confirmed. */
+/** What is said once the phone has refused to keep what was confirmed, or before, when nobody answered. */
 const NOT_KEPT = {
+  unanswered:
+    "Nothing was saved: the company did not answer. Your entries are still here. Review them again when you have signal.",
   behindOther:
     "Nothing was saved: another save of yours is not confirmed yet. Check that one first. Your entries are still here.",
   alone:
@@ -202,6 +205,12 @@ export function createActionWorkflow<
   }
 
   function showFailure(failure: unknown) {
+    // Nothing is kept before "saving": on a bad line the form is all there is of what was typed.
+    const isOnlyEntered = state.get().phase === "reviewing" && reasonOf(failure) === "unavailable";
+    if (isOnlyEntered && boundary.session()) {
+      refuse({ message: NOT_KEPT.unanswered });
+      return;
+    }
     const { phase, message, fields } =
       failure instanceof OtherWorkOpen
         ? { phase: "pending" as const, message: messages.pending, fields: { pendingProtocol: failure.work } }

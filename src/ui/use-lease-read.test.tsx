@@ -57,6 +57,11 @@ test("a screen reads when it comes into view and when the lease changes, and dro
   await today.move(true, true);
   await act(async () => today.reads[3]!.reject(new Error("no network")));
   expect(today.shown()).toBe("error");
+  await act(async () => window.dispatchEvent(new Event("online")));
+  await today.answer(4, "5 trips");
+  expect(today.shown()).toBe("5 trips");
+  await act(async () => window.dispatchEvent(new Event("online")));
+  expect([today.shown(), today.reads.length]).toEqual(["5 trips", 5]);
 });
 
 test.for<[CompanySessionLease | null, foreground: boolean, online: boolean, shown: string]>([

@@ -1,5 +1,6 @@
 import { useIsFocused } from "expo-router";
 import { useEffect, useEffectEvent, useState } from "react";
+import { network } from "../platform/network";
 import type { CompanySessionBridge, CompanySessionLease } from "../session/company-session";
 import type { WorkspaceAvailability } from "../session/workspace-availability";
 import { useSnapshot, type Watched } from "./use-snapshot";
@@ -18,7 +19,8 @@ export interface NoResult {
 /**
  * What the office reads from the company's server for a screen: whenever the screen gains focus, and on
  * every change of the lease or the availability. Only the last answer is shown, and only under the lease
- * that asked for it. A failure is "error" unless `read` makes a result of it. Undefined without a workspace.
+ * that asked for it. A failure is "error" unless `read` makes a result of it: then it is read again with the next
+ * connection that the phone gets. Undefined without a workspace.
  */
 export function useLeaseRead<Result extends { kind: string }>(
   workspace: LeaseSource | undefined,
@@ -34,19 +36,24 @@ export function useLeaseRead<Result extends { kind: string }>(
   const reader = obstacle ? null : lease;
   const [answer, setAnswer] = useState<Answer<Result>>();
   const ask = useEffectEvent(read);
+  const [connection, setConnection] = useState(0);
+  const onConnection = useEffectEvent((isOffline: boolean) => {
+    if (!isOffline && answer?.result === FAILED) setConnection(connection + 1);
+  });
+  useEffect(() => network.onChange((isOffline) => onConnection(isOffline)), []);
 
   useEffect(() => {
     if (!isFocused || !reader) return undefined;
     let isLast = true;
     const show = (result: Result | NoResult) => {
-      if (isLast && session.getSnapshot() === reader) setAnswer({ reader, subject, result });
+      if (isLast && session.getSnapshot() === reader) setAnswer({ reader, subject, connection, result });
     };
     ask(reader).then(show, () => show(FAILED));
     return () => {
       isLast = false;
       setAnswer(undefined);
     };
-  }, [isFocused, session, reader, subject]);
+  }, [isFocused, session, reader, subject, connection]);
 
   if (!workspace) return undefined;
   if (obstacle) return obstacle;
@@ -56,6 +63,8 @@ export function useLeaseRead<Result extends { kind: string }>(
 interface Answer<Result> {
   reader: CompanySessionLease;
   subject: unknown;
+  /** How many came after a failure. */
+  connection: number;
   result: Result | NoResult;
 }
 

@@ -17,9 +17,9 @@ export function createMemoryPhotos() {
     photos.set(path, { content, mime: context.req.header("content-type") });
     return context.json({ Key: path });
   });
-  storage.get(`/object/authenticated${photoPath}`, (context) => {
-    const photo = photos.get(context.req.param("path"));
-    return photo ? context.body(photo.content) : context.json({ statusCode: "404" }, 400);
+  storage.post("/object/sign/field-evidence", async (context) => {
+    const { paths } = await context.req.json<{ paths: string[] }>();
+    return context.json(paths.map((path) => ({ path, signedURL: photos.has(path) ? `/${path}` : null })));
   });
   storage.get(`/object/sign${photoPath}`, (context) =>
     context.body(photos.get(context.req.param("path"))!.content),

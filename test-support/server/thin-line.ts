@@ -7,6 +7,7 @@ import type { Random } from "../random";
 const HEADERS_BYTES = 700;
 /** How long a connection on which nothing moves is kept. */
 const PATIENCE_S = 900;
+const STEP_S = 0.25;
 
 interface Transfer {
   bytesLeft: number;
@@ -28,6 +29,8 @@ export function createThinLine(clock: Clock, random: Random) {
     break() {
       for (const transfer of Array.from(transfers)) transfer.end(new Error("Connection reset"));
     },
+    /** All that is on its way stops for good, and nobody hears of it: the phone has moved on to the next cell. */
+    strand: () => transfers.clear(),
     over:
       (server: Fetcher): Fetcher =>
       async (address, init) => {
@@ -40,14 +43,14 @@ export function createThinLine(clock: Clock, random: Random) {
         await carry(HEADERS_BYTES + (await reply.clone().arrayBuffer()).byteLength, init.signal);
         return reply;
       },
-    stop: startInterval(passSecond, 1000, clock),
+    stop: startInterval(pass, STEP_S * 1000, clock),
   };
 
-  function passSecond() {
-    const room = line.isDead ? 0 : line.bytesPerSecond / transfers.size;
+  function pass() {
+    const room = line.isDead ? 0 : (line.bytesPerSecond * STEP_S) / transfers.size;
     for (const transfer of Array.from(transfers)) {
       transfer.bytesLeft -= room;
-      transfer.stillS = room === 0 ? transfer.stillS + 1 : 0;
+      transfer.stillS = room === 0 ? transfer.stillS + STEP_S : 0;
       if (transfer.bytesLeft <= 0) transfer.end();
       else if (transfer.stillS > PATIENCE_S) transfer.end(new Error("Connection reset"));
     }

@@ -52,10 +52,11 @@ export async function createConnectedWorkspace() {
     now: clock.now,
   });
   const overNetwork: Fetcher = async (address, init) => {
-    const operation = address.split("/").at(-1)!;
+    const { paths } = JSON.parse(typeof init.body === "string" ? init.body : "{}") as { paths?: string[] };
+    const operation = (paths?.[0] ?? address).split("/").at(-1)!;
     await workspace.onWay(operation, "there");
     if (!workspace.hasSignal) throw new Error("No signal");
-    workspace.asked.push(init.method === "HEAD" ? `whether ${operation} is there` : operation);
+    workspace.asked.push(paths ? `whether ${operation} is there` : operation);
     const reply = await workspace.line(company.fetcher)(address, init);
     await workspace.onWay(operation, "back");
     return reply;

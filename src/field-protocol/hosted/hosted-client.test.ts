@@ -30,7 +30,12 @@ import { parseDownload } from "../download";
 import { CompanyFull, FieldError } from "../field-error";
 import { SAMPLE_FIELD_LIMITS } from "../limits";
 import { createFieldQueue } from "../queue";
-import { createFieldSynchronizer, UnreadableEvidence, type FieldTransport } from "../synchronizer";
+import {
+  createFieldSynchronizer,
+  RefusedEvidence,
+  UnreadableEvidence,
+  type FieldTransport,
+} from "../synchronizer";
 import { createHostedFieldClient } from "./hosted-client";
 
 const driver = hostedIds(localDriver);
@@ -140,7 +145,7 @@ test("answers are compressed for phones that can read them so", async () => {
   await close();
 });
 
-test("a photo has the time that the slowest line takes, and twice as long after each vain try", async () => {
+test("a photo has the time that the slowest line takes, and no question waits as long", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   try {
     const { evidence, reportError } = clientOver(() => new Promise(() => {}));
@@ -148,44 +153,41 @@ test("a photo has the time that the slowest line takes, and twice as long after 
     const photo = { ...photoFile(1).photo, bytes: bytes.length };
     const ended: string[] = [];
     const note = (what: string) => () => void ended.push(what);
-    for (const inVain of [0, 1]) {
-      void evidence
-        .upload(currentLease, driver.userId, "report-1", photo, bytes, { inVain, mayHaveArrived: false })
-        .catch(note(`photo ${inVain}`));
-    }
-    // It waits behind the photo's bytes.
+    void evidence.upload(currentLease, driver.userId, "report-1", photo, bytes).catch(note("photo"));
     void reportError({ appVersion: "1", screen: "", message: "", stack: "" }).catch(note("question"));
-    const allowedMs = 3 * 500 + 5_400_000 / 0.8;
-    await vi.advanceTimersByTimeAsync(allowedMs - 1);
+    // It waits behind the photo's bytes.
+    await vi.advanceTimersByTimeAsync(3 * 500 - 1);
+    expect(ended).toEqual([]);
+    await vi.advanceTimersByTimeAsync(3 * 500 + 5_400_000 / 0.4);
     expect(ended).toEqual(["question"]);
     await vi.advanceTimersByTimeAsync(1);
-    expect(ended).toEqual(["question", "photo 0"]);
-    await vi.advanceTimersByTimeAsync(allowedMs);
-    expect(ended).toEqual(["question", "photo 0", "photo 1"]);
+    expect(ended).toEqual(["question", "photo"]);
   } finally {
     vi.useRealTimers();
   }
 });
 
 test.each<[string, boolean, boolean, asked: string[]]>([
-  ["sent for the first time", false, true, ["POST", "HEAD"]],
-  ["sent before, and not arrived", true, false, ["HEAD", "POST", "HEAD"]],
-  ["sent before, and there", true, true, ["HEAD"]],
+  ["sent for the first time", false, true, ["photo", "question"]],
+  ["sent before, and not arrived", true, false, ["question", "photo", "question"]],
+  ["sent before, and there", true, true, ["question"]],
 ])("a photo whose answer is lost is looked for: %s", async (_case, mayHaveArrived, isThere, asked) => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   try {
-    const methods: unknown[] = [];
-    const { evidence } = clientOver(async (_address, { method }) => {
-      methods.push(method);
-      if (method === "POST") return new Promise<Response>(() => {});
-      return new Response(null, { status: isThere || methods.includes("POST") ? 200 : 400 });
+    const sent: string[] = [];
+    const { evidence } = clientOver(async (address, { body }) => {
+      const isQuestion = address === `${ORIGIN}/storage/v1/object/sign/field-evidence`;
+      sent.push(isQuestion ? "question" : "photo");
+      if (!isQuestion) return new Promise<Response>(() => {});
+      const { paths } = JSON.parse(body as string) as { paths: string[] };
+      const signedURL = isThere || sent.includes("photo") ? "/object/sign/field-evidence/…" : null;
+      return Response.json(paths.map((path) => ({ path, signedURL })));
     });
     const { photo, bytes } = photoFile(1);
-    const earlier = { inVain: 0, mayHaveArrived };
-    const upload = evidence.upload(currentLease, driver.userId, "report-1", photo, bytes, earlier);
-    await vi.advanceTimersByTimeAsync(2000);
+    const upload = evidence.upload(currentLease, driver.userId, "report-1", photo, bytes, mayHaveArrived);
+    await vi.advanceTimersByTimeAsync(3 * 500);
     await upload;
-    expect(methods).toEqual(asked);
+    expect(sent).toEqual(asked);
   } finally {
     vi.useRealTimers();
   }
@@ -377,6 +379,8 @@ test.each([
   [400, { error: "Duplicate" }, "stored"],
   [400, { message: "The resource Already Exists" }, "stored"],
   [400, { error: "InvalidRequest" }, "unavailable"],
+  [400, { statusCode: "413" }, "refused"],
+  [402, {}, "refused"],
   [401, {}, "signed_out"],
   [403, { statusCode: "409" }, "unavailable"],
   [500, {}, "unavailable"],
@@ -384,6 +388,7 @@ test.each([
   const { evidence, asked } = answered(status, reply);
   const upload = evidence.upload(currentLease, driver.userId, sourceId, file.photo, file.bytes);
   if (outcome === "stored") await upload;
+  else if (outcome === "refused") await expect(upload).rejects.toStrictEqual(new RefusedEvidence());
   else await expect(upload).rejects.toStrictEqual(new FieldError(outcome as never));
   expect(asked).toHaveLength(1);
 });

@@ -16,7 +16,7 @@ import { ensure } from "../field-error";
 import { refuseAsMoney } from "../money-refusal";
 import type { DeliveryReview } from "../review-messages";
 import { createHostedCalls, type AskHosted, type Caller } from "./hosted-calls";
-import { readProofLink, uploadEvidence, type EarlierTries } from "./hosted-evidence";
+import { readProofLink, uploadEvidence } from "./hosted-evidence";
 import { askingForNews } from "./known-rows";
 
 export interface HostedFieldOptions {
@@ -132,11 +132,11 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
         sourceId: string,
         photo: ExpenseAttachment,
         bytes: Uint8Array<ArrayBuffer>,
-        earlier?: EarlierTries,
+        mayHaveArrived?: boolean,
       ) {
         photosOnWay += 1;
         try {
-          await uploadEvidence(service, caller, userId, sourceId, photo, bytes, earlier);
+          await uploadEvidence(service, caller, userId, sourceId, photo, bytes, mayHaveArrived);
         } finally {
           photosOnWay -= 1;
         }

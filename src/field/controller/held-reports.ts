@@ -1,7 +1,7 @@
 import type { FieldWire } from "../../field-protocol/claim";
 import { CompanyFull, type HeldBackReport } from "../../field-protocol/field-error";
 import { isUnsent, type FieldQueueRecord } from "../../field-protocol/queue";
-import { LateEvidence } from "../../field-protocol/synchronizer";
+import { LateEvidence, RefusedEvidence } from "../../field-protocol/synchronizer";
 
 const MINUTE_MS = 60_000;
 const HOUR_MS = 60 * MINUTE_MS;
@@ -35,7 +35,9 @@ export function createHeldReports(now: () => number) {
     },
     arrived(hadPhotos: boolean) {
       pauses.delete(CompanyFull);
-      if (hadPhotos) pauses.delete(LateEvidence);
+      if (!hadPhotos) return;
+      pauses.delete(LateEvidence);
+      pauses.delete(RefusedEvidence);
     },
     /** The next try of all is due now. */
     hurry: () => pauses.clear(),

@@ -11,7 +11,7 @@ import {
 import { createFieldSynchronizer, type FieldTransport } from "../../field-protocol/synchronizer";
 import type { ControllerCore } from "./controller-core";
 import { createHeldReports } from "./held-reports";
-import { nextStepAfter, SAVED_OTHERWISE, sentenceOf } from "./step-failures";
+import { nextStepAfter, SAVED_OTHERWISE, sentenceOf, unsentSentenceOf } from "./step-failures";
 
 const SENT = "Queue checked. Each report shows its upload and Office review status.";
 
@@ -140,8 +140,10 @@ export function createSendingSteps(core: ControllerCore) {
   function say(failure: unknown): void {
     const { queue, draft, message: shown } = state.get();
     if (draft !== null || shown === SAVED_OTHERWISE) return;
-    const nextStep = queue.some(isUnsent) ? nextStepAfter(failure) : "";
-    publish({ message: failure ? sentenceOf(failure) + nextStep : SENT });
+    const words = queue.some(isUnsent)
+      ? unsentSentenceOf(failure) + nextStepAfter(failure)
+      : sentenceOf(failure);
+    publish({ message: failure ? words : SENT });
   }
 
   return {

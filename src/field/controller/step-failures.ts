@@ -1,14 +1,18 @@
-import { CompanyFull, FieldError } from "../../field-protocol/field-error";
+import { CompanyFull, FieldError, HeldBackReport } from "../../field-protocol/field-error";
 import { QueueFull } from "../../field-protocol/queue";
-import { LateEvidence, UnreadableEvidence } from "../../field-protocol/synchronizer";
+import { LateEvidence, RefusedEvidence, UnreadableEvidence } from "../../field-protocol/synchronizer";
 import { CostError } from "../../money-book/cost-error";
 
 const NOT_CONFIRMED =
   "Could not confirm this step. Keep original saved reports and photos. Reopen or sync to check their status.";
+/** Sending began by itself, as it does in every dead spot: nothing there is the driver's to check or to press. */
+const NOT_ANSWERED = "Your reports are saved on this phone. The company has not answered yet.";
 const PHOTO_UNREADABLE =
   "A saved report was not sent, because a photo of it can't be read on this phone. The other reports were checked.";
 const PHOTO_LATE =
   "A saved report was not sent yet, because a photo of it did not arrive: the signal may be too weak. The other reports were checked.";
+const PHOTO_REFUSED =
+  "A saved report was not sent yet, because your company's storage did not take a photo of it. Nothing of it is lost: it stays on this phone. Tell the Office. The other reports were checked.";
 const COMPANY_FULL =
   "Your company's records are full, so a saved report was not taken in yet. Nothing of it is lost: it stays on this phone. Tell the Office.";
 export const SAVED_OTHERWISE =
@@ -29,17 +33,23 @@ const REFUSALS = [QueueFull, CostError, SavedOtherwise];
 export function sentenceOf(failure: unknown): string {
   if (REFUSALS.some((kind) => failure instanceof kind)) return (failure as Error).message;
   if (failure instanceof UnreadableEvidence) return PHOTO_UNREADABLE;
+  if (failure instanceof RefusedEvidence) return PHOTO_REFUSED;
   if (failure instanceof CompanyFull) return COMPANY_FULL;
   if (failure instanceof FieldError && failure.sentence) return failure.sentence;
   return failure instanceof LateEvidence ? PHOTO_LATE : NOT_CONFIRMED;
+}
+
+/** The same, of reports that wait on the phone. */
+export function unsentSentenceOf(failure: unknown): string {
+  const sentence = sentenceOf(failure);
+  return sentence === NOT_CONFIRMED ? NOT_ANSWERED : sentence;
 }
 
 /** What becomes of reports that were not sent. */
 export function nextStepAfter(failure: unknown): string {
   // No try brings a photo back that is gone from the phone.
   if (failure instanceof UnreadableEvidence) return " Tell the Office what that report says.";
-  const isRare = failure instanceof LateEvidence || failure instanceof CompanyFull;
-  return isRare
+  return failure instanceof HeldBackReport
     ? " What waits is tried again by itself from time to time, and at once when you press Sync."
     : " What waits is tried again by itself.";
 }

@@ -285,6 +285,30 @@ test("what could not be kept is not sent, and costs no entry", async () => {
   expect((await action.review()) && (await confirm())).toBe(true);
 });
 
+test("records that can't be read on the way to the save cost no entry", async () => {
+  const { action, phone, enter, confirm, shown, company } = await openAction();
+  await enter();
+  const { draft } = action.getSnapshot();
+  const loseAnswer = () => {
+    phone.hasRead = async () => {
+      phone.hasRead = async () => {};
+      throw new FinancialError("unavailable");
+    };
+  };
+  for (const step of [confirm, action.review]) {
+    loseAnswer();
+    expect(await step()).toBe(false);
+    expect(shown()).toEqual([
+      "editing",
+      expect.stringMatching(/^Nothing was saved: the company did not answer/),
+    ]);
+    expect(action.getSnapshot().draft).toEqual(draft);
+  }
+  expect(await action.review()).toBe(true);
+  expect(await confirm()).toBe(true);
+  expect(await company.revision()).toBe(1);
+});
+
 test("a request that another window has settled meanwhile is not said to be lost", async () => {
   const { enter, confirm, journals, line, phone, shown, company } = await openAction();
   await enter();

@@ -298,6 +298,33 @@ test("a company without room is asked again rarely, and its driver reads why the
   expect(asked.filter((operation) => /^[0-9a-f]{8}-/.test(operation))).toEqual([]);
 });
 
+test("a photo that the company's storage refuses isn't sent again each minute, and its driver reads why", async () => {
+  const { workspace, runtime } = await driverAtWork();
+  const { asked, phone } = workspace;
+  const isPhoto = (operation: string) => /^[0-9a-f]{8}-/.test(operation);
+  workspace.line = (server) => async (address, init) =>
+    isPhoto(address.split("/").at(-1)!)
+      ? Response.json({ statusCode: "413" }, { status: 400 })
+      : server(address, init);
+  await saveReport(runtime, 0);
+  await until(runtime.field, ({ message } = runtime.field.getSnapshot()) => message.includes("storage"));
+  await saveReport(runtime, 1, { kind: "expense", amount: "250", photos: 0 });
+  await until(runtime.field, () => String(transfers(runtime)) === "uncertain,uploaded");
+  await idle(runtime);
+  expect(runtime.field.getSnapshot().message).toBe(
+    "A saved report was not sent yet, because your company's storage did not take a photo of it. Nothing of it is lost: it stays on this phone. Tell the Office. The other reports were checked. What waits is tried again by itself from time to time, and at once when you press Sync.",
+  );
+  for (let minute = 0; minute < 50; minute += 1) {
+    phone.clock.advance(60_000);
+    await new Promise((resolve) => setTimeout(resolve, 2));
+  }
+  expect(asked.filter(isPhoto)).toHaveLength(1);
+
+  workspace.line = (server) => server;
+  phone.connect(true);
+  await sent(runtime);
+});
+
 test("a photo that is on its way when the phone is locked goes on, and its report follows it", async () => {
   const { workspace, runtime } = await driverAtWork();
   const { account, field } = runtime;

@@ -1,6 +1,6 @@
 import { bytesOf } from "../../basics/bytes";
 import type { FieldClaim, FieldWire } from "../../field-protocol/claim";
-import { ensure, reasonOf } from "../../field-protocol/field-error";
+import { ensure, HeldBackReport, reasonOf } from "../../field-protocol/field-error";
 import type { HostedFieldClient } from "../../field-protocol/hosted/hosted-client";
 import { LateEvidence, UnreadableEvidence, type FieldTransport } from "../../field-protocol/synchronizer";
 import type { ExpenseAttachment } from "../../money-book/costs/photos";
@@ -24,8 +24,6 @@ export function createReportSender({
    * report up, and not its photo: over a slow line that would never arrive if it began anew each time.
    */
   const uploads = new Map<string, Promise<void>>();
-  /** How often a photo was sent in vain: the next time it has longer. */
-  const inVain = new Map<string, number>();
   /** The reports that were sent before, in this run of the app or in an earlier one: photos may have arrived. */
   const sentBefore = new Set<string>();
 
@@ -38,11 +36,24 @@ export function createReportSender({
         throw new UnreadableEvidence();
       });
     requireLease(lease);
-    const earlier = {
-      inVain: inVain.get(photo.id) ?? 0,
-      mayHaveArrived: sentBefore.has(wire.sha256),
+    const mayHaveArrived = sentBefore.has(wire.sha256);
+    const caller = {
+      companyId: lease.companyId,
+      /** Some photos take longer than a token holds. Nobody asks after them for a driver who has left. */
+      get token() {
+        const current = session.getSnapshot();
+        ensure(current?.userId === lease.userId && current.companyId === lease.companyId, "forbidden");
+        return current.token;
+      },
     };
-    const upload = hosted.evidence.upload(lease, lease.userId, sourceId, photo, bytesOf(content), earlier);
+    const upload = hosted.evidence.upload(
+      caller,
+      lease.userId,
+      sourceId,
+      photo,
+      bytesOf(content),
+      mayHaveArrived,
+    );
     uploads.set(photo.id, upload);
     await upload;
   }
@@ -67,11 +78,10 @@ export function createReportSender({
       try {
         await uploadPhoto(lease, wire, photo);
       } catch (failure) {
-        if (failure instanceof UnreadableEvidence || reasonOf(failure) !== "unavailable") throw failure;
+        if (failure instanceof HeldBackReport || reasonOf(failure) !== "unavailable") throw failure;
         requireLease(lease);
         // Without signal this fails too, and nothing else is tried. With an answer, the others can go on.
         await hosted.intake.intake(companyId, token, wire, "result");
-        inVain.set(photo.id, (inVain.get(photo.id) ?? 0) + 1);
         throw new LateEvidence();
       }
       requireLease(lease);

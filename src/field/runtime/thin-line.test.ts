@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { forSeeds, type Random } from "../../../test-support/random";
+import { forSeeds, seeded, type Random } from "../../../test-support/random";
 import { createThinLine } from "../../../test-support/server/thin-line";
-import { createConnectedWorkspace } from "../../../test-support/workspaces/connected-workspace";
+import { createConnectedWorkspace, USER_2 } from "../../../test-support/workspaces/connected-workspace";
 import { saveReport } from "../../../test-support/workspaces/preview-workspace";
 import type { FieldClaim } from "../../field-protocol/claim";
 import { isUnsent, type FieldQueueRecord } from "../../field-protocol/queue";
@@ -28,9 +28,20 @@ async function startDay(random: Random) {
     }
   }
   return {
+    workspace,
     runtime,
     line,
     pass,
+    /** Does it while time goes on. */
+    async over<Result>(work: Promise<Result>) {
+      let isDone = false;
+      const end = () => {
+        isDone = true;
+      };
+      work.then(end, end);
+      await pass(300, () => isDone);
+      return work;
+    },
     unsent: () => runtime.field.getSnapshot().queue.filter(isUnsent),
     async report(photos: number, photoBytes = 0) {
       await files.delete(PHOTO);
@@ -47,27 +58,67 @@ test("over any usable line, what is saved arrives by itself: photos as fast as t
     const { runtime, line, pass, unsent, report } = await startDay(random);
     const photo = () => report(1, 20_000 + random.below(1_500_000));
     line.lostChance = 0.1;
+    /** A phone can't know that bytes have stopped for good: it takes the time that they need to find out. */
+    let times = 1.2;
+    function moveOn() {
+      line.strand();
+      times = 2.2;
+    }
     for (let saved = 0; saved < 4; saved += 1) {
       line.isDead = random.chance(0.4);
       line.bytesPerSecond = 1250 * 40 ** random();
       await (random.chance(0.6) ? photo() : report(0));
       await pass(random.below(600));
-      if (random.chance(0.5)) line.break();
+      const end = random.below(4);
+      if (end < 2) line.break();
+      else if (end === 2) moveOn();
     }
 
     line.isDead = false;
     line.bytesPerSecond = 1250 * 40 ** random();
     await photo();
+    await pass(random.below(60));
+    if (random.chance(0.5)) moveOn();
     const photoBytes = unsent().reduce((sum, record) => sum + photoBytesOf(record), 0);
     await pass(60);
     await report(0);
     const withoutPhotos = () => unsent().filter((record) => photoBytesOf(record) === 0);
     await pass(300, () => withoutPhotos().length === 0);
     expect(withoutPhotos()).toEqual([]);
-    await pass(240 + (1.2 * photoBytes) / line.bytesPerSecond, () => unsent().length === 0);
+    await pass(240 + (times * photoBytes) / line.bytesPerSecond, () => unsent().length === 0);
     // After a bad day, a photo may still be waiting for its next try.
     if (unsent().length > 0) expect(runtime.field.getSnapshot().message).toContain("press Sync");
     line.stop();
     runtime.dispose();
   });
+});
+
+test("a photo whose driver signs out on its way arrives once, and nobody asks for it in another's name", async () => {
+  const { workspace, runtime, line, pass, over, unsent, report } = await startDay(seeded(1));
+  const isSent = () => unsent().length === 0;
+  line.bytesPerSecond = 5000;
+  await report(1, 1_000_000);
+  await pass(60);
+  const { evidence } = JSON.parse(unsent()[0]!.wire.bytes) as FieldClaim;
+  await over(runtime.account.signout());
+  const asked = workspace.asked.length;
+
+  await over(workspace.signIn(runtime, "driver", USER_2));
+  await over(runtime.field.download());
+  await over(report(1, 100_000));
+  await pass(90, isSent);
+  expect(isSent()).toBe(true);
+  const ofFirst = (operation: string) => operation.includes(evidence[0]!.id);
+  expect(workspace.asked.slice(asked).filter(ofFirst)).toEqual([]);
+
+  await over(runtime.account.signout());
+  await over(workspace.signIn(runtime));
+  await over(runtime.field.download());
+  await pass(240, isSent);
+  expect([isSent(), workspace.asked.filter((operation) => operation === evidence[0]!.id).length]).toEqual([
+    true,
+    1,
+  ]);
+  line.stop();
+  runtime.dispose();
 });

@@ -53,6 +53,7 @@ export function OperationRecoveryWorkspace(props: OperationRecoveryWorkspaceProp
   const receipt = journal?.completed?.receipt;
   const isAnswer = receipt !== undefined && (snapshot.isAnswer === true || receipt.requestId === askedId);
   const isSaved = phase === "ready" && isAnswer;
+  const isSettled = phase === "ready" && !journal?.pending;
   // Nothing else leads on from here.
   const isUnread = journal === null && !busy;
 
@@ -71,7 +72,7 @@ export function OperationRecoveryWorkspace(props: OperationRecoveryWorkspaceProp
       subtitle="Check the original result before sending again"
       back={
         onBack && (
-          <ReceiptAction quiet primary={isSaved} disabled={busy} onPress={onBack}>
+          <ReceiptAction quiet primary={isSettled} disabled={busy} onPress={onBack}>
             Back to source record
           </ReceiptAction>
         )

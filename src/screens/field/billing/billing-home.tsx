@@ -97,7 +97,7 @@ export function BillingHome(props: BillingHomeProps) {
   ];
   const below = (
     <View key="below" style={pageStyles.column}>
-      <ReceiptAction quiet onPress={() => setReads(reads + 1)}>
+      <ReceiptAction quiet primary={answer?.kind === "error"} onPress={() => setReads(reads + 1)}>
         Refresh billing records
       </ReceiptAction>
       <ReceiptAction quiet onPress={() => recover("billing")}>

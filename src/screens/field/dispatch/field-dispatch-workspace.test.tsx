@@ -247,6 +247,10 @@ test("a change that never arrived is sent again, or given up once a colleague wa
   expect(screen.getAllByLabelText(/^Status: /)[0]!.getAttribute("aria-label")).toBe("Status: Planned");
 
   await cancel();
+  // All that was entered is kept with the request: nobody is asked whether to discard it.
+  await openTab("Today");
+  await openTab("Trips");
+  await press("Check original dispatch result");
   await press("Retry same dispatch original");
   await screen.findByText(SAVED);
   expect(await workspace.tripOf("FIELD-001")).toMatchObject({

@@ -72,7 +72,9 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
   }
 
   const { isUnsaved: hasEntries, holdEntries } = useHeldEntries();
-  const isUnsaved = hasEntries || preview !== null;
+  // What was sent is kept with its request, and may well be saved. Only once it was refused is the form all there is.
+  const isKept = original !== null && !refused;
+  const isUnsaved = (hasEntries && !isKept) || preview !== null;
   useHomeFlag("busy", busy);
   useHomeFlag("unsaved", isUnsaved);
   useLeaveGuard({
@@ -98,6 +100,8 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
   const other =
     directory && !original && !preview ? openWorkIn({ ...directory.pending, dispatch: null }) : null;
   const isCovered = original !== null || preview !== null || other !== null;
+  // Nothing else leads on from here.
+  const isUnread = !directory && !isCovered && !busy;
   const today = useManilaToday();
   const list = { busy, open };
   // What has come of a trip is told together with the way to it: its place in the list may be far down.
@@ -113,7 +117,7 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
             Simulate missing dispatch reply
           </ReceiptAction>
         )}
-        <ReceiptAction quiet disabled={busy} onPress={refresh}>
+        <ReceiptAction quiet primary={isUnread} disabled={busy} onPress={refresh}>
           Refresh setup and dispatch
         </ReceiptAction>
       </View>
@@ -145,7 +149,7 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
           />
         </TakesOver>
       )}
-      {!directory && !isCovered && !busy && <Words>Refresh to load current company setup and trips.</Words>}
+      {isUnread && <Words>Refresh to load current company setup and trips.</Words>}
       {other && <WorkBeforePlanning work={other} open={leads} busy={busy} />}
       {directory && !isCovered && view.kind === "home" && (
         <TripListHead

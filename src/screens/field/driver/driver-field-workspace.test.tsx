@@ -16,6 +16,8 @@ afterEach(cleanup);
 
 const REPORT = "Report delivery · FIELD-001";
 
+const untouched = { isReported: () => false, isChanged: () => false };
+
 /** Reports the delivery of the first trip, as it was planned. */
 async function reportDelivery() {
   await press(REPORT);
@@ -43,7 +45,7 @@ test("a delivery that waits for signal stays reported, also in the next download
   // The first try fails on the way, so that the trip is still the driver's when it is downloaded.
   runtime.arm!("before-post");
   await press("Restore sample connection");
-  await screen.findByText(/^Could not confirm this step\./);
+  await screen.findByText(/^Your reports are saved on this phone\. The company has not answered yet/);
   await idle();
   await press("Download current assignments");
   await screen.findByText("All reports uploaded");
@@ -89,16 +91,23 @@ test("money on a trip that went to somebody else doesn't wait for a decision tha
   await act(idle);
   await openTab("Report");
   await screen.findByText("Money review: needs review");
-  await dispatchAs(office, {
-    kind: "assign-trip",
-    tripId: trip!.tripId,
-    expectedVersion: 2,
-    driverId: secondDriver.id,
-  });
+  const assign = (driverId: string, expectedVersion: number) =>
+    dispatchAs(office, { kind: "assign-trip", tripId: trip!.tripId, expectedVersion, driverId });
+  await assign(secondDriver.id, 2);
   await openTab("My trips");
+  await press("Download current assignments");
   await press("Sync saved reports and review results");
+  // Its report keeps the trip on the phone, where it must not look like the next one to drive.
+  await screen.findByText("The Office has changed this trip since. Ask them before you drive it.");
   await openTab("Report");
   await screen.findByText("Money review: assignment changed");
+  await screen.findByText(/Ask the Office about this money\.$/);
+
+  await assign(trip!.userId, 3);
+  await openTab("My trips");
+  await press("Download current assignments");
+  await openTab("Report");
+  await screen.findByText(/Report this money again from the trip, if you haven't yet\.$/);
 });
 
 test("the phone's owner hides the work, or ends it for good on this phone", async () => {
@@ -125,7 +134,7 @@ test("the driver's cash is read when its tab opens, and what is short has its mi
     totals,
   }));
   const work = runtime.field.getSnapshot();
-  const tab = { title: "My cash", work, grant: work.grant!, isOnline: true, isReported: () => false };
+  const tab = { title: "My cash", work, grant: work.grant!, isOnline: true, ...untouched };
   render(<CashTab {...tab} runtime={{ ...runtime, financialStatus }} openHistory={undefined} />);
   screen.getByText("Reading your cash…");
   await screen.findByText("-₱1,234.56");
@@ -144,7 +153,7 @@ test("trips are offered for a report in the order of their days, like the trips 
     downloadedAt: "2998-01-01T00:00:00.000Z",
   }));
   const dayOf = (n: number) => (n === 2 ? `Today, ${manilaDay(days[n]!)}` : manilaDay(days[n]!));
-  const tab = { title: "Report", grant: work.grant!, isOnline: true, isReported: () => false };
+  const tab = { title: "Report", grant: work.grant!, isOnline: true, ...untouched };
   cleanup();
   render(<ReportTab {...tab} work={{ ...work, downloads }} runtime={runtime} openHistory={undefined} />);
   const offered = screen.getAllByRole("button", { name: /^Report delivery/ }).map((each) => each.textContent);
@@ -162,7 +171,7 @@ test("while reports are on their way, the phone says so, and the driver works on
   const now = runtime.field.getSnapshot();
   const queue = now.queue.map((record) => ({ ...record, transfer: "uncertain" as const, receipt: null }));
   const work = { ...now, queue, sending: "Sending report 1 of 1" };
-  const tab = { title: "", work, grant: work.grant!, isOnline: true, isReported: () => false };
+  const tab = { title: "", work, grant: work.grant!, isOnline: true, ...untouched };
   cleanup();
   const { unmount } = render(<TripsTab {...tab} runtime={runtime} openHistory={undefined} />);
   screen.getByText("Sending report 1 of 1");

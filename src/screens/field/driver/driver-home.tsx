@@ -11,7 +11,7 @@ import { CashTab } from "./cash-tab";
 import { useDriverOnline } from "./driver-status";
 import { countOf, type DriverTabProps } from "./driver-tab";
 import { ReportTab } from "./report-tab";
-import { reportedDeliveries } from "./saved-reports";
+import { changedAssignments, reportedDeliveries } from "./saved-reports";
 import { TripsTab } from "./trips-tab";
 
 const TABS = [
@@ -35,12 +35,14 @@ export function DriverHome({ runtime, grant, openHistory, tab, onTab, onAccount 
   const isHomeBusy = useHomeBusy();
   const isBusy = work.busy || isHomeBusy;
   const isReported = useMemo(() => reportedDeliveries(work.queue), [work.queue]);
+  const { value: outcomes } = useSnapshot(runtime.financialStatus);
+  const isChanged = useMemo(() => changedAssignments(work.queue, outcomes), [work.queue, outcomes]);
   const { label, Content } = TABS.find((other) => other.label === tab) ?? TABS[0];
   const account = <AccountButton label="Account and connection" disabled={isBusy} onPress={onAccount} />;
   const tabs = <NavBar tabs={TABS} active={label} onChange={onTab} disabled={isBusy} />;
   return (
     <HomeChrome value={{ action: account, footer: tabs }}>
-      <Content {...{ title: label, runtime, grant, work, isOnline, isReported, openHistory }} />
+      <Content {...{ title: label, runtime, grant, work, isOnline, isReported, isChanged, openHistory }} />
       <FirstTour grant={grant} queue={work.queue} />
     </HomeChrome>
   );

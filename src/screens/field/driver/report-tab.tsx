@@ -19,7 +19,7 @@ import { workDay } from "./work-day";
 
 /** What is still to be reported, and how far the saved reports have come. */
 export function ReportTab(tab: DriverTabProps) {
-  const { runtime, grant, work, isReported } = tab;
+  const { runtime, grant, work, isReported, isChanged } = tab;
   const { field, financialStatus } = runtime;
   const { downloads, queue, busy, sending, photosOnWay } = work;
   const { value: outcomes } = useSnapshot(financialStatus);
@@ -31,12 +31,14 @@ export function ReportTab(tab: DriverTabProps) {
     () => true,
     today,
   ).flatMap(({ rows }) => rows);
+  const tripsNow = new Set(downloads.filter((download) => !isChanged(download)).map(({ tripId }) => tripId));
   const newestFirst = queue.map((_, place) => queue.at(-1 - place)!);
   const reports = newestFirst.map((record) => (
     <SavedReport
       key={record.wire.sha256}
       record={record}
       outcomes={outcomes}
+      isAgainMine={tripsNow.has(record.download.tripId)}
       // What may have arrived is settled first of all: nobody has to check it yet.
       isOnWay={record.wire.sha256 === photosOnWay || (sending !== "" && record.transfer === "uncertain")}
     />
@@ -46,9 +48,14 @@ export function ReportTab(tab: DriverTabProps) {
       {open.map((download) => (
         <ReceiptAction
           key={download.tripId}
-          primary
+          primary={!isChanged(download)}
           opens
-          detail={`${workDay(download, today)} · ${download.customerName} · ${download.siteName}`}
+          detail={[
+            ...(isChanged(download) ? ["Changed since · Ask the Office"] : []),
+            workDay(download, today),
+            download.customerName,
+            download.siteName,
+          ].join(" · ")}
           disabled={busy}
           onPress={() => field.begin(download, "delivery", grant)}
         >
@@ -71,10 +78,12 @@ const ON_WAY = { tone: "wait", word: "Sending" } as const;
 interface SavedReportProps {
   record: FieldQueueRecord;
   outcomes: DriverFinancialOutcomes | null;
+  /** After the company changed the trip of this report, the driver has it again. */
+  isAgainMine: boolean;
   isOnWay: boolean;
 }
 
-function SavedReport({ record, outcomes, isOnWay }: SavedReportProps) {
+function SavedReport({ record, outcomes, isAgainMine, isOnWay }: SavedReportProps) {
   const money = moneyOf(record, outcomes);
   const claim = claimOf(record);
   const isBlocked = record.transfer === "blocked";
@@ -92,7 +101,7 @@ function SavedReport({ record, outcomes, isOnWay }: SavedReportProps) {
           {`The Office already has a delivery report of trip ${tripNo(record.download.tripId)}. If this one says something else, tell the Office.`}
         </Words>
       )}
-      {money && <MoneyReview status={money.status} />}
+      {money && <MoneyReview status={money.status} isAgainMine={isAgainMine} />}
       {claim && (
         <>
           {isBlocked && !record.alreadyReported && <Line>{trip}</Line>}
@@ -108,10 +117,10 @@ function SavedReport({ record, outcomes, isOnWay }: SavedReportProps) {
 }
 
 /** What nobody will pay as it is, is for the driver to settle: it stands out. */
-function MoneyReview({ status }: Pick<FinancialOutcome, "status">) {
+function MoneyReview({ status, isAgainMine }: Pick<FinancialOutcome, "status"> & { isAgainMine: boolean }) {
   const { due } = useRoles();
   const words = `Money review: ${status.replaceAll("_", " ")}`;
-  const nextStep = MONEY_TO_SETTLE[status];
+  const nextStep = status === "assignment_changed" && isAgainMine ? REPORT_AGAIN : MONEY_TO_SETTLE[status];
   return nextStep === undefined ? (
     <Note>{words}</Note>
   ) : (
@@ -124,6 +133,8 @@ function MoneyReview({ status }: Pick<FinancialOutcome, "status">) {
   );
 }
 
+const REPORT_AGAIN =
+  "The trip was assigned to you anew after this report. Report this money again from the trip, if you haven't yet.";
 const MONEY_TO_SETTLE: Readonly<Partial<Record<FinancialOutcome["status"], string>>> = {
   rejected: "The Office has written down why. Ask them for the reason.",
   assignment_changed:

@@ -49,11 +49,32 @@ export const claimOf = ({ wire, blockedReason }: FieldQueueRecord): FieldClaim |
   blockedReason === "unsupported" ? undefined : (JSON.parse(wire.bytes) as FieldClaim);
 
 /**
+ * Tells the downloads that answer no assignment of the driver any more: the company has said so of a report. They
+ * stay on the phone beside it, also when the trip is somebody else's by now.
+ */
+export function changedAssignments(
+  queue: readonly FieldQueueRecord[],
+  outcomes: DriverFinancialOutcomes | null,
+): (download: FieldDownload) => boolean {
+  const changed = new Set(
+    queue
+      .filter(
+        (record) =>
+          record.receipt?.review === "assignment_changed" ||
+          moneyOf(record, outcomes)?.status === "assignment_changed",
+      )
+      .map(({ download }) => assignmentOf(download)),
+  );
+  return (download) => changed.has(assignmentOf(download));
+}
+
+const assignmentOf = ({ tripId, assignmentVersion }: FieldDownload) => `${tripId}/${assignmentVersion}`;
+
+/**
  * Tells the trips whose delivery is reported. Every download of a trip has a new receipt: what a report
  * answers is the trip as it was assigned.
  */
 export function reportedDeliveries(queue: readonly FieldQueueRecord[]): (download: FieldDownload) => boolean {
-  const assignmentOf = ({ tripId, assignmentVersion }: FieldDownload) => `${tripId}/${assignmentVersion}`;
   const reported = new Set(
     queue
       .filter(

@@ -16,6 +16,8 @@ import { type } from "../../../ui/theme/tokens";
 export interface TripCardProps {
   download: FieldDownload;
   isReported: boolean;
+  /** The trip is planned otherwise by now. */
+  isChanged: boolean;
   disabled: boolean;
   /** Begins a report of this kind. */
   report(kind: FieldClaimKind): void;
@@ -24,8 +26,8 @@ export interface TripCardProps {
 const MONEY_KINDS = ["expense", "collection"] as const;
 
 /** One trip as it was downloaded, and what can be reported of it. */
-export function TripCard({ download, isReported, disabled, report }: TripCardProps) {
-  const { ink } = useRoles();
+export function TripCard({ download, isReported, isChanged, disabled, report }: TripCardProps) {
+  const { ink, due } = useRoles();
   const { tripId, customerName, siteName, truckName, lines } = download;
   const number = tripNo(tripId);
   return (
@@ -45,8 +47,13 @@ export function TripCard({ download, isReported, disabled, report }: TripCardPro
           </Text>
         ))}
       </View>
+      {isChanged && !isReported && (
+        <Line strong color={due}>
+          The Office has changed this trip since. Ask them before you drive it.
+        </Line>
+      )}
       <ReceiptAction
-        primary={!isReported}
+        primary={!isReported && !isChanged}
         // The company takes one delivery report of an assignment: a second one would be blocked for good.
         disabled={disabled || isReported}
         onPress={() => report("delivery")}

@@ -11,7 +11,7 @@ import { TripCard } from "./trip-card";
 
 /** What the driver is to deliver, day by day. */
 export function TripsTab(tab: DriverTabProps) {
-  const { runtime, grant, work, isOnline, isReported } = tab;
+  const { runtime, grant, work, isOnline, isReported, isChanged } = tab;
   const { field, sync } = runtime;
   const { downloads, queue, busy, sending } = work;
   const groups = groupWork(
@@ -28,6 +28,7 @@ export function TripsTab(tab: DriverTabProps) {
         key={download.tripId}
         download={download}
         isReported={isReported(download)}
+        isChanged={isChanged(download)}
         disabled={busy}
         report={(kind) => field.begin(download, kind, grant)}
       />

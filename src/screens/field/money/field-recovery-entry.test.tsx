@@ -1,6 +1,6 @@
 import { cleanup, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { isEnabled, press } from "../../../../test-support/screens/hands";
+import { isEnabled, line, press } from "../../../../test-support/screens/hands";
 import { showInHome } from "../../../../test-support/screens/home-screen";
 import { drawPictures } from "../../../../test-support/screens/office-screens";
 import {
@@ -32,6 +32,8 @@ async function loseDecision(decision: ReviewDecision) {
   showInHome(() => <FieldRecoveryEntry runtime={runtime} onBack={() => {}} />);
   await press("Check local result");
   await screen.findByRole("button", { name: RETRY });
+  // An id alone doesn't tell which expense it was.
+  await line(/^Skyway · ₱250\.00 · Trip FIELD-/);
   return runtime;
 }
 async function sendAgain() {

@@ -1,16 +1,22 @@
-import { useEffect, useState } from "react";
+import { use, useEffect, useMemo, useState, type ReactNode } from "react";
 import { ActivityIndicator } from "react-native-paper";
+import { bookIdOf } from "../../../field-protocol/admission";
+import type { FieldInboxRow } from "../../../field-protocol/intake";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { parseOperationRequest } from "../../../money-book/messages/operation-request";
 import type { OpenWork } from "../../../requests/open-work";
 import type { RetainedScope } from "../../../requests/retained-journal";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { KnownRecordsContext } from "../../../ui/kit/known-records";
+import { tripNo } from "../../../ui/kit/trip-words";
 import { useOwned } from "../../../ui/use-owned";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { OperationRecoveryWorkspace } from "../../money/operation-recovery-workspace";
 import { BillingRecoveryEntry } from "../billing/billing-recovery";
+import { reportedWords } from "../driver/report-words";
 import { OtherWork } from "../office/other-work";
+import { useDriverNames } from "../office/use-driver-names";
 import { FieldProofs } from "./field-proofs";
 import { useReportOf } from "./use-report-of";
 
@@ -65,35 +71,67 @@ function FieldFinancialRecovery(props: FieldRecoveryEntryProps & { scope: Retain
   const controller = useOwned(() => runtime.financialRecovery(scope));
   const { phase, journal } = useSnapshot(controller);
   const bytes = journal?.pending?.bytes;
-  const expenseId = bytes === undefined ? undefined : approvedExpense(bytes);
-  const report = useReportOf(runtime, expenseId, phase);
+  const shown = bytes ?? journal?.completed?.bytes;
+  const decision = shown === undefined ? undefined : decisionIn(shown);
+  const report = useReportOf(runtime, decision?.reportId, phase);
+  const isApproval = bytes !== undefined && decision?.isApprovedExpense === true;
   /** What was seen for one request says nothing about the next. */
   const [seen, setSeen] = useState<{ bytes: string | undefined; photoIds: readonly string[] }>();
   const photoIds = seen?.bytes === bytes ? seen?.photoIds : undefined;
   const isSeen = report?.claim.evidence.every(({ id }) => photoIds?.includes(id)) === true;
   return (
-    <OperationRecoveryWorkspace
-      controller={controller}
-      askedId={askedId}
-      onBack={onBack}
-      retryAllowed={expenseId === undefined || isSeen}
-      evidence={
-        report && (
-          <FieldProofs
-            key={bytes}
-            financial
-            runtime={runtime}
-            row={report}
-            busy={phase !== "retry_ready"}
-            onViewed={(ids) => setSeen({ bytes, photoIds: ids })}
-          />
-        )
-      }
-    />
+    <SubjectsNamed runtime={runtime} report={report}>
+      <OperationRecoveryWorkspace
+        controller={controller}
+        askedId={askedId}
+        onBack={onBack}
+        retryAllowed={!isApproval || isSeen}
+        evidence={
+          isApproval &&
+          report && (
+            <FieldProofs
+              key={bytes}
+              financial
+              runtime={runtime}
+              row={report}
+              busy={phase !== "retry_ready"}
+              onViewed={(ids) => setSeen({ bytes, photoIds: ids })}
+            />
+          )
+        }
+      />
+    </SubjectsNamed>
   );
 }
 
-function approvedExpense(bytes: string): string | undefined {
+/** The report that a request decides on. */
+function decisionIn(bytes: string): { reportId: string; isApprovedExpense: boolean } | undefined {
   const { command } = parseOperationRequest(JSON.parse(bytes));
-  return command.kind === "review" && command.decision === "approved" ? command.expenseId : undefined;
+  if (command.kind === "review-collection")
+    return { reportId: command.collectionId, isApprovedExpense: false };
+  if (command.kind !== "review") return undefined;
+  return { reportId: command.expenseId, isApprovedExpense: command.decision === "approved" };
+}
+
+interface SubjectsNamedProps {
+  runtime: FieldRuntime;
+  report: FieldInboxRow | undefined;
+  children: ReactNode;
+}
+
+/** Whoever comes back to a request days later knows it by its driver, its amount and its trip. */
+function SubjectsNamed({ runtime, report, children }: SubjectsNamedProps) {
+  const around = use(KnownRecordsContext);
+  const driverNames = useDriverNames(runtime, true);
+  const records = useMemo(() => {
+    const known = new Map(around);
+    for (const [id, name] of driverNames) known.set(id, { name });
+    if (report) {
+      const { claim, download, wire } = report;
+      const [name = ""] = reportedWords(claim, download);
+      known.set(bookIdOf(wire.sha256), { name, of: `Trip ${tripNo(download.tripId)}` });
+    }
+    return known;
+  }, [around, driverNames, report]);
+  return <KnownRecordsContext value={records}>{children}</KnownRecordsContext>;
 }

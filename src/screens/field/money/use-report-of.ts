@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { bookIdOf } from "../../../field-protocol/admission";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { useSnapshotPart } from "../../../ui/use-snapshot";
@@ -14,7 +15,7 @@ export function useReportOf(
   reading: object | string | undefined,
 ): FieldInboxRow | undefined {
   const rows = useSnapshotPart(review, (snapshot) => snapshot.rows);
-  const row = rows.find(({ wire }) => `field_${wire.sha256}` === bookId);
+  const row = rows.find(({ wire }) => bookIdOf(wire.sha256) === bookId);
   const missedBy = bookId !== undefined && !row ? reading : undefined;
   useEffect(() => {
     if (missedBy) void review.refresh();

@@ -110,7 +110,12 @@ export function DeliveryReview({ runtime, row, onBack }: DeliveryReviewProps) {
         <>
           <Line strong>This confirms the trip outcome and the quantities above. No money is recorded.</Line>
           {payload.outcome === "failed" && (
-            <Line strong>A failed delivery can't be billed, nor continued with its remainder.</Line>
+            <>
+              <Line strong>A failed delivery can't be billed, nor continued with its remainder.</Line>
+              <Note>
+                If a part arrived, plan a new trip of that much, and have the Driver report it as delivered.
+              </Note>
+            </>
           )}
           <ReceiptAction primary disabled={busy || !mayApprove} onPress={approve}>
             Confirm approval

@@ -21,7 +21,7 @@ import { OfficeHead, OfficePage } from "./office-page";
 import { officeScreens, type OfficeScreens, type OfficeTarget } from "./office-screens";
 import { officeTabs } from "./office-tabs";
 import { OpenedMoney } from "./opened-money";
-import { WaysToWorkContext } from "./other-work";
+import { isOfMoney, WaysToWorkContext } from "./other-work";
 import { isUnread, ReviewPage } from "./review-page";
 import { TodayTab } from "./today-tab";
 import { useDriverNames } from "./use-driver-names";
@@ -96,11 +96,16 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
     setPreparing(true);
     setFailure("");
     const open = whileCurrent((intent: ActionIntent) => place.open({ kind: "decision", intent }));
-    const fail = whileCurrent((refusal: unknown) => {
-      const why = sentenceOf(refusal) ?? "Refresh it; no money decision was sent.";
-      setFailure(`This report could not be prepared. ${why}`);
+    const fail = whileCurrent((refusal: unknown, isOther: boolean) => {
+      const next = isOther
+        ? "Check the save that is not confirmed first."
+        : "Refresh it; no money decision was sent.";
+      setFailure(`This report could not be prepared. ${sentenceOf(refusal) ?? next}`);
     });
-    await runtime.finance.prepare(row.claim.sourceId).then(open, fail);
+    await runtime.finance.prepare(row.claim.sourceId).then(open, async (refusal: unknown) => {
+      const other = await runtime.finance.openWork().catch(() => null);
+      fail(refusal, isOfMoney(other));
+    });
     setPreparing(false);
   }
 

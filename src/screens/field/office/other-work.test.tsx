@@ -3,6 +3,7 @@ import { afterEach, expect, test } from "vitest";
 import { openTab } from "../../../../test-support/screens/driver-screens";
 import { button, heading, press } from "../../../../test-support/screens/hands";
 import { openOfficeWorkspace } from "../../../../test-support/screens/office-screens";
+import { loseReceipt } from "../../../../test-support/workspaces/office-after-reports";
 import { office, owner, type PreviewWorkspace } from "../../../../test-support/workspaces/preview-workspace";
 
 afterEach(cleanup);
@@ -58,4 +59,14 @@ test("office staff are led to the page on which they plan trips", async () => {
   await screen.findByText(NAMED);
   await press("Open Dispatch");
   await heading("Recover original setup or dispatch save");
+});
+
+test("reported money can't be decided beside an open money save, and that is what the user is told", async () => {
+  await openOfficeWorkspace(owner, {
+    reports: [{ kind: "expense", amount: "250", photos: 0 }],
+    before: loseReceipt,
+  });
+  await press(/^1 expense or collection to decide/);
+  await press(/^Review expense/);
+  await screen.findByText("This report could not be prepared. Check the save that is not confirmed first.");
 });

@@ -69,7 +69,8 @@ export function ReviewPage(props: ReviewPageProps) {
     const isOpen = row.claim.kind === "delivery" && row.receipt.review === "needs_review";
     return isOpen ? () => openDelivery(row) : undefined;
   }
-  const next = listed.find(({ row }) => reviewOf(row));
+  // Whatever is not confirmed yet comes before all of them.
+  const next = work ? undefined : listed.find(({ row }) => reviewOf(row));
   const cards = listed.map(({ row, status }) => (
     <ReviewCard
       key={row.claim.sourceId}

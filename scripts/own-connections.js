@@ -1,0 +1,23 @@
+const { withMainApplication } = require("expo/config-plugins");
+
+const START = "    loadReactNative(this)\n";
+const HTTP_1 = `    com.facebook.react.modules.network.OkHttpClientProvider.setOkHttpClientFactory {
+      com.facebook.react.modules.network.OkHttpClientProvider.createClientBuilder(this)
+        .protocols(listOf(okhttp3.Protocol.HTTP_1_1))
+        .build()
+    }
+`;
+
+/**
+ * Over HTTP/2, all that the app asks of a server shares one connection. When that dies unheard, as on the way from one
+ * cell to the next, whatever is asked anew goes down the same one, until Android gives it up after a quarter of an
+ * hour. Over HTTP/1.1 a request that is given up takes its connection with it, and the next one gets another.
+ */
+module.exports = (config) =>
+  withMainApplication(config, ({ modResults, ...project }) => {
+    const contents = modResults.contents.replace(START, HTTP_1 + START);
+    if (contents === modResults.contents) {
+      throw new Error("The generated project starts in a new way: mend scripts/own-connections.js.");
+    }
+    return { ...project, modResults: { ...modResults, contents } };
+  });
