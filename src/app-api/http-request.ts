@@ -9,12 +9,15 @@ export interface HttpRequest {
   method?: "GET" | "HEAD" | "POST" | "PUT" | "DELETE";
   headers: Record<string, string>;
   body?: string | Uint8Array<ArrayBuffer>;
-  /** The longest silence: until the reply begins, and then between two parts of it. */
+  /** How long nothing may come: no reply at first, and then no more of it that is worth waiting for. */
   timeoutMs: number;
   clock?: TimerPorts | undefined;
   /** Ends the request when its sender knows enough. */
   stop?: AbortController;
 }
+
+/** Even the slowest mobile lines bring some times as much within a time-out. */
+const LEAST_BYTES = 1000;
 
 /**
  * Sends one request and reads its reply. Redirects fail it, no cache sees it, and no cookie goes
@@ -64,8 +67,13 @@ async function readJson({ body }: Response, hear: () => void): Promise<unknown> 
   const decoder = new TextDecoder();
   const reader = body?.getReader();
   let text = "";
+  let newBytes = 0;
   for (let next = await reader?.read(); next && !next.done; next = await reader?.read()) {
-    hear();
+    newBytes += next.value.length;
+    if (newBytes >= LEAST_BYTES) {
+      newBytes = 0;
+      hear();
+    }
     text += decoder.decode(next.value, { stream: true });
   }
   return JSON.parse(text + decoder.decode());

@@ -10,10 +10,11 @@ import type { FieldDraft } from "./draft";
 import { createFieldSyncCoordinator } from "./sync-coordinator";
 
 const now = () => Date.parse(at(60));
+/** The last reports of the driver are those that are saved. */
 const queueOf = (saved: number, uploaded = 0, uncertain = 0) =>
-  Object.entries({ saved, uploaded, uncertain }).flatMap(([transfer, length]) =>
-    Array.from({ length }, () => ({ transfer }) as FieldQueueRecord),
-  );
+  Object.entries({ uploaded, uncertain, saved })
+    .flatMap(([transfer, length]) => Array.from({ length }, () => transfer))
+    .map((transfer, place) => ({ transfer, wire: { sha256: `report ${place}` } }) as FieldQueueRecord);
 
 function start(
   changes: Partial<FieldControllerSnapshot> = {},
@@ -85,6 +86,16 @@ test("a report that is saved while the driver is online is sent by itself, and m
   });
   await settled();
   expect(send).toHaveBeenCalledTimes(3);
+});
+
+test("a report that is saved just as the one before arrives is sent at once, too", async () => {
+  const { show, send } = start({ queue: queueOf(1) });
+  send.mockImplementationOnce(async () => {
+    show({ queue: queueOf(1, 1) });
+    return true;
+  });
+  await settled();
+  expect(send).toHaveBeenCalledTimes(2);
 });
 
 test("a failed drain is not repeated until the driver asks", async () => {

@@ -59,7 +59,7 @@ export function createFieldSyncCoordinator(
   /** A drain is wanted, and waits until the controller is free for it. */
   let isOwed = false;
   let lastKey: string | null = null;
-  let last = { saved: 0, waiting: 0 };
+  let last = { saved: new Set<string>(), waiting: 0 };
 
   /** The driver, when their lease and their grant both allow sending. */
   function driver() {
@@ -74,11 +74,15 @@ export function createFieldSyncCoordinator(
   function look() {
     const key = driver()?.key ?? null;
     const { queue } = field.getSnapshot();
-    const saved = queue.filter(({ transfer }) => transfer === "saved").length;
-    const waiting = saved + queue.filter(({ transfer }) => transfer === "uncertain").length;
+    const saved = new Set(
+      queue.filter(({ transfer }) => transfer === "saved").map(({ wire }) => wire.sha256),
+    );
+    const waiting = saved.size + queue.filter(({ transfer }) => transfer === "uncertain").length;
+    // Not by their number: the one before may arrive at the same moment.
+    const isOneNew = Array.from(saved).some((sha256) => !last.saved.has(sha256));
     if (key !== lastKey) isOwed = key !== null;
     // One more was saved, or a drain settled some and did not reach them all. Without signal it settles none.
-    else if (key !== null && saved > 0 && (saved > last.saved || waiting < last.waiting)) isOwed = true;
+    else if (key !== null && (isOneNew || (saved.size > 0 && waiting < last.waiting))) isOwed = true;
     // One with photos arrived beside all drains: what became of its money is read now.
     else if (key !== null && !isRunning && waiting < last.waiting) isOwed = true;
     lastKey = key;

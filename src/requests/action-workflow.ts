@@ -161,8 +161,10 @@ export function createActionWorkflow<
     state.set(deepFreeze({ ...empty, phase, message, ...fields }));
   }
 
+  /** A step on answers the refusal that led back to the form, also where nothing had to be changed for it. */
   function update(changes: Partial<Snapshot>) {
-    state.set(deepFreeze({ ...state.get(), ...changes }));
+    const answered = changes.phase ? { refusal: undefined } : {};
+    state.set(deepFreeze({ ...state.get(), ...answered, ...changes }));
   }
 
   /** Back to the form. */

@@ -125,8 +125,12 @@ test("a listing is given up after ten seconds", async () => {
 test("the time-out covers a body that never ends, and hangs up on it", async () => {
   const hungUp = deferred();
   answer = (_, response) => {
-    response.on("close", hungUp.resolve);
     response.writeHead(200).write("{");
+    const dripping = setInterval(() => response.write(" "), 10);
+    response.on("close", () => {
+      clearInterval(dripping);
+      hungUp.resolve();
+    });
   };
   const request = { headers: {}, timeoutMs: 50 };
   await expect(sendRequest(toServer, ORIGIN, request, (body) => body.json())).rejects.toThrow("in time");
@@ -138,7 +142,7 @@ test("a reply that comes in parts is waited for as long as they come", async () 
     response.writeHead(200).write("[0");
     for (let part = 1; part < 8; part += 1) {
       await new Promise((resolve) => setTimeout(resolve, 50));
-      response.write(`,"₱${part}"`);
+      response.write(`,"₱${part}"`.padEnd(1000));
     }
     response.end("]");
   };

@@ -1,6 +1,8 @@
 import { json } from "../../src/field-protocol/checks";
 import type { FieldClaim } from "../../src/field-protocol/claim";
-import type { FieldState } from "../../src/field-protocol/state";
+import type { DispatchCommand } from "../../src/field-protocol/dispatch/commands";
+import { scheduleOf } from "../../src/field-protocol/dispatch/work-dates";
+import { schedulesOf, type FieldState } from "../../src/field-protocol/state";
 import type { MemoryBookState } from "../../src/money-book/book/memory-book";
 import { financialViews } from "../../src/money-book/messages/financial-read";
 import { financialKinds } from "../../src/money-book/messages/financial-request";
@@ -8,7 +10,7 @@ import type { MoneyCommand } from "../../src/money-book/model/commands";
 import type { EntityKind, EntityValues } from "../../src/money-book/model/records";
 import { COST_CATEGORIES, type Centavos } from "../../src/money-book/money";
 import type { Random } from "../random";
-import { createTrip, dispatch } from "../records/dispatch";
+import { createTrip, dispatch, SETUP } from "../records/dispatch";
 import { deliveryClaim, photo, sealed, uuid } from "../records/field";
 import {
   allocateFuel,
@@ -309,12 +311,29 @@ const ASKS: readonly ((now: Now) => Ask)[] = [
       return [...overviews, await service.outcomes()];
     };
   },
-  // It plans another trip.
-  ({ n }) => {
-    const request = dispatch(createTrip(n), { requestId: uuid(n) });
-    return ({ seat, planner }) => {
+  // It plans another trip, changes what is planned already, or keeps its setup list.
+  ({ random, n, state }) => {
+    const { id: tripId, version: expectedVersion } = random.pick(state.trips);
+    const { version: expectedScheduleVersion } = scheduleOf(schedulesOf(state), tripId);
+    const workDate = random.pick([null, "2027-03-03", "2027-03-04"]);
+    const driverId = random.pick([null, ...DRIVERS.map(({ userId }) => userId)]);
+    const record = random.pick(SETUP);
+    const { id: recordId, companyId: _companyId, version: _version, legacy: _legacy, ...kept } = record;
+    const status = random.pick(["active", "archived"] as const);
+    const command = random.pick<DispatchCommand>([
+      createTrip(n, { workDate }),
+      { kind: "schedule-trip", tripId, expectedScheduleVersion, workDate },
+      { kind: "assign-trip", tripId, expectedVersion, driverId },
+      { kind: "cancel-trip", tripId, expectedVersion, reason: "Rain" },
+      { kind: "save-setup", recordId, expectedVersion: 0, definition: { ...kept, label: `No ${n}`, status } },
+    ]);
+    return async ({ seat, planner }) => {
       seat(office);
-      return planner.send(request, "post");
+      if (command.kind !== "save-setup")
+        return planner.send(dispatch(command, { requestId: uuid(n) }), "post");
+      const known = (await planner.directory()).records.find(({ id }) => id === recordId);
+      const change = { ...command, expectedVersion: known?.version ?? 0 };
+      return planner.send(dispatch(change, { requestId: uuid(n) }), "post");
     };
   },
 ];

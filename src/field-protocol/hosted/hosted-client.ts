@@ -48,7 +48,7 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
   const service = { origin, publishableKey, fetcher, timeoutMs, clock };
   let photosOnWay = 0;
   const calls = createHostedCalls(service, lease, sleep, () => photosOnWay > 0);
-  const ask = askingForNews(calls, options.digest);
+  const { ask, forget } = askingForNews(calls, options.digest);
   const askMoney: AskHosted = (operation, question) => ask(operation, question).catch(refuseAsMoney);
 
   const opener = (askProof: AskHosted) => ({
@@ -74,6 +74,9 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
   });
 
   return {
+    /** Lets go of all answers that are kept, so that the server need not repeat them. */
+    forget,
+
     intake: {
       ...opener(ask),
       download: (companyId: string, token: string) =>

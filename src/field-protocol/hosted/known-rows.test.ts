@@ -28,7 +28,7 @@ test("a phone is told again only of what has changed around it", async () => {
     sent = answer.filter((row) => row !== null).length;
     return read!(JSON.parse(JSON.stringify(answer)));
   }) as AskHosted;
-  const ask = askingForNews(server, digest);
+  const { ask } = askingForNews(server, digest);
 
   const approved = report(7, { receipt: { review: "approved", reviewVersion: 2 } });
   for (const [what, next, told] of [
@@ -56,7 +56,7 @@ test("a customer's account is told once, until it changes", async () => {
     sent.push(await withoutKnown(operation, context, known, digest));
     return read!(JSON.parse(JSON.stringify(sent.at(-1))));
   }) as AskHosted;
-  const ask = askingForNews(server, digest);
+  const { ask } = askingForNews(server, digest);
   for (const next of [context, context, { ...context, revision: 2 }]) {
     context = next;
     expect(await ask("billing-context")).toEqual(context);

@@ -1,74 +1,89 @@
 import { isRecord } from "../../basics/records";
-import type { Trip } from "../../trips/trip";
 import type { Digest } from "../checks";
 import { ensure } from "../field-error";
 import type { AskHosted, HostedQuestion } from "./hosted-calls";
 
 type Lists = Readonly<Record<string, readonly unknown[]>>;
-type Marks = Readonly<Record<string, (row: never) => unknown[]>>;
+/** What stands for a row; without it, the whole row does. */
+type Marks = Readonly<Record<string, ((row: never) => unknown) | null>>;
 
 interface Report {
   wire: { sha256: string };
-  receipt: { review: string; reviewVersion: number };
-  currentWorkDate: string | null;
-  tripSince?: string;
+  claim: unknown;
+  download: unknown;
 }
-
-/** For rows without records in them. */
-const allOf = (row: object): unknown[] => Object.values(row);
 
 /**
  * The lists that grow for as long as a company is at work and are read at each opening, by the names in their
- * answers, with all that can change in a row. Each row stays at its place.
+ * answers. "answer" is one that is the list itself. Each row stays at its place.
  */
 const GROWING: Readonly<Record<string, Marks>> = {
+  // A report's own text tells of its download, too.
   inbox: {
-    rows: ({ wire, receipt, currentWorkDate, tripSince }: Report) => [
-      wire.sha256,
-      receipt.review,
-      receipt.reviewVersion,
-      currentWorkDate,
-      tripSince,
-    ],
+    answer: ({ wire, claim: _claim, download: _download, ...changing }: Report) => [wire.sha256, changing],
   },
-  "dispatch-directory": { trips: ({ id, version }: Trip) => [id, version], schedules: allOf },
-  "financial-decisions": { rows: allOf },
-  "financial-directory": { trips: allOf },
-  "billing-directory": { trips: allOf },
+  "dispatch-directory": { trips: null, schedules: null },
+  "financial-outcomes": { rows: null },
+  "financial-decisions": { answer: null },
+  "financial-directory": { trips: null },
+  "billing-directory": { trips: null },
   // One row of its own: the account of a customer, which is read again before anything is sent.
-  "billing-context": { rows: allOf },
+  "billing-context": { answer: null },
 };
 
 /** Neighbours that one fingerprint stands for. Mostly the last ones change. */
 const IN_ONE = 25;
 const LENGTH = 16;
 
+type Fingerprints = Readonly<Record<string, readonly (string | undefined)[]>>;
+
+interface Told {
+  lists: Lists;
+  /** As far as they are known: a phone takes its time to make them of all that a company has done. */
+  fingerprints: Fingerprints;
+}
+
 /**
  * Asks for the same answers, and has the server leave out what this phone was told before: over a mobile line
- * all reports of three months take ten seconds, each time that the office opens them.
+ * all reports of three months take ten seconds, each time that the office opens them. That is remembered until
+ * it is forgotten, for as long as whoever was told it may read it.
  */
-export function askingForNews(ask: AskHosted, digest: Digest | undefined): AskHosted {
-  const told = new Map<string, Lists>();
-  return async <Reply>(operation: string, question: HostedQuestion<Reply> = {}) => {
+export function askingForNews(ask: AskHosted, digest: Digest | undefined) {
+  let remembered = new Map<string, Told>();
+
+  const askForNews: AskHosted = async <Reply>(operation: string, question: HostedQuestion<Reply> = {}) => {
     const marks = GROWING[operation];
     if (!marks || !digest) return ask(operation, question);
+    // An answer that comes once all is forgotten is not remembered either.
+    const told = remembered;
     const before = told.get(operation);
     // What makes no sense to this phone is asked for whole again.
-    const known = before && (await fingerprintsOf(before, marks, digest).catch(() => undefined));
+    const known =
+      before &&
+      (await fingerprintsOf(before.lists, marks, digest, before.fingerprints).catch(() => undefined));
+    if (before && known) before.fingerprints = known;
     return ask(operation, {
       ...question,
       ...(known && { members: { ...question.members, known } }),
       read(reply) {
         told.delete(operation);
-        const lists = listsIn(reply, marks);
-        const whole = Object.fromEntries(
-          Object.entries(lists).map(([name, rows]) => [name, filledIn(rows, before?.[name])]),
+        const news = listsIn(reply, marks);
+        const lists = inEach(news, (rows, name) => filledIn(rows, before?.lists[name]));
+        // Neighbours are left out together.
+        const fingerprints = inEach(news, (rows, name) =>
+          (known?.[name] ?? []).map((text, place) => (rows[place * IN_ONE] === null ? text : undefined)),
         );
-        told.set(operation, whole);
-        const answer = withLists(reply, whole);
+        told.set(operation, { lists, fingerprints });
+        const answer = withLists(reply, lists);
         return question.read ? question.read(answer) : (answer as Reply);
       },
     });
+  };
+  return {
+    ask: askForNews,
+    forget() {
+      remembered = new Map();
+    },
   };
 }
 
@@ -83,12 +98,12 @@ export async function withoutKnown(
   if (!marks || !isRecord(known)) return answer;
   const lists = listsIn(answer, marks);
   const current = await fingerprintsOf(lists, marks, digest);
-  const news = Object.entries(lists).map(([name, rows]) => {
+  const news = inEach(lists, (rows, name) => {
     const [has, is] = [known[name], current[name]!];
     const isKnown = (place: number) => Array.isArray(has) && has[place] === is[place];
-    return [name, rows.map((row, place) => (isKnown(Math.floor(place / IN_ONE)) ? null : row))];
+    return rows.map((row, place) => (isKnown(Math.floor(place / IN_ONE)) ? null : row));
   });
-  return withLists(answer, Object.fromEntries(news) as Lists);
+  return withLists(answer, news);
 }
 
 function filledIn(rows: readonly unknown[], before: readonly unknown[] = []): readonly unknown[] {
@@ -103,31 +118,44 @@ async function fingerprintsOf(
   lists: Lists,
   marks: Marks,
   digest: Digest,
-): Promise<Record<string, readonly string[]>> {
+  earlier: Fingerprints = {},
+): Promise<Fingerprints> {
   const found: Record<string, readonly string[]> = {};
   for (const [name, rows] of Object.entries(lists)) {
-    const texts: string[] = [];
-    for (let from = 0; from < rows.length; from += IN_ONE)
-      texts.push(JSON.stringify(rows.slice(from, from + IN_ONE).map((row) => marks[name]!(row as never))));
-    found[name] = await Promise.all(texts.map(async (text) => (await digest(text)).slice(0, LENGTH)));
+    const markOf = marks[name];
+    const fingerprint = async (place: number) => {
+      const known = earlier[name]?.[place];
+      if (known !== undefined) return known;
+      const neighbours = rows.slice(place * IN_ONE, (place + 1) * IN_ONE);
+      const text = JSON.stringify(markOf ? neighbours.map((row) => markOf(row as never)) : neighbours);
+      return (await digest(text)).slice(0, LENGTH);
+    };
+    const places = Array.from({ length: Math.ceil(rows.length / IN_ONE) }, (_, place) => place);
+    found[name] = await Promise.all(places.map(fingerprint));
   }
   return found;
 }
 
-/** "rows" are the answer itself. */
+function inEach<Result>(
+  lists: Lists,
+  work: (rows: readonly unknown[], name: string) => Result,
+): Record<string, Result> {
+  return Object.fromEntries(Object.entries(lists).map(([name, rows]) => [name, work(rows, name)]));
+}
+
 function listsIn(answer: unknown, marks: Marks): Lists {
-  if (marks["rows"]) return { rows: Array.isArray(answer) ? answer : [answer] };
+  if ("answer" in marks) return { answer: Array.isArray(answer) ? answer : [answer] };
   ensure(isRecord(answer), "unavailable");
   return Object.fromEntries(
     Object.keys(marks).map((name) => {
-      const rows: unknown = answer[name];
+      const rows = answer[name];
       ensure(Array.isArray(rows), "unavailable");
       return [name, rows];
     }),
   );
 }
 
-function withLists(answer: unknown, { rows, ...lists }: Lists): unknown {
-  if (rows) return Array.isArray(answer) ? rows : rows[0];
-  return { ...(answer as object), ...lists };
+function withLists(reply: unknown, { answer, ...lists }: Lists): unknown {
+  if (answer) return Array.isArray(reply) ? answer : answer[0];
+  return { ...(reply as object), ...lists };
 }

@@ -305,6 +305,7 @@ test("records that can't be read on the way to the save cost no entry", async ()
     expect(action.getSnapshot().draft).toEqual(draft);
   }
   expect(await action.review()).toBe(true);
+  expect(action.getSnapshot().refusal).toBeUndefined();
   expect(await confirm()).toBe(true);
   expect(await company.revision()).toBe(1);
 });

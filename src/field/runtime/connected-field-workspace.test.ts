@@ -100,6 +100,30 @@ test("the owner's decisions and trips are settled when their answers are lost", 
   expect(dispatch.getSnapshot().message).toBe("Saved to the company records.");
 });
 
+test("what the office was told is remembered while they are away, and ends with their access", async () => {
+  const workspace = await createConnectedWorkspace();
+  const { runtime } = await workspace.enter("owner");
+  const { account, availability, session, today } = runtime;
+  /** Whether the phone says that it has the trips already. */
+  const remembers: boolean[] = [];
+  workspace.line = (server) => (address, init) => {
+    remembers.push("known" in (JSON.parse(init.body as string) as object));
+    return server(address, init);
+  };
+  const read = async () => {
+    await until(session, () => session.getSnapshot() !== null);
+    expect((await today.directory()).trips).toHaveLength(4);
+  };
+  await read();
+  availability.set({ foreground: false, online: false });
+  availability.set({ foreground: true, online: true });
+  await read();
+  await account.signout();
+  await workspace.signIn(runtime, "owner");
+  await read();
+  expect(remembers).toEqual([false, true, false]);
+});
+
 test("whoever opens an expense just as it is decided reads so, and stays signed in", async () => {
   const { workspace, runtime } = await driverAtWork();
   await saveReport(runtime, 0, { kind: "expense", amount: "250" });
@@ -227,10 +251,11 @@ test("what could not be sent goes by itself: a slow photo keeps no other back, a
   workspace.phone.connect(true);
   await sent(runtime);
   expect(field.getSnapshot().draft).toBe(draft);
-  await field.discard(draft!);
   expect(workspace.asked.filter((operation) => [first, second].includes(operation))).toEqual([first, second]);
-  // With nothing left to send, nothing is asked either.
-  await new Promise((resolve) => setTimeout(resolve, 20));
+  workspace.asked.length = 0;
+  await field.discard(draft!);
+  // What became of the money is read once the draft is out of the way. Then there is nothing left to ask.
+  await expect.poll(() => workspace.asked).toContain("financial-outcomes");
   workspace.asked.length = 0;
   await aMinuteLater();
   expect(workspace.asked).toEqual([]);

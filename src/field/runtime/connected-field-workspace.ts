@@ -86,6 +86,20 @@ export function createConnectedFieldWorkspace(options: ConnectedFieldWorkspaceOp
   }
 
   const hosted = createHostedFieldClient({ ...options, lease: session.getSnapshot });
+
+  /** Who was told what the client remembers. It outlasts each lock of the phone, and nobody's access. */
+  let reader = "";
+  function forgetForOthers() {
+    const lease = session.getSnapshot();
+    const next = lease ? [lease.companyId, lease.userId, lease.role, lease.aal].join() : reader;
+    const hasLeft =
+      account.getSnapshot().kind === "signed_out" || account.access.getSnapshot().kind === "no_access";
+    if (hasLeft || next !== reader) hosted.forget();
+    reader = next;
+  }
+  const stopForgetting = [session, account, account.access].map((source) =>
+    source.subscribe(forgetForOthers),
+  );
   const stopReporting = options.setErrorSink(async (report) => {
     if (session.getSnapshot()) await hosted.reportError(report);
   });
@@ -130,7 +144,10 @@ export function createConnectedFieldWorkspace(options: ConnectedFieldWorkspaceOp
       session,
       companies: options.companies,
       // A failure is told by field work itself, which stays locked.
-      onCompanyGone: ({ userId }) => runtime.field.signout(userId).catch(() => {}),
+      onCompanyGone({ userId }) {
+        hosted.forget();
+        return runtime.field.signout(userId).catch(() => {});
+      },
       onRefused({ token }, hasEnded, why) {
         // What was refused is asked again under the next lease.
         if (hasEnded && account.distrust(token)) void session.refresh();
@@ -158,6 +175,7 @@ export function createConnectedFieldWorkspace(options: ConnectedFieldWorkspaceOp
     dispose() {
       stopReporting();
       stopWatching();
+      for (const stop of stopForgetting) stop();
       runtime.dispose();
     },
   };

@@ -42,13 +42,14 @@ function ExpenseCard({ expense }: { expense: CostSourceExpense }) {
 }
 
 function FuelLines({ fuel, tripId }: { fuel: CostSourceFuel; tripId: string }) {
+  const known = useKnownWords();
   return (
     <>
       <AmountLine label="Remaining to allocate: ">{formatPesos(fuel.remainingCentavos)}</AmountLine>
       <AmountLine label="Allocated: ">{formatPesos(fuel.allocatedCentavos)}</AmountLine>
       {!fuel.split && (
         <Note>
-          {`This unsplit cost currently belongs to ${tripId}. Splitting replaces that attribution.`}
+          {`This unsplit cost currently belongs to ${known(tripId).words}. Splitting replaces that attribution.`}
         </Note>
       )}
       {fuel.lines.map((line) => (

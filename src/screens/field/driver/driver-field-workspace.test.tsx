@@ -98,7 +98,9 @@ test("money on a trip that went to somebody else doesn't wait for a decision tha
   await press("Download current assignments");
   await press("Sync saved reports and review results");
   // Its report keeps the trip on the phone, where it must not look like the next one to drive.
-  await screen.findByText("The Office has changed this trip since. Ask them before you drive it.");
+  await screen.findByText(
+    "This trip is no longer among your assignments. Ask the Office before you drive it.",
+  );
   await openTab("Report");
   await screen.findByText("Money review: assignment changed");
   await screen.findByText(/Ask the Office about this money\.$/);

@@ -36,7 +36,10 @@ export function DriverHome({ runtime, grant, openHistory, tab, onTab, onAccount 
   const isBusy = work.busy || isHomeBusy;
   const isReported = useMemo(() => reportedDeliveries(work.queue), [work.queue]);
   const { value: outcomes } = useSnapshot(runtime.financialStatus);
-  const isChanged = useMemo(() => changedAssignments(work.queue, outcomes), [work.queue, outcomes]);
+  const isChanged = useMemo(
+    () => changedAssignments({ queue: work.queue, downloads: work.downloads }, outcomes),
+    [work.queue, work.downloads, outcomes],
+  );
   const { label, Content } = TABS.find((other) => other.label === tab) ?? TABS[0];
   const account = <AccountButton label="Account and connection" disabled={isBusy} onPress={onAccount} />;
   const tabs = <NavBar tabs={TABS} active={label} onChange={onTab} disabled={isBusy} />;

@@ -26,7 +26,7 @@ export interface DriverTabProps {
   isOnline: boolean;
   /** Whether the phone holds a report of this trip's delivery. */
   isReported(download: FieldDownload): boolean;
-  /** Whether the trip went to somebody else, was cancelled or assigned anew after this download. */
+  /** Whether the trip is no longer the driver's as it was downloaded. */
   isChanged(download: FieldDownload): boolean;
   /** Leads to the driver's money records, where they are offered. */
   openHistory: (() => void) | undefined;

@@ -51,7 +51,7 @@ export function ReportTab(tab: DriverTabProps) {
           primary={!isChanged(download)}
           opens
           detail={[
-            ...(isChanged(download) ? ["Changed since · Ask the Office"] : []),
+            ...(isChanged(download) ? ["Not assigned to you now"] : []),
             workDay(download, today),
             download.customerName,
             download.siteName,

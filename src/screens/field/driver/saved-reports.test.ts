@@ -4,7 +4,7 @@ import { deliveryClaim, expenseClaim, queued } from "../../../../test-support/re
 import type { FinancialOutcome } from "../../../field-protocol/outcomes";
 import type { FieldQueueRecord } from "../../../field-protocol/queue";
 import type { ReviewState } from "../../../field-protocol/receipt";
-import { queueLabel, queueStamp, reportedDeliveries } from "./saved-reports";
+import { changedAssignments, queueLabel, queueStamp, reportedDeliveries } from "./saved-reports";
 
 const trip = downloaded(1);
 const delivery = (transfer: FieldQueueRecord["transfer"]) => queued(deliveryClaim(trip), trip, transfer);
@@ -38,6 +38,15 @@ test.each<[FieldQueueRecord, stamp: string, label: string]>([
 ])("report %# is stamped %s and reads %s", (record, stamp, label) => {
   const { tone, word } = queueStamp(record);
   expect([`${tone} ${word}`, queueLabel(record)]).toEqual([stamp, label]);
+});
+
+test("a trip that the last reading no longer brought is not the driver's, whatever became of its reports", () => {
+  const later = new Date(Date.parse(trip.downloadedAt) + 60_000).toISOString();
+  const isChanged = changedAssignments(
+    { queue: [expense], downloads: [trip, { ...downloaded(2), downloadedAt: later }] },
+    null,
+  );
+  expect([isChanged(trip), isChanged({ ...trip, downloadedAt: later })]).toEqual([true, false]);
 });
 
 test("the office's answer to the money counts for its own report alone", () => {

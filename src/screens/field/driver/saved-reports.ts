@@ -1,5 +1,5 @@
 import type { FieldClaim } from "../../../field-protocol/claim";
-import type { FieldDownload } from "../../../field-protocol/download";
+import { knownTime, type FieldDownload } from "../../../field-protocol/download";
 import type { DriverFinancialOutcomes, FinancialOutcome } from "../../../field-protocol/outcomes";
 import type { FieldQueueRecord } from "../../../field-protocol/queue";
 import type { Tone } from "../../../ui/kit/tone";
@@ -48,14 +48,18 @@ function isAnswerTo({ wire, receipt }: FieldQueueRecord, { sha256, requestId, so
 export const claimOf = ({ wire, blockedReason }: FieldQueueRecord): FieldClaim | undefined =>
   blockedReason === "unsupported" ? undefined : (JSON.parse(wire.bytes) as FieldClaim);
 
+/** All trips of one reading come at once, but each with its own moment. */
+const ONE_READING_MS = 5000;
+
 /**
- * Tells the downloads that answer no assignment of the driver any more: the company has said so of a report. They
- * stay on the phone beside it, also when the trip is somebody else's by now.
+ * Tells the downloads that answer no assignment of the driver any more: the last reading brought others alone, or
+ * the company has said so of a report. Such a trip stays on the phone beside what was reported of it.
  */
 export function changedAssignments(
-  queue: readonly FieldQueueRecord[],
+  { queue, downloads }: { queue: readonly FieldQueueRecord[]; downloads: readonly FieldDownload[] },
   outcomes: DriverFinancialOutcomes | null,
 ): (download: FieldDownload) => boolean {
+  const lastReading = knownTime(downloads, 0);
   const changed = new Set(
     queue
       .filter(
@@ -65,7 +69,8 @@ export function changedAssignments(
       )
       .map(({ download }) => assignmentOf(download)),
   );
-  return (download) => changed.has(assignmentOf(download));
+  return (download) =>
+    changed.has(assignmentOf(download)) || Date.parse(download.downloadedAt) < lastReading - ONE_READING_MS;
 }
 
 const assignmentOf = ({ tripId, assignmentVersion }: FieldDownload) => `${tripId}/${assignmentVersion}`;

@@ -16,7 +16,7 @@ import { type } from "../../../ui/theme/tokens";
 export interface TripCardProps {
   download: FieldDownload;
   isReported: boolean;
-  /** The trip is planned otherwise by now. */
+  /** The trip is no longer the driver's as it was downloaded. */
   isChanged: boolean;
   disabled: boolean;
   /** Begins a report of this kind. */
@@ -49,7 +49,7 @@ export function TripCard({ download, isReported, isChanged, disabled, report }: 
       </View>
       {isChanged && !isReported && (
         <Line strong color={due}>
-          The Office has changed this trip since. Ask them before you drive it.
+          This trip is no longer among your assignments. Ask the Office before you drive it.
         </Line>
       )}
       <ReceiptAction

@@ -14,16 +14,17 @@ import { SignedInCompany } from "./shell-company";
 
 afterEach(cleanup);
 
-/** Seven trips of days that are gone, and one of today. */
+/** Seven trips of days that are gone, and three of today, the first of which is cancelled. */
 function busyState(companyId: string) {
   const state = initialFieldState(companyId);
   const [trip] = state.trips;
   const today = new Intl.DateTimeFormat("en-CA", { timeZone: "Asia/Manila" }).format(new Date());
-  const days = [1, 2, 3, 4, 5, 6, 7].map((day) => `2026-01-0${day}`).concat(today);
+  const days = [1, 2, 3, 4, 5, 6, 7].map((day) => `2026-01-0${day}`).concat(today, today, today);
+  const cancelled = { state: "cancelled", driverId: null, cancellationReason: "Rain" } as const;
   const id = (place: number) => `FIELD-10${place}`;
   return {
     ...state,
-    trips: days.map((_, place) => ({ ...trip!, id: id(place) })),
+    trips: days.map((_, place) => ({ ...trip!, id: id(place), ...(place === 7 && cancelled) })),
     assignments: days.map((_, place) => ({ tripId: id(place), version: trip!.version })),
     schedules: days.map((workDate, place) => ({ tripId: id(place), workDate, version: 1 })),
   };
@@ -58,7 +59,12 @@ test("the office sees whose day it is, the oldest trips first, and the way to al
     "2026-01-05",
   ]);
   screen.getByText("2 more overdue · open dispatch for the full queue");
-  screen.getByText("Today · reported · Sample Truck · Sample Driver");
+  // What is done stands below what is still to be driven.
+  expect(screen.getAllByText(/^Today · .+ · Sample Truck/).map(({ textContent }) => textContent)).toEqual([
+    "Today · assigned · Sample Truck · Sample Driver",
+    "Today · cancelled · Sample Truck · Unassigned",
+    "Today · reported · Sample Truck · Sample Driver",
+  ]);
 
   act(() => runtime.availability.set({ foreground: true, online: false }));
   screen.getByText(/^Offline simulation/);

@@ -1,11 +1,13 @@
 import { useState } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import { isOpenTrip } from "../../../trips/rules";
 import { AlertText } from "../../../ui/frames/alert-text";
 import { Card } from "../../../ui/frames/card";
 import { officeColors } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Heading, Note, Words } from "../../../ui/frames/words";
+import { openFirst } from "../../../ui/kit/choices/in-order";
 import { officeGroupLabel } from "../../../ui/kit/work-dates";
 import { useScheme } from "../../../ui/theme/scheme";
 import { radius, space, type } from "../../../ui/theme/tokens";
@@ -89,7 +91,7 @@ function WorkToday(work: CompanyToday & ReportCounts) {
       {review > 0 && <Words>{`Deliveries awaiting Office review · ${review}`}</Words>}
       {changed > 0 && <Words>{`Reports from an earlier assignment · ${changed}`}</Words>}
       <DueTrips group="overdue" trips={due.filter((trip) => !isToday(trip))} />
-      <DueTrips group="today" trips={due.filter(isToday)} />
+      <DueTrips group="today" trips={openFirst(due.filter(isToday), isOpenTrip)} />
       {due.length === 0 && <Words>No overdue or today's trips.</Words>}
       <FieldWorkButton>{dispatchLabel(work)}</FieldWorkButton>
     </>

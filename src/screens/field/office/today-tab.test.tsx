@@ -1,5 +1,6 @@
-import { cleanup, screen } from "@testing-library/react";
+import { act, cleanup, screen } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
+import { deferred } from "../../../../test-support/deferred";
 import { press } from "../../../../test-support/screens/hands";
 import { openOfficeWorkspace } from "../../../../test-support/screens/office-screens";
 import {
@@ -7,6 +8,7 @@ import {
   secondOwner,
   type PreviewWorkspace,
 } from "../../../../test-support/workspaces/preview-workspace";
+import type { FinancialDecision } from "../../../field-server/money/financial-service";
 import { NOT_CONFIRMED } from "../../../field/office/review-controller";
 import { FinancialError } from "../../../money-book/financial-error";
 import { uiManilaToday } from "../../../ui/kit/work-dates";
@@ -92,6 +94,22 @@ test("reports that could not be read are no sign that nothing waits for the owne
   vi.mocked(runtime.review.getSnapshot).mockRestore();
   await press("Refresh reviews");
   await press("Review delivery · FIELD-003");
+});
+
+test("reported money waits for the owner once it is known what was decided, and not before", async () => {
+  const read = deferred<readonly FinancialDecision[]>();
+  const { runtime } = await openOfficeWorkspace(owner, {
+    reports: [{ kind: "expense", amount: "90" }, {}],
+    before: async ({ runtime: { finance } }) => vi.spyOn(finance, "decisions").mockReturnValue(read.promise),
+  });
+  await screen.findByText("1 delivery to review");
+  screen.getByText("Checking what needs you…");
+  expect(screen.queryByText(/to decide$/)).toBeNull();
+
+  const { sourceId } = runtime.review.getSnapshot().rows[0]!.claim;
+  await act(async () => read.resolve([{ sourceId, status: "approved", version: 2 }]));
+  expect(screen.queryByText("Checking what needs you…")).toBeNull();
+  expect(screen.queryByText(/to decide$/)).toBeNull();
 });
 
 test("money of a trip that was cancelled or assigned anew is no decision, and is led to with its reason", async () => {

@@ -46,6 +46,8 @@ export function TodayTab(props: TodayTabProps) {
   const work = useOpenWork(runtime);
   const tasks = tasksOf({ ...props, money, work });
   const isReading = busy || !decisions.isCurrent || money?.kind === "loading";
+  // The first reading of all reports takes a while over a mobile line: what is shown is not all there is.
+  const isFirstReading = (busy && rows.length === 0) || (!decisions.statusById && !decisions.hasFailed);
   const lease = useSnapshot(runtime.session);
   const isUrgent = hasOriginal || money?.kind === "pending" || (today?.kind === "ready" && today.retained);
   return (
@@ -66,8 +68,7 @@ export function TodayTab(props: TodayTabProps) {
       {tasks.map((task) => (
         <TaskRow key={task.title} {...task} disabled={busy} />
       ))}
-      {/* The first reading of all reports takes a while over a mobile line: the rest is not all there is. */}
-      {(tasks.length === 0 || (busy && rows.length === 0)) && (
+      {(tasks.length === 0 || isFirstReading) && (
         <Card>
           <Words>{isReading ? "Checking what needs you…" : "Nothing needs you right now."}</Words>
         </Card>

@@ -9,6 +9,7 @@ interface Decided {
   statusById: ReadonlyMap<string, string>;
 }
 
+/** Of reports without money there is nothing to decide. */
 const NOTHING: Decided = { kind: "decided", statusById: new Map() };
 
 /**
@@ -29,7 +30,10 @@ export function useMoneyDecisions(runtime: FieldRuntime, rows: readonly FieldInb
   const [last, setLast] = useState<Decided>();
   const isCurrent = answer?.kind === "decided";
   const hasFailed = answer?.kind === "error";
-  const shown = isCurrent ? answer : hasFailed ? undefined : last;
+  // The list may have been empty until now: that tells nothing of money that was decided long ago.
+  const isAnyKnown = last !== NOTHING || !hasMoney;
+  const before = !hasFailed && isAnyKnown ? last : undefined;
+  const shown = isCurrent ? answer : before;
   if (shown !== last) setLast(shown);
   return { isCurrent, hasFailed, statusById: shown?.statusById };
 }
