@@ -57,10 +57,12 @@ test("a driver's entries and their photo outlast the app, and are sent from an e
 
   const phone = await app.kill();
   let isKeyRead = false;
+  const startedAt = Date.now();
   const keyStore = {
     isDiskFull: false,
-    /** Fails once: when the key of the driver's database is read. */
+    /** Is silent at first, and fails once more: when the key of the driver's database is read. */
     answers(question: string) {
+      if (Date.now() < startedAt + 2000) return false;
       if (isKeyRead || !/read .*rbshv-bwqjugwzb/.test(question)) return true;
       isKeyRead = true;
       return false;
@@ -94,6 +96,8 @@ test.skipIf(!postgresPrograms())(
     for (const name of ["Send report", "Save and send", "Report"]) await app.press(name);
     await app.see("Uploaded · Needs review");
     await app.press("My trips");
+    await app.see("Connected. Saved reports send by themselves.");
+    await app.seeChange(app.sleepAndWake);
     await app.see("Connected. Saved reports send by themselves.");
     app.loseSignal();
     await app.see("Saved on this phone. Sends by itself when signal returns.");

@@ -69,6 +69,7 @@ export function createExpo(surroundings: Surroundings) {
       delete surroundings.server;
       network.loseSignal();
     },
+    takeConnection: () => network.takeFromAppAway(),
     EventEmitter: SharedObject,
     NativeModule: SharedObject,
     SharedObject,

@@ -21,6 +21,12 @@ export class ExpoNetwork extends SharedObject {
     if (this.version < ANDROID_13) this.state = this.none();
     this.emit("onNetworkStateChanged", NONE);
   }
+  /**
+   * The phone saves power, and takes the connection from an app that is away. It doesn't tell when it gives it back.
+   */
+  takeFromAppAway() {
+    this.emit("onNetworkStateChanged", NONE);
+  }
   private none() {
     return this.version < ANDROID_10 ? { ...NONE, type: "UNKNOWN" } : NONE;
   }

@@ -29,6 +29,8 @@ export interface RunningApp extends User, Pick<DrawnScreen, "views"> {
   kill(): Promise<Phone>;
   moveTo(state: "active" | "background"): void;
   loseSignal(): void;
+  /** Leaves the app on a phone that saves power, and comes back. */
+  sleepAndWake(): void;
 }
 
 let script: Script | undefined;
@@ -66,7 +68,7 @@ export function runApp(options: RunOptions): RunningApp {
     whileAway,
   };
   const framework = frameworkModules(surroundings);
-  const { loseSignal, ...expo } = createExpo(surroundings);
+  const { loseSignal, takeConnection, ...expo } = createExpo(surroundings);
 
   const world = createContext({
     ...BYTES,
@@ -112,6 +114,11 @@ export function runApp(options: RunOptions): RunningApp {
     tell,
     moveTo,
     loseSignal,
+    sleepAndWake() {
+      moveTo("background");
+      takeConnection();
+      moveTo("active");
+    },
     async kill() {
       timers.stop();
       await Promise.all(surroundings.asked);

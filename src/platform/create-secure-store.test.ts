@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { asPackage, createKeptTexts, createSecureStoreModule } from "../../test-support/phone/sealed-texts";
+import { PassingFailure } from "../basics/passing-failure";
 import { createSecureStore } from "./create-secure-store";
 import type { LockLevel } from "./ports";
 
@@ -7,7 +8,8 @@ import type { LockLevel } from "./ports";
 function createPhone(kept = createKeptTexts()) {
   const phone = { kept, lock: "credential" as LockLevel, answers: () => true, isDiskFull: false };
   const texts = asPackage(createSecureStoreModule(kept, phone));
-  return { phone, texts, secureStore: createSecureStore(texts, { enrolledLevel: async () => phone.lock }) };
+  const lock = { enrolledLevel: async () => phone.lock };
+  return { phone, texts, secureStore: createSecureStore(texts, lock, async () => {}) };
 }
 const places = ({ texts }: ReturnType<typeof createKeptTexts>) => Array.from(texts.keys());
 
@@ -45,4 +47,22 @@ test("a text of an earlier release is read, and gone with the newer one that too
   expect(await secureStore.get("session")).toBe("newer");
   await secureStore.delete("session");
   expect(await secureStore.get("session")).toBeNull();
+});
+
+test("a text that is written while an older one is still being deleted stays", async () => {
+  const { secureStore } = createPhone();
+  await secureStore.set("session", "older");
+  await Promise.all([secureStore.delete("session"), secureStore.set("session", "newer")]);
+  expect(await secureStore.get("session")).toBe("newer");
+});
+
+test("what is irreplaceable is neither read nor written while the phone's key store does not answer", async () => {
+  const { phone, secureStore } = createPhone();
+  await secureStore.set("database.key", "secret", "irreplaceable");
+  const kept = new Map(phone.kept.texts);
+  phone.answers = () => false;
+  await expect(secureStore.get("database.key", "irreplaceable")).rejects.toThrow(PassingFailure);
+  expect(phone.kept.texts).toEqual(kept);
+  phone.answers = () => true;
+  expect(await secureStore.get("database.key", "irreplaceable")).toBe("secret");
 });

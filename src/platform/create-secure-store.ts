@@ -60,7 +60,9 @@ export function createSecureStore(
     async get(item, itemClass) {
       if (itemClass === "irreplaceable") return inTurn(() => twoCopies.get(item));
       if (itemClass === "screen-lock-only" && !(await hasScreenLock())) {
-        for (const locked of new Set([item, ...(await lockedItems())])) await remove(locked);
+        await inTurn(async () => {
+          for (const locked of new Set([item, ...(await lockedItems())])) await remove(locked);
+        });
         return null;
       }
       return read(item);
@@ -76,6 +78,6 @@ export function createSecureStore(
         }
         return write(item, text);
       }),
-    delete: remove,
+    delete: (item) => inTurn(() => remove(item)),
   };
 }

@@ -4,30 +4,53 @@ import {
   NetworkStateType,
   type NetworkState,
 } from "expo-network";
-import { Platform } from "react-native";
+import { AppState, Platform } from "react-native";
 import type { Network } from "./ports";
 
 const ANDROID_10 = 29;
+/** How long a phone may take to give an app that is back its connection. */
+const RETURN_MS = 1000;
 
+const listeners = new Set<(state: NetworkState) => void>();
 /** Asked right after a loss, a phone still names the connection that went: what it told counts until it tells more. */
 let isLost = false;
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+function tellListeners(state: NetworkState) {
+  for (const listener of Array.from(listeners)) listener(state);
+}
+
 addNetworkStateListener((state) => {
+  clearTimeout(timer);
   isLost = isNone(state);
+  tellListeners(state);
+});
+
+/**
+ * A phone that saves power or data takes the connection from an app that is away, and doesn't tell it when it gives it
+ * back. So a loss counts no longer than until the return.
+ */
+AppState.addEventListener("change", (state) => {
+  clearTimeout(timer);
+  if (state !== "active" || !isLost) return;
+  isLost = false;
+  timer = setTimeout(() => void getNetworkStateAsync().then(tellListeners, () => {}), RETURN_MS);
 });
 
 export const network: Network = {
   isOffline: async () => isLost || getNetworkStateAsync().then(isNone, () => false),
   onChange(listener) {
     let connection: NetworkStateType | undefined;
-    // It tells of every change of the signal's strength too.
-    const subscription = addNetworkStateListener((state) => {
+    // The phone tells of every change of the signal's strength too.
+    function subscribed(state: NetworkState) {
       const isOffline = isNone(state);
       const found = isOffline ? NetworkStateType.NONE : state.type;
       if (found === connection) return;
       connection = found;
       listener(isOffline);
-    });
-    return () => subscription.remove();
+    }
+    listeners.add(subscribed);
+    return () => listeners.delete(subscribed);
   },
 };
 

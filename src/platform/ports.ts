@@ -10,7 +10,10 @@
  */
 export type ItemClass = "default" | "after-unlock" | "screen-lock-only" | "irreplaceable";
 
-/** Small secrets, bound to this device. Nothing here leaves it with a backup. */
+/**
+ * Small secrets, bound to this device. Nothing here leaves it with a backup. What is irreplaceable fails with a
+ * `PassingFailure` while the phone gives no access to it.
+ */
 export interface SecureStore {
   get(item: string, itemClass?: ItemClass): Promise<string | null>;
   set(item: string, text: string, itemClass?: ItemClass): Promise<void>;

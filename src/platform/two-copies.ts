@@ -1,3 +1,5 @@
+import { PassingFailure } from "../basics/passing-failure";
+
 /** Texts that the phone seals. Each service has a key of its own in the phone's key store. */
 export interface SealedTexts {
   getItemAsync(item: string, options?: Seal): Promise<string | null>;
@@ -9,9 +11,13 @@ export interface Seal {
   keychainService?: string;
 }
 
-/** Where phones have kept the one copy that they had at first. */
-const FIRST: Seal = {};
-const SECOND: Seal = { keychainService: "pantrova.second-copy" };
+/** A key of the phone for each copy alone: a write that fails can cost whatever the same key has sealed. */
+const copiesOf = (item: string): readonly Seal[] => [
+  { keychainService: `${item}.first-copy` },
+  { keychainService: `${item}.second-copy` },
+];
+/** Where earlier releases have kept the only copy, all under one key of the phone. So nothing is written there. */
+const EARLIER: Seal = {};
 const TRIAL: Seal = { keychainService: "pantrova.trial" };
 const TRIAL_ITEM = "pantrova.trial";
 
@@ -28,24 +34,27 @@ export interface TwoCopies {
  * Keeps each text twice, sealed by two keys of the phone. The package takes a key that the key store doesn't find for
  * one that is gone: it deletes the text that it should read, and before it writes one it makes a new key, with which
  * all texts of the old one are lost. So no copy is touched before the key store has shown that it works, and a lost
- * one is made again from the other.
+ * one is made again from any other.
  */
 export function createTwoCopies(texts: SealedTexts, pause: (ms: number) => Promise<unknown>): TwoCopies {
   async function requireKeyStore() {
     await texts.setItemAsync(TRIAL_ITEM, "1", TRIAL);
-    if ((await texts.getItemAsync(TRIAL_ITEM, TRIAL)) === null)
-      throw new Error("This phone's key store does not answer. What it keeps is left as it is.");
+    if ((await texts.getItemAsync(TRIAL_ITEM, TRIAL)) === null) throw new Error("The trial text is lost.");
   }
 
   async function waitForKeyStore() {
     for (const pauseMs of PAUSES_MS) {
       try {
-        return await requireKeyStore();
+        await requireKeyStore();
+        return;
       } catch {
         await pause(pauseMs);
       }
     }
-    return requireKeyStore();
+    await requireKeyStore().catch((cause: unknown) => {
+      const message = "This phone's key store does not answer. What it keeps is left as it is.";
+      throw new PassingFailure(message, { cause });
+    });
   }
 
   /** Some failures are told, and change nothing. */
@@ -58,37 +67,43 @@ export function createTwoCopies(texts: SealedTexts, pause: (ms: number) => Promi
     }
   }
 
-  async function keepSecond(item: string, text: string) {
-    if ((await texts.getItemAsync(item, SECOND).catch(() => null)) === text) return;
-    await requireKeyStore();
-    await texts.setItemAsync(item, text, SECOND);
+  /** What can't be copied now is copied at the next start. */
+  async function complete(item: string, text: string, found: Seal) {
+    for (const seal of copiesOf(item)) {
+      if (
+        seal.keychainService === found.keychainService ||
+        (await texts.getItemAsync(item, seal).catch(() => null)) === text
+      )
+        continue;
+      await requireKeyStore();
+      await texts.setItemAsync(item, text, seal);
+    }
   }
 
   return {
     async get(item) {
-      await waitForKeyStore();
       let failure: unknown;
-      const first = await askTwice(() => texts.getItemAsync(item, FIRST)).catch((error: unknown) => {
-        failure = error;
-        return null;
-      });
-      // The text is at hand. What can't be copied now is copied at the next start.
-      if (first !== null) {
-        await keepSecond(item, first).catch(() => {});
-        return first;
+      for (const seal of [...copiesOf(item), EARLIER]) {
+        await waitForKeyStore();
+        const text = await askTwice(() => texts.getItemAsync(item, seal)).catch((error: unknown) => {
+          failure = error;
+          return null;
+        });
+        if (text === null) continue;
+        await complete(item, text, seal).catch(() => {});
+        return text;
       }
-      await waitForKeyStore();
-      const second = await askTwice(() => texts.getItemAsync(item, SECOND));
-      if (second !== null) await texts.setItemAsync(item, second, FIRST).catch(() => {});
-      else if (failure) throw failure;
-      return second;
+      if (failure) throw failure;
+      return null;
     },
     async set(item, text) {
-      await waitForKeyStore();
-      for (const seal of [FIRST, SECOND]) await askTwice(() => texts.setItemAsync(item, text, seal));
+      for (const seal of copiesOf(item)) {
+        await waitForKeyStore();
+        await askTwice(() => texts.setItemAsync(item, text, seal));
+      }
     },
     async delete(item) {
-      for (const seal of [FIRST, SECOND]) await texts.deleteItemAsync(item, seal);
+      for (const seal of [EARLIER, ...copiesOf(item)]) await texts.deleteItemAsync(item, seal);
     },
   };
 }

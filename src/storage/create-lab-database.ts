@@ -5,6 +5,7 @@ import {
   isKey,
   keyPragma,
   newKey,
+  openOnce,
   orClose,
   transactAndClose,
   type StoragePorts,
@@ -29,7 +30,7 @@ export interface LabReportRow {
 }
 
 export interface LabDatabase {
-  /** Opens the database once in a run of the app: a failure lasts until the next. */
+  /** Opens the database: see `openOnce`. */
   database(): Promise<{ db: SqlConnection; cipher: string }>;
   insertReport(row: LabReportRow): Promise<void>;
   /** Newest first. */
@@ -46,9 +47,8 @@ export interface LabDatabase {
 export function createLabDatabase(ports: StoragePorts): LabDatabase {
   const { files, secureStore, crypto } = ports;
   const keptKey = () => secureStore.get(FILE.keyItem, "irreplaceable");
-  let opened: ReturnType<LabDatabase["database"]> | undefined;
 
-  async function openOnce() {
+  const database = openOnce(ports, FILE.name, async () => {
     const key = (await keptKey()) ?? (await makeFirstKey());
     if (!isKey(key)) throw new Error("The local database key is invalid. Preserve this installation.");
 
@@ -65,7 +65,7 @@ export function createLabDatabase(ports: StoragePorts): LabDatabase {
       await db.exec("PRAGMA busy_timeout = 0;");
       return { db, cipher };
     });
-  }
+  });
 
   async function makeFirstKey() {
     if (await files.exists(FILE.name)) {
@@ -77,8 +77,6 @@ export function createLabDatabase(ports: StoragePorts): LabDatabase {
     await secureStore.set(FILE.keyItem, key, "irreplaceable");
     return key;
   }
-
-  const database = () => (opened ??= files.exclusively(FILE.name, openOnce));
 
   return {
     database,

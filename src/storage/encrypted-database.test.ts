@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { startEndingAfter } from "../../test-support/phone/ended-run";
 import { createMemoryStorage, MEMORY_KEY as KEY } from "../../test-support/phone/storage";
+import { PassingFailure } from "../basics/passing-failure";
 import type { SqlConnection } from "../platform/ports";
 import { createEncryptedDatabase, type EncryptedDatabaseConfiguration } from "./encrypted-database";
 import type { StoragePorts } from "./keyed-connection";
@@ -87,6 +88,21 @@ test.each([
     if (hasFile) expect(Buffer.compare(await files.readBytes(FILE), bytes)).toBe(0);
   },
 );
+
+test("a key that the phone gives no access to at the moment is asked for again, without a new run", async () => {
+  const phone = createMemoryStorage();
+  await fieldDatabase(phone).transaction(addJob("job-1"));
+  let isSilent = true;
+  const get: typeof phone.secureStore.get = async (...item) => {
+    if (isSilent) throw new PassingFailure();
+    return phone.secureStore.get(...item);
+  };
+  const database = fieldDatabase({ ...phone, secureStore: { ...phone.secureStore, get } });
+  await expect(database.transaction(addJob("job-2"))).rejects.toThrow(PassingFailure);
+  isSilent = false;
+  await database.transaction(addJob("job-3"));
+  expect(await jobs(await database.open())).toEqual(["job-1", "job-3"]);
+});
 
 test("a failed schema step is remembered, and leaves no connection open", async () => {
   const phone = createMemoryStorage();

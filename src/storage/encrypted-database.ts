@@ -1,5 +1,5 @@
 import type { SqlConnection } from "../platform/ports";
-import { connect, newKey, orClose, transactAndClose, type StoragePorts } from "./keyed-connection";
+import { connect, newKey, openOnce, orClose, transactAndClose, type StoragePorts } from "./keyed-connection";
 
 export interface EncryptedDatabaseConfiguration {
   /** The file's name. */
@@ -16,7 +16,7 @@ export interface EncryptedDatabaseConfiguration {
 }
 
 export interface EncryptedDatabase {
-  /** The long-lived connection. It is opened once in a run of the app: a failure lasts until the next. */
+  /** The long-lived connection: see `openOnce`. */
   open(): Promise<SqlConnection>;
   /** Runs the work in one immediate transaction on a connection of its own. */
   transaction<Result>(work: (connection: SqlConnection) => Promise<Result>): Promise<Result>;
@@ -43,9 +43,8 @@ export function createEncryptedDatabase(
   let key: string | null = null;
   const newConnection = () => connect(name, key, keyUnavailable, files);
   const keptKey = () => secureStore.get(keyItem, "irreplaceable");
-  let opened: Promise<SqlConnection> | undefined;
 
-  async function openOnce() {
+  const open = openOnce(ports, name, async () => {
     let kept = await keptKey();
     const hasFile = await files.exists(name);
     if (kept === null) {
@@ -58,7 +57,7 @@ export function createEncryptedDatabase(
       throw new Error(`${label} database unavailable. Preserve this installation.`);
     key = kept?.replace(BEGUN, "") ?? null;
     return isFirstStart ? start() : connectAndInitialize(false);
-  }
+  });
 
   /**
    * Makes the database, or goes on where a run of the app was killed or failed, as on a full disk:
@@ -84,9 +83,6 @@ export function createEncryptedDatabase(
     });
     return connection;
   }
-
-  // Two windows of a browser may start at once: both would make a key, and one would be lost.
-  const open = () => (opened ??= files.exclusively(name, openOnce));
 
   return {
     open,

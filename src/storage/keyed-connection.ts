@@ -1,4 +1,5 @@
 import { hexOf } from "../basics/bytes";
+import { PassingFailure } from "../basics/passing-failure";
 import type { Crypto, SecureStore, SqlConnection, SqlFiles } from "../platform/ports";
 
 /** What an encrypted database stands on. */
@@ -15,6 +16,23 @@ export const isKey = (text: string | null): text is string => text !== null && /
 
 /** The raw key itself, not a pass phrase to derive one from. */
 export const keyPragma = (key: string) => `PRAGMA key = "x'${key}'";`;
+
+/**
+ * Opens a database once in a run of the app. A failure lasts until the next, unless the phone only didn't give access
+ * to the key at the moment. Two windows of a browser may start at once: both would make a key, and one would be lost.
+ */
+export function openOnce<Opened>(
+  { files }: StoragePorts,
+  name: string,
+  open: () => Promise<Opened>,
+): () => Promise<Opened> {
+  let opened: Promise<Opened> | undefined;
+  return () =>
+    (opened ??= files.exclusively(name, open).catch((failure: unknown) => {
+      if (failure instanceof PassingFailure) opened = undefined;
+      throw failure;
+    }));
+}
 
 /** A connection of its own that waits for a lock. Without a sound key it is refused in the given words. */
 export async function connect(

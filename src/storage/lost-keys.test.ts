@@ -13,8 +13,8 @@ import type { SqlConnection } from "../platform/ports";
 import { createEncryptedDatabase } from "./encrypted-database";
 
 const KEY = "field.key";
-const FIRST_COPY = `key_v1-${KEY}`;
-const SECOND_COPY = `pantrova.second-copy-${KEY}`;
+const FIRST_COPY = `${KEY}.first-copy-${KEY}`;
+const SECOND_COPY = `${KEY}.second-copy-${KEY}`;
 
 interface Phone {
   files: MemorySqlFiles;
@@ -28,7 +28,10 @@ interface Trouble {
   moment: number;
 }
 
-/** One run of the app: a driver signs in and saves a report. Tells what was saved, and what the phone holds then. */
+/**
+ * One run of the app: a driver signs in, another database gets its key, and a report is saved. Tells what was saved,
+ * and what the phone holds then.
+ */
 async function run({ files, kept }: Phone, report: string, trouble?: Trouble) {
   let moments = 0;
   /** With what the trouble began: nothing when the run was over before. */
@@ -88,6 +91,7 @@ async function run({ files, kept }: Phone, report: string, trouble?: Trouble) {
   let saved: string[] = [];
   async function work() {
     await secureStore.set("session", "token").catch(() => {});
+    await secureStore.set("another.key", report, "irreplaceable").catch(() => {});
     saved = await database.transaction(async (connection) => {
       await connection.execute("INSERT INTO reports VALUES (?)", [report]);
       return (await connection.queryAll<{ id: string }>("SELECT id FROM reports")).map(({ id }) => id);
@@ -99,27 +103,36 @@ async function run({ files, kept }: Phone, report: string, trouble?: Trouble) {
 
 const newPhone = (): Phone => ({ files: createMemorySqlFiles(), kept: createKeptTexts() });
 
+/** Earlier releases kept the key once, under the package's own service. */
+async function keepAsEarlier({ kept }: Phone) {
+  const texts = asPackage(createSecureStoreModule(kept));
+  const key = await texts.getItemAsync(KEY, { keychainService: `${KEY}.first-copy` });
+  await texts.setItemAsync(KEY, key!);
+  for (const place of [FIRST_COPY, SECOND_COPY]) kept.texts.delete(place);
+}
+
 test.each([
   ["a new phone", undefined],
-  ["a phone with both copies of the key", []],
-  ["a phone of an earlier release, which kept one", [SECOND_COPY]],
-  ["a phone that has lost the first copy", [FIRST_COPY]],
+  ["a phone with both copies of the key", () => {}],
+  ["a phone of an earlier release", keepAsEarlier],
+  ["a phone that has lost the first copy", ({ kept }: Phone) => void kept.texts.delete(FIRST_COPY)],
 ])(
   "whatever befalls %s at any moment, its database opens afterwards with all that was in it",
-  async (_case, lost) => {
+  async (_case, change) => {
     for (const kind of TROUBLES) {
       for (let moment = 1, hasBegun = true; hasBegun; moment += 1) {
         let phone = newPhone();
         const reports: string[] = [];
-        if (lost) {
+        if (change) {
           phone = (await run(phone, "first")).phone;
           reports.push("first");
-          for (const place of lost) phone.kept.texts.delete(place);
+          await change(phone);
         }
+        const copies = Array.from(phone.kept.texts.keys()).filter((place) => place.endsWith(`-${KEY}`));
         const { saved, begunWith, phone: left } = await run(phone, "second", { kind, moment });
         hasBegun = begunWith !== "";
         // Nobody can help a phone whose key store fails from the very reading of the only copy on.
-        if (lost?.length && /read .*field\.key/.test(begunWith)) continue;
+        if (copies.length === 1 && /read .*field\.key/.test(begunWith)) continue;
 
         const found = (await run(left, "third")).saved;
         // Who was killed may have saved a report without being told so.

@@ -1,11 +1,15 @@
 import { createGeneration } from "../basics/generation";
 import { createObservable } from "../basics/observable";
+import { PassingFailure } from "../basics/passing-failure";
 import type { AppEvents } from "../platform/ports";
 
 export interface OpeningSnapshot {
   readonly isOpened: boolean;
   readonly isOpening: boolean;
-  /** What to tell the user instead; empty for nothing. Only another screen tries again. */
+  /**
+   * What to tell the user instead; empty for nothing. Once the opening has ended with it, only another screen tries
+   * again.
+   */
   readonly failure: string;
 }
 
@@ -19,6 +23,9 @@ export interface OpeningSteps {
   startsByItself?: boolean;
   isOpened?: boolean;
 }
+
+const NOT_YET =
+  "This phone does not let Pantrova open your saved work yet. Nothing has been deleted. Keep the app open: it goes on by itself. If that takes long, restart the phone.";
 
 export type Opening = ReturnType<typeof createOpening>;
 
@@ -40,18 +47,30 @@ export function createOpening(steps: OpeningSteps) {
 
   async function start(): Promise<void> {
     const isStillHere = isHere;
-    const { isOpened, isOpening, failure } = state.get();
-    if (isOpened || isOpening || failure !== "" || !isStillHere()) return;
+    const { isOpened, isOpening, failure: earlierFailure } = state.get();
+    if (isOpened || isOpening || earlierFailure !== "" || !isStillHere()) return;
     publish({ isOpening: true });
     let isDone = false;
+    let failure = "";
     try {
-      isDone = await steps.open(isStillHere);
+      isDone = await openPatiently(isStillHere);
     } catch {
-      if (isStillHere()) publish({ failure: steps.failure });
+      if (isStillHere()) failure = steps.failure;
     }
-    publish({ isOpening: false, isOpened: isDone });
+    publish({ isOpening: false, isOpened: isDone, failure });
     // The user was away for a moment, and is back before this run has ended.
     if (startsByItself) void start();
+  }
+
+  /** A phone may give no access to its keys for minutes after its own start. */
+  async function openPatiently(isStillHere: () => boolean): Promise<boolean> {
+    try {
+      return await steps.open(isStillHere);
+    } catch (failure) {
+      if (!(failure instanceof PassingFailure) || !isStillHere()) throw failure;
+      publish({ failure: NOT_YET });
+      return openPatiently(isStillHere);
+    }
   }
 
   return {

@@ -21,7 +21,7 @@ export function createConnectedStore(
   let prepared: Promise<void> | undefined;
 
   const isStored = async () =>
-    (await storage.files.exists(name)) || (await storage.secureStore.get(key)) !== null;
+    (await storage.files.exists(name)) || (await storage.secureStore.get(key, "irreplaceable")) !== null;
 
   async function prepare() {
     prepared ??= database.transaction(initializeDevice);

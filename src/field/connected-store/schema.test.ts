@@ -1,8 +1,14 @@
 import { expect, test } from "vitest";
 import { openFieldPhone } from "../../../test-support/phone/field-phone";
+import {
+  asPackage,
+  createKeptTexts,
+  createSecureStoreModule,
+} from "../../../test-support/phone/sealed-texts";
 import { createMemoryStorage } from "../../../test-support/phone/storage";
 import { digest } from "../../../test-support/records/field";
 import { driver } from "../../../test-support/records/money";
+import { createSecureStore } from "../../platform/create-secure-store";
 import { createEncryptedDatabase } from "../../storage/encrypted-database";
 import { createConnectedStore } from "./create-connected-store";
 import { CONNECTED_FIELD_DATABASE } from "./schema";
@@ -47,6 +53,15 @@ test("a phone without field work makes its database for its first user, and open
   items.delete(CONNECTED_FIELD_DATABASE.key);
   const next = createConnectedStore({ ...phone, files }, digest, async () => {});
   await expect(next.initialize()).rejects.toThrow("Connected field workspace key unavailable.");
+});
+
+test("a phone that has lost its field database, but not the key, says so as soon as it starts", async () => {
+  const texts = asPackage(createSecureStoreModule(createKeptTexts()));
+  const secureStore = createSecureStore(texts, { enrolledLevel: async () => "credential" });
+  const phone = { ...createMemoryStorage(), secureStore };
+  await createConnectedStore(phone, digest, async () => {}).downloads(driver);
+  const next = createConnectedStore({ ...phone, files: createMemoryStorage().files }, digest, async () => {});
+  await expect(next.initialize()).rejects.toThrow("Connected field workspace database unavailable.");
 });
 
 test.each([0, 5, 101])(

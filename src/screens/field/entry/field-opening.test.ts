@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { deferred } from "../../../../test-support/deferred";
 import { until } from "../../../../test-support/until";
 import { createPreviewWorkspace } from "../../../../test-support/workspaces/preview-workspace";
+import { PassingFailure } from "../../../basics/passing-failure";
 import { createFieldOpening, NOT_OPENED } from "./field-opening";
 
 /** A screen that is being looked at, over a phone's storage that answers when the test says so. */
@@ -69,4 +70,17 @@ test("storage that can't be opened is left alone by this screen", async () => {
   await opening.start();
   expect(opening.getSnapshot()).toEqual({ ...closed, failure: NOT_OPENED });
   expect(initialize).toHaveBeenCalledTimes(1);
+});
+
+test("a phone that gives no access to its keys yet is asked again, and its user told to wait", async () => {
+  const { storage, opening } = openScreen();
+  storage[0]!.reject(new PassingFailure());
+  await until(opening, () => opening.getSnapshot().failure);
+  expect(opening.getSnapshot()).toMatchObject({
+    isOpening: true,
+    failure: expect.stringContaining("it goes on by itself") as string,
+  });
+  storage[1]!.resolve();
+  await until(opening, () => opening.getSnapshot().isOpened);
+  expect(opening.getSnapshot()).toEqual(opened);
 });
