@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { newContext, openApp } from "../test-support/browser/browser";
+import { newContext, openApp, type OpenedApp } from "../test-support/browser/browser";
 import { firstCodeBytes, letterBytes } from "../test-support/browser/browser-build";
 
 test("the first screen needs no code of the others, which wait for a signal where there is none", async () => {
@@ -16,26 +16,45 @@ test("the first screen needs no code of the others, which wait for a signal wher
   await page.getByRole("heading", { name: "Trips", exact: true }).waitFor();
 });
 
-test("a page whose code the host has replaced comes anew", async () => {
-  const context = await newContext();
-  const { page } = await openApp("/", context);
-  let asked = 0;
+/** From now on the host has another build, whose pages name other code, and no more of the first one's. */
+async function replaceBuild({ page, context }: OpenedApp) {
+  let isNew = false;
   await context.route("**/later-code-*.js", (route) =>
-    (asked += 1) < 3 ? route.fulfill({ status: 404 }) : route.continue(),
+    isNew ? route.continue() : route.fulfill({ status: 404 }),
   );
   // Both names lead to the same code, but only the new one is still told.
-  const OLD = /entry-\w+\.js/;
-  const [name] = OLD.exec(await page.content())!;
-  await context.route("**/entry-new.js", (route) =>
-    route.continue({ url: route.request().url().replace("entry-new.js", name) }),
-  );
-  await context.route("**/trips", async (route) => {
+  const [name] = /entry-\w+\.js/.exec(await page.content())!;
+  await context.route("**/entry-new.js", (route) => {
+    isNew = true;
+    return route.continue({ url: route.request().url().replace("entry-new.js", name) });
+  });
+  await context.route(/\/\w*$/, async (route) => {
     const response = await route.fetch();
     await route.fulfill({ response, body: (await response.text()).replace(name, "entry-new.js") });
   });
+  /** Whether the page has come anew since. */
+  return () => isNew;
+}
+
+test("a page whose code the host has replaced comes anew", async () => {
+  const app = await openApp("/");
+  const { page } = app;
+  const isNew = await replaceBuild(app);
   await page.getByRole("tab", { name: "Trips" }).click();
   await page.getByRole("heading", { name: "Trips", exact: true }).waitFor();
-  expect(await page.content()).toContain("entry-new.js");
+  expect(isNew()).toBe(true);
+});
+
+test("no page comes anew under somebody who is typing", async () => {
+  const app = await openApp("/", undefined, "dist/connected");
+  const { page } = app;
+  const isNew = await replaceBuild(app);
+  const email = page.getByLabel("Email address", { exact: true });
+  await email.fill("ana@hauling.example");
+  for (let times = 0; times < 3; times += 1) await page.waitForResponse("**/later-code-*.js");
+  expect([isNew(), await email.inputValue()]).toEqual([false, "ana@hauling.example"]);
+  await email.fill("");
+  await expect.poll(isNew).toBe(true);
 });
 
 test.each([

@@ -1,4 +1,4 @@
-import { CompanyFull, HeldBackReport } from "../../field-protocol/field-error";
+import { CompanyFull, FieldError, HeldBackReport } from "../../field-protocol/field-error";
 import { QueueFull } from "../../field-protocol/queue";
 import { LateEvidence, RefusedEvidence, UnreadableEvidence } from "../../field-protocol/synchronizer";
 import { CostError } from "../../money-book/cost-error";
@@ -39,6 +39,7 @@ export function sentenceOf(failure: unknown): string {
   if (failure instanceof UnreadableEvidence) return PHOTO_UNREADABLE;
   if (failure instanceof RefusedEvidence) return PHOTO_REFUSED;
   if (failure instanceof CompanyFull) return COMPANY_FULL;
+  if (failure instanceof FieldError && failure.sentence) return failure.sentence;
   return failure instanceof LateEvidence ? PHOTO_LATE : NOT_CONFIRMED;
 }
 
