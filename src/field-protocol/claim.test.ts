@@ -13,6 +13,7 @@ import { actor, at, driver, office } from "../../test-support/records/money";
 import { assignedTrip } from "../../test-support/records/trips";
 import { manilaDate } from "../basics/dates";
 import {
+  parseArrivedClaim,
   parseClaim,
   parseNewClaim,
   parseWire,
@@ -141,6 +142,19 @@ test("a report may tell of the day on which it is saved, and of the day that its
   expect(parseNewClaim(ahead, download, Date.parse(at(60)))).toEqual(ahead);
   const nextYear = { ...spent({ incurredDate: "2028-01-01" }), capturedAt: "2028-01-01T00:00:00.000Z" };
   expect(() => parseNewClaim(nextYear, download, Date.parse(at(60)))).toThrow("cannot be in the future");
+});
+
+test("what a phone saves after midnight, a server whose clock is still before it takes in", () => {
+  const [begun, saved, arrived] = ["23:50", "00:05", "23:55"].map((time, n) =>
+    Date.parse(`2027-03-0${n === 1 ? 2 : 1}T${time}:00+08:00`),
+  ) as [number, number, number];
+  const onDay = (incurredDate: string) => ({
+    ...spent({ incurredDate }),
+    capturedAt: new Date(begun).toISOString(),
+  });
+  const claim = parseNewClaim(onDay("2027-03-02"), download, saved);
+  expect(parseArrivedClaim(claim, download, arrived)).toEqual(claim);
+  expect(() => parseArrivedClaim(onDay("2027-03-03"), download, arrived)).toThrow("cannot be in the future");
 });
 
 test("on a phone whose clock is behind, the next day may begin until its time offline is over", () => {

@@ -110,7 +110,17 @@ const MOST_REPORTED: Centavos = 100_000_000_000;
  * sentences, for it could never be entered or paid.
  */
 export function parseNewClaim(claim: FieldClaim, download: FieldDownload, now: number): FieldClaim {
-  const today = latestDay(claim, download, now);
+  return parseClaimUntil(latestDay(claim, download, now), claim, download);
+}
+
+/**
+ * The same at the server, for whom a refusal is for good. The report may have been saved on the next day already,
+ * by a clock that is ahead of the server's: a phone's, or every phone's where the server is behind.
+ */
+export const parseArrivedClaim = (claim: FieldClaim, download: FieldDownload, now: number): FieldClaim =>
+  parseClaimUntil(manilaDate(now + DAY_MS), claim, download);
+
+function parseClaimUntil(today: string, claim: FieldClaim, download: FieldDownload): FieldClaim {
   if (claim.kind === "collection") {
     // The book knows these texts by the names that the office's form gives them.
     expenseText(claim.payload.note, "Collection note");

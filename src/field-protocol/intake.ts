@@ -6,7 +6,7 @@ import type { ActorFacts } from "../money-book/model/snapshots";
 import { reportDelivery } from "../trips/rules";
 import type { Trip } from "../trips/trip";
 import { json, sendMode, type Digest, type SendMode } from "./checks";
-import { LONGEST_WIRE, parseNewClaim, parseWire, type FieldClaim, type FieldWire } from "./claim";
+import { LONGEST_WIRE, parseArrivedClaim, parseWire, type FieldClaim, type FieldWire } from "./claim";
 import { createDeliveryApproval } from "./delivery-approval";
 import { scheduleOf } from "./dispatch/work-dates";
 import { downloadFromTrip, parseDownload, type FieldDownload } from "./download";
@@ -311,7 +311,7 @@ function requireRoom({ claims }: FieldState, limits: FieldLimits): void {
 /** Phones refuse what the money book would never take. What one kept before it did so is refused here. */
 function requireEnterable(claim: FieldClaim, download: FieldDownload, receivedAt: string): void {
   try {
-    parseNewClaim(claim, download, Date.parse(receivedAt));
+    parseArrivedClaim(claim, download, Date.parse(receivedAt));
   } catch {
     throw new FieldError("invalid");
   }

@@ -20,21 +20,18 @@ const TRY_AGAIN_MS = 60_000;
 
 /**
  * Nobody tells of the end of a dead spot, unless the phone had no connection at all: while a report waits, sending
- * is tried again with each connection, and every minute. The coordinator sees to it that the app is in front and
- * its driver signed in. Returns what ends that.
+ * is tried again with each connection, and every minute. Nothing is sent unless the app is in front and its driver
+ * signed in. Returns what ends that.
  */
 export function keepTrying(
-  field: Pick<FieldController, "getSnapshot" | "send" | "hasDue" | "hurry">,
-  { syncNow }: Pick<FieldSyncCoordinator, "syncNow">,
+  field: Pick<FieldController, "send" | "hasDue" | "hurry">,
   clock: TimerPorts,
   onConnection: OnConnection,
 ): () => void {
   function tryAgain() {
-    if (!field.hasDue()) return;
-    // The next report may lie there half entered for hours, and the coordinator waits for its end.
-    const sending = field.getSnapshot().draft ? field.send() : syncNow();
-    // Without signal, or a sign-in, there is another try.
-    sending.catch(() => {});
+    // Not through the coordinator: it waits while the next report lies half entered, which can take hours, and
+    // reads what came of the money after each vain try. Without signal, or a sign-in, there is another one.
+    if (field.hasDue()) field.send().catch(() => {});
   }
   function tryAnew() {
     field.hurry();

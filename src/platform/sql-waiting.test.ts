@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { createMemorySqlFiles } from "../../test-support/phone/sql-engine";
 import type { SqlConnection, SqlFiles } from "./ports";
 import { waitForLocks } from "./sql-waiting";
@@ -85,6 +85,19 @@ test("a connection waits as long as it was told, and not at all when it wasn't",
   await writer.exec("ROLLBACK");
   await patient.exec("BEGIN IMMEDIATE");
   expect(now).toBe(5000);
+});
+
+test("a clock that is set while a connection waits ends no wait", async () => {
+  const files = createMemorySqlFiles();
+  const writer = await newBook(files);
+  const patient = await openBook(files, "PRAGMA busy_timeout = 5000;");
+  await writer.exec("BEGIN IMMEDIATE");
+  const begun = patient.exec("BEGIN IMMEDIATE");
+  const hourLater = Date.now() + 3_600_000;
+  const clock = vi.spyOn(Date, "now").mockReturnValue(hourLater);
+  onTestFinished(() => clock.mockRestore());
+  setTimeout(() => void writer.exec("ROLLBACK"), 100);
+  await begun;
 });
 
 test("the phone's refusal, which has its own code, is waited for too", async () => {

@@ -5,6 +5,9 @@ import type { SqlConnection, SqlFiles, SqlValue } from "./ports";
 /** A lock may also be freed where nobody tells us: in another window of the browser. */
 const RETRY_DELAY_MS = 50;
 
+/** Patience goes by a clock that nobody sets: a phone's own jumps when the day's first signal corrects it. */
+const steadyTimers: TimerPorts = { ...systemTimers, now: () => performance.now() };
+
 const BUSY_TIMEOUT = /PRAGMA\s+busy_timeout\s*=\s*(\d+)/gi;
 const BEGINS_TRANSACTION = /\bBEGIN\b/i;
 const ENDS_TRANSACTION = /\b(COMMIT|ROLLBACK|END)\b/i;
@@ -32,7 +35,7 @@ interface SharedFile {
  * The engine gets one call at a time. A batch that is refused as busy is repeated whole: it begins
  * with BEGIN IMMEDIATE, or can be repeated.
  */
-export function waitForLocks(engine: SqlEngine, timers: TimerPorts = systemTimers): SqlFiles {
+export function waitForLocks(engine: SqlEngine, timers: TimerPorts = steadyTimers): SqlFiles {
   const inTurn = createTurns();
   const files = new Map<string, SharedFile>();
 

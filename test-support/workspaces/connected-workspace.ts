@@ -39,6 +39,7 @@ export async function createConnectedWorkspace() {
       throw new FieldError("forbidden");
     }
     const { userId, aal, sessionId } = signedIn;
+    if (workspace.refusal) throw new FieldError("forbidden", workspace.refusal);
     const place = service.memberships.find(({ company_id: id }) => id === companyId);
     if (!place || userId !== service.userId) throw new FieldError("forbidden");
     return { userId, companyId, role: place.role as ActorFacts["role"], active: true, aal, sessionId };
@@ -68,6 +69,8 @@ export async function createConnectedWorkspace() {
     driverIds,
     database: openFieldPhone(),
     hasSignal: true,
+    /** What the company's server says to everybody whom it keeps out. */
+    refusal: "",
     /** The way to the company's server, which takes no time unless a test has it do so. */
     line: (server: Fetcher): Fetcher => server,
     /** What reached the company's server: the last part of each address. */

@@ -1,4 +1,4 @@
-import { asksForAuthenticator, bearer, sendRequest, type Fetcher } from "../../app-api/http-request";
+import { bearer, sendRequest, type Fetcher } from "../../app-api/http-request";
 import type { TimerPorts } from "../../basics/expiry-timer";
 import { isIdentifier } from "../../basics/identifiers";
 import { isRecord } from "../../basics/records";
@@ -81,9 +81,9 @@ export function createHostedCalls(
     try {
       return await sendRequest(fetcher, address, request, async (reply) => {
         if (reply.ok) return (await reply.json()) as unknown;
-        if (reply.status === 403 && (await asksForAuthenticator(reply))) throw new FieldError("mfa_required");
         const refusal: unknown = await reply.json().catch(() => null);
-        const { alreadyReported, companyFull, sentence } = isRecord(refusal) ? refusal : {};
+        const { error, alreadyReported, companyFull, sentence } = isRecord(refusal) ? refusal : {};
+        if (reply.status === 403 && error === "mfa_required") throw new FieldError("mfa_required");
         if (reply.status === 409 && alreadyReported === true) throw new AlreadyReported();
         if (reply.status === 503 && companyFull === true) throw new CompanyFull();
         const isReadable = isTextUpTo(sentence, LONGEST_SENTENCE) && sentence !== "";

@@ -87,6 +87,14 @@ test.each<[string, string, (world: ReturnType<typeof createWorld>["world"]) => u
   await expect(authority.resolve(token, COMPANY)).rejects.toThrow(reason);
 });
 
+test("whoever isn't entered at this server learns who can help", async () => {
+  const { world, authority } = createWorld();
+  world.members = [];
+  await expect(authority.resolve(tokenOf(), COMPANY)).rejects.toMatchObject({
+    sentence: expect.stringContaining("Ask your Owner"),
+  });
+});
+
 test("an office member acts at the lower of both levels", async () => {
   const { world, authority } = createWorld();
   expect((await authority.resolve(tokenOf({ aal: "aal1" }), COMPANY)).session.aal).toBe("aal1");

@@ -167,6 +167,10 @@ export function createSupabaseAuthority({
   };
 }
 
+/** Whoever was only just added to the company can't know that this server has a list of its own. */
+const NOT_ENTERED =
+  "Your company’s server doesn't let this account in. Ask your Owner: whoever runs the server has to enter you there.";
+
 async function membershipOf(
   tx: FieldSql,
   companyId: string,
@@ -176,6 +180,7 @@ async function membershipOf(
     "SELECT role,aal FROM field_private.field_actor(?::uuid,?::uuid,?::uuid)",
     [companyId, userId, sessionId],
   );
+  ensure(rows.length > 0, "forbidden", NOT_ENTERED);
   const [row] = rows;
   ensure(row && rows.length === 1 && ROLES.includes(row.role) && LEVELS.includes(row.aal), "forbidden");
   const aal = signedInAs === "aal2" && row.aal === "aal2" ? "aal2" : "aal1";

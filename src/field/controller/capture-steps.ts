@@ -173,15 +173,14 @@ export function createCaptureSteps(core: ControllerCore) {
     async save(draft: FieldDraft): Promise<boolean> {
       if (!isReady(draft) || !openGrant()) return false;
       const grant = grantOf(draft);
-      const check = () => {
-        requireHeld(grant);
-        ensure(memory.report.draft === draft, "forbidden");
-      };
+      // Whoever has pressed this puts the phone away: a lock hides the work, and the report is saved all the same.
+      const grantOfSave = () => (memory.report.draft === draft && grant.expiresAt > now() ? grant : null);
+      const check = () => ensure(grantOfSave(), "forbidden");
       return run(async () => {
         const claim = await draftClaim(draft, digest);
         check();
         try {
-          await core.queue.capture(grant, draft.download, claim, () => memory.grant);
+          await core.queue.capture(grant, draft.download, claim, grantOfSave);
         } catch (failure) {
           // The phone may have kept the report all the same: then it is no draft any more.
           await reload(grant);
@@ -194,7 +193,7 @@ export function createCaptureSteps(core: ControllerCore) {
         // Only now: an app that is ended between the two finds the report, and lets go of its checkpoint.
         await keep(null, grant, check);
         memory.report = NO_REPORT;
-        await reload(grant);
+        if (memory.grant) await reload(grant);
       }, "Saved on phone. Upload and Office review are separate steps.");
     },
   };

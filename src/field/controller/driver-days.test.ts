@@ -51,7 +51,7 @@ async function startDays(random: Random) {
     const { now } = phone.clock;
     const sender = { ...controller, sync: controller.send };
     const coordinator = createFieldSyncCoordinator(sender, session, async () => {}, now);
-    const stopTrying = keepTrying(controller, coordinator, phone.clock, () => () => {});
+    const stopTrying = keepTrying(controller, phone.clock, () => () => {});
     stopSending = () => {
       stopTrying();
       coordinator.dispose();

@@ -307,12 +307,27 @@ test.each([
   expect(await store.drafts.read(driver)).toBeNull();
 });
 
-test("a report that is saved in the moment in which the app is left comes back in the queue alone", async () => {
+test.each(["before queue.insert", "after queue.insert", "before drafts.clear"])(
+  "a report is saved although the phone is put away at once: %s",
+  async (moment) => {
+    const { phone, controller, store } = await driverAtWork();
+    await controller.photo(enterToll(controller), phone.takePhoto);
+    phone.happening = onceAt(moment, () => controller.lock());
+    expect(await controller.save(draftOf(controller))).toBe(true);
+    expect(controller.getSnapshot()).toMatchObject({ grant: null, queue: [], busy: false, message: "" });
+    // Also when the phone ends the app before anybody comes back to it.
+    expect(await store.drafts.read(driver)).toBeNull();
+    await controller.unlock(driver);
+    expect(controller.getSnapshot()).toMatchObject({ draft: null, queue: [{ transfer: "saved" }] });
+  },
+);
+
+test("a sign-out ends a save that has not reached the phone's records", async () => {
   const { phone, controller } = await driverAtWork();
-  phone.happening = onceAt("after queue.insert", () => controller.lock());
-  await controller.save(enterToll(controller));
+  phone.happening = onceAt("before queue.insert", () => controller.lock(true));
+  expect(await controller.save(enterToll(controller))).toBe(false);
   await controller.unlock(driver);
-  expect(controller.getSnapshot()).toMatchObject({ draft: null, queue: [{ transfer: "saved" }] });
+  expect(controller.getSnapshot()).toMatchObject({ draft: null, queue: [] });
 });
 
 test("a refusal is shown in its own words, and the report can go on", async () => {

@@ -23,6 +23,8 @@ export interface FieldController {
    * again; `forgetReport` drops it, but for what its last photo kept.
    */
   lock(forgetReport?: boolean): void;
+  /** Shows this, also while the workspace is locked. */
+  tell(message: string): void;
   /** Opens what was downloaded, for as long as its download allows. Needs no signal. */
   unlock(owner: FieldOwner): Promise<boolean>;
   /**
@@ -96,6 +98,7 @@ export function createFieldController(
     getSnapshot: core.state.get,
     subscribe: core.state.subscribe,
     lock: core.lock,
+    tell: (message) => core.publish({ message }),
     unlock,
     reopen,
     hasRunOut,

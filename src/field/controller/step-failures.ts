@@ -1,4 +1,4 @@
-import { CompanyFull, HeldBackReport } from "../../field-protocol/field-error";
+import { CompanyFull, FieldError, HeldBackReport } from "../../field-protocol/field-error";
 import { QueueFull } from "../../field-protocol/queue";
 import { LateEvidence, RefusedEvidence, UnreadableEvidence } from "../../field-protocol/synchronizer";
 import { CostError } from "../../money-book/cost-error";
@@ -27,6 +27,10 @@ export class SavedOtherwise extends Error {
   }
 }
 
+const TRIED_AGAIN = " What waits is tried again by itself.";
+const TRIED_RARELY =
+  " What waits is tried again by itself from time to time, and at once when you press Sync.";
+
 const REFUSALS = [QueueFull, CostError, SavedOtherwise];
 
 /** Refusals come with their own sentence; of any other failure nobody knows how much was done. */
@@ -35,6 +39,7 @@ export function sentenceOf(failure: unknown): string {
   if (failure instanceof UnreadableEvidence) return PHOTO_UNREADABLE;
   if (failure instanceof RefusedEvidence) return PHOTO_REFUSED;
   if (failure instanceof CompanyFull) return COMPANY_FULL;
+  if (failure instanceof FieldError && failure.sentence) return failure.sentence;
   return failure instanceof LateEvidence ? PHOTO_LATE : NOT_CONFIRMED;
 }
 
@@ -48,7 +53,13 @@ export function unsentSentenceOf(failure: unknown): string {
 export function nextStepAfter(failure: unknown): string {
   // No try brings a photo back that is gone from the phone.
   if (failure instanceof UnreadableEvidence) return " Tell the Office what that report says.";
-  return failure instanceof HeldBackReport
-    ? " What waits is tried again by itself from time to time, and at once when you press Sync."
-    : " What waits is tried again by itself.";
+  return failure instanceof HeldBackReport ? TRIED_RARELY : TRIED_AGAIN;
+}
+
+/** What still holds of a step's message where only the driver can have reports sent: nothing is tried until then. */
+export function withoutFurtherTries(message: string): string {
+  const promise = [TRIED_AGAIN, TRIED_RARELY].find((words) => message.endsWith(words));
+  if (promise === undefined) return message;
+  const cause = message.slice(0, -promise.length);
+  return cause === NOT_ANSWERED ? "" : cause;
 }

@@ -140,6 +140,22 @@ test("a refused date is told with the day that it is at the server, and the phon
   expect(await enter()).toBe(true);
 });
 
+test("whoever bills behind a server whose clock is far behind learns it, and keeps all that was entered", async () => {
+  const log = vi.spyOn(console, "warn").mockImplementation(() => {});
+  onTestFinished(() => log.mockRestore());
+  const { company, action, enter, confirm, shown } = await openAction();
+  await company.enter("charge");
+  company.desk.seconds -= 300;
+  expect(await enter()).toBe(false);
+  expect(shown()).toEqual([
+    "editing",
+    expect.stringMatching(/^The clock of your company’s server is behind/),
+  ]);
+  company.desk.seconds += 300;
+  expect(await action.review()).toBe(true);
+  expect(await confirm()).toBe(true);
+});
+
 test("nothing is sent once the records are others than the user has seen", async () => {
   const { company, action, enter, confirm, shown, line } = await openAction();
   for (const happens of [

@@ -224,9 +224,10 @@ async function previewOrRefusal(preview: () => Promise<BillingPreview>): Promise
     return await preview();
   } catch (failure) {
     if (failure instanceof CostError) return failure;
+    const sentence = sentenceOf(failure);
+    if (sentence !== undefined) return { message: sentence };
     if (!isRefusal(failure)) throw failure;
-    const message = sentenceOf(failure) ?? "Check every required field and review the current amounts again.";
-    return { message };
+    return { message: "Check every required field and review the current amounts again." };
   }
 }
 

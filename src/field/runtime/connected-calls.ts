@@ -1,4 +1,4 @@
-import { ensure, reasonOf } from "../../field-protocol/field-error";
+import { ensure, reasonOf, sentenceOf } from "../../field-protocol/field-error";
 import { parseCompanies, refusalReason, type AccessGateway } from "../../session/access";
 import type { CompanySessionBridge, CompanySessionLease } from "../../session/company-session";
 import type { FieldCall } from "./field-calls";
@@ -9,8 +9,8 @@ export interface ConnectedCallPorts {
   companies(token: string): ReturnType<AccessGateway["listCompanies"]>;
   /** The user has lost the lease's company. */
   onCompanyGone(lease: CompanySessionLease): Promise<void>;
-  /** The server refused the current lease, or the token that it came with has ended. */
-  onRefused(lease: CompanySessionLease, hasEnded: boolean): void;
+  /** The server refused the current lease, and may say why, or the token that it came with has ended. */
+  onRefused(lease: CompanySessionLease, hasEnded: boolean, why: string | undefined): void;
 }
 
 /** What a refused lease comes to: its company is gone, its token has ended, or neither is known. */
@@ -41,12 +41,13 @@ export function createConnectedCalls(ports: ConnectedCallPorts): FieldCall {
     }
   }
 
-  async function close(lease: CompanySessionLease, reason: ReturnType<typeof reasonOf>) {
+  async function close(lease: CompanySessionLease, failure: unknown) {
+    const reason = reasonOf(failure);
     const isCurrent = () => session.getSnapshot() === lease;
     if (!isCurrent() || (reason !== "signed_out" && reason !== "forbidden")) return;
     const refusal = reason === "forbidden" ? await explain(lease) : "ended";
     if (refusal === "gone") await onCompanyGone(lease);
-    if (isCurrent()) onRefused(lease, refusal === "ended");
+    if (isCurrent()) onRefused(lease, refusal === "ended", sentenceOf(failure));
   }
 
   return async (_mode, work) => {
@@ -56,7 +57,7 @@ export function createConnectedCalls(ports: ConnectedCallPorts): FieldCall {
       ensure(session.getSnapshot() === lease, "unavailable");
       return answer;
     } catch (failure) {
-      if (lease) await close(lease, reasonOf(failure));
+      if (lease) await close(lease, failure);
       throw failure;
     }
   };

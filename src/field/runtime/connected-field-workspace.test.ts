@@ -235,6 +235,11 @@ test("what could not be sent goes by itself: a slow photo keeps no other back, a
   await idle(runtime);
   const { evidence } = JSON.parse(field.getSnapshot().queue[0]!.wire.bytes) as FieldClaim;
   const [first, second] = evidence.map(({ id }) => id);
+  // What came of the money is read once a report has arrived, and not after each vain try.
+  const tried = new Set<string>();
+  workspace.onWay = (operation) => void tried.add(operation);
+  await aMinuteLater();
+  expect([tried.has("result"), tried.has("financial-outcomes")]).toEqual([true, false]);
   workspace.hasSignal = true;
   workspace.onWay = (operation) => {
     if (operation === second) throw new Error("Cut off");

@@ -65,7 +65,13 @@ export function createConnectedFieldWorkspace(options: ConnectedFieldWorkspaceOp
 
   /** Who last worked here. Their lease has ended when they sign out of a locked session. */
   let lastUserId: string | null = null;
+  /** The user reads why the server keeps them out, until they come back with another lease. */
+  let isKeptOut = false;
   const stopWatching = session.subscribe(() => {
+    if (isKeptOut && session.getSnapshot()) {
+      isKeptOut = false;
+      runtime.field.tell("");
+    }
     lastUserId = session.getSnapshot()?.userId ?? lastUserId;
   });
 
@@ -142,10 +148,14 @@ export function createConnectedFieldWorkspace(options: ConnectedFieldWorkspaceOp
         hosted.forget();
         return runtime.field.signout(userId).catch(() => {});
       },
-      onRefused({ token }, hasEnded) {
+      onRefused({ token }, hasEnded, why) {
         // What was refused is asked again under the next lease.
         if (hasEnded && account.distrust(token)) void session.refresh();
-        else account.lock();
+        else {
+          account.lock();
+          isKeptOut = why !== undefined;
+          if (why !== undefined) runtime.field.tell(why);
+        }
       },
     }),
     transport: createReportSender({ session, hosted, evidence }),

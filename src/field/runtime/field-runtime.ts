@@ -173,7 +173,7 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
   ];
   const financialStatus = createFieldFinancialStatus(field, session, finance.outcomes);
   const sync = createFieldSyncCoordinator(field, session, financialStatus.refresh, now);
-  const stopTrying = keepTrying(field, sync, clock, onConnection);
+  const stopTrying = keepTrying(field, clock, onConnection);
 
   /** What was tried in vain need not wait any longer. */
   function syncNow() {

@@ -79,11 +79,20 @@ test("a rejected claim brings no money, and its reference stays taken", () => {
   expect(rejected.collections?.[0]).toMatchObject({ status: "rejected", version: 2 });
   expect(rejected.customerReceipts).toBeUndefined();
   const again = claim({ requestId: "collection-2", expectedRevision: 2, reference: "cr  7" }, {}, 90);
+  // Others than the book's own user are told how the same money gets into it.
   expect(() => applyExpenseCommand(rejected, again)).toThrow(
-    "Collection reference already recorded. Review the original report or receipt",
+    expect.objectContaining({
+      message: "Collection reference already recorded. Review the original report or receipt",
+      sentence: expect.stringMatching(
+        /“cr {2}7” .+ rejected\. .+ have the driver report it again with another/,
+      ),
+    }),
   );
   expect(() => applyExpenseCommand(rejected, receipt("CR 7", 2))).toThrow(
-    "Reference belongs to a collection report. Review its original source",
+    expect.objectContaining({
+      message: "Reference belongs to a collection report. Review its original source",
+      sentence: expect.stringMatching(/“CR 7” .+ enter it with another reference/),
+    }),
   );
   expect(() =>
     applyExpenseCommand(bookOf([receipt("CR 7", 0)]), claim({ expectedRevision: 1 }, {}, 90)),

@@ -8,7 +8,7 @@ import type { CollectionRecord } from "../model/records";
 import { collectionSource, validateClaim } from "../receipts/collection-claim";
 import { addCustomerReceipt } from "../receipts/customer-receipt";
 import { receiptSourceEvent } from "../receipts/posted-receipt";
-import { receiptReferenceKey } from "../receipts/references";
+import { receiptReferenceKey, REPORT_AGAIN, requireNewReference } from "../receipts/references";
 import { cashDriverSignature, receiptCustomerSignature } from "../subjects";
 import { signatureOf, type CommandRule } from "./command-rule";
 
@@ -33,10 +33,11 @@ export const submitCollection: CommandRule<SubmitCollection> = {
     const isFull = "Local collection capacity reached. Existing claims can still be reviewed";
     requireRoom(head.collections, limits, "collectionClaims", isFull);
     const reference = receiptReferenceKey(command.reference);
-    requireCost(
-      !state.key("collection-ref", reference) && !state.key("receipt-ref", reference),
+    requireNewReference(
+      state.key("collection-ref", reference) || state.key("receipt-ref", reference),
+      command.reference,
       "Collection reference already recorded. Review the original report or receipt",
-      "reference",
+      REPORT_AGAIN,
     );
 
     const collection: CollectionRecord = {

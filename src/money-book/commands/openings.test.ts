@@ -159,7 +159,7 @@ test("a driver's old collection can be taken in and rejected, and only its appro
   expect(decide("approved")).toThrow(
     expect.objectContaining({
       message: "Transaction date precedes the approved cutover",
-      sentence: expect.stringContaining("before the opening balance of 2027-02-28"),
+      sentence: expect.stringMatching(/before the opening balance of 2027-02-28.+ reject this report/),
     }),
   );
 });

@@ -9,7 +9,7 @@ import type { RecordOpening } from "../model/commands";
 import type { MoneyEvent } from "../model/events";
 import { parsePesos, sumCentavos } from "../money";
 import { openingParts } from "../receipts/opening-parts";
-import { isReference, receiptReferenceKey } from "../receipts/references";
+import { isReference, receiptReferenceKey, requireNewReference } from "../receipts/references";
 import {
   cashDriverSignature,
   receiptCustomerSignature,
@@ -109,11 +109,15 @@ export function requireSameCutover(established: string | null, { cutoverDate }: 
 }
 
 /** What was before the cutover, the opening says already. */
-export function requireAfterCutover(date: unknown, cutoverDate: string): void {
+export function requireAfterCutover(
+  date: unknown,
+  cutoverDate: string,
+  next = "have it entered again with the true one",
+): void {
   if (typeof date === "string" && date >= cutoverDate) return;
   throw new CostError(
     "Transaction date precedes the approved cutover",
-    `This money is dated before the opening balance of ${cutoverDate}, which speaks for that time already. If its day is wrong, have it entered again with the true one.`,
+    `This money is dated before the opening balance of ${cutoverDate}, which speaks for that time already. If its day is wrong, ${next}.`,
     "date",
   );
 }
@@ -132,10 +136,10 @@ function requireNothingBefore(state: BookState, command: RecordOpening, at: stri
   const subject = openingSubject(command);
   const sameReference = ownerBefore(state, "opening-ref", receiptReferenceKey(command.reference), index);
   const sameSubject = ownerBefore(state, "opening-of", subject, index);
-  requireCost(
-    !sameReference || (sameSubject && sameReference.index > sameSubject.index),
+  requireNewReference(
+    sameReference && !(sameSubject && sameReference.index > sameSubject.index),
+    command.reference,
     "Opening reference already recorded",
-    "reference",
   );
   requireNoHistory(Boolean(sameSubject), Boolean(ownerBefore(state, "activity", subject, index)));
   requireCost(notBefore(maxAtBefore, at), "Opening cannot precede existing evidence");

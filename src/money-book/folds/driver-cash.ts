@@ -6,7 +6,7 @@ import { isEventOf, type BookJournalEntry, type MoneyEvent } from "../model/even
 import type { CashEntry, DriverCashState } from "../model/records";
 import { parsePesos, sumCentavos, sumSignedCentavos, type Centavos } from "../money";
 import { receiptSourceEvent } from "../receipts/posted-receipt";
-import { receiptReferenceKey } from "../receipts/references";
+import { receiptReferenceKey, REPORT_AGAIN, requireNewReference } from "../receipts/references";
 import { cashDelta } from "./cash-movements";
 
 type Place = Pick<BookJournalEntry, "index" | "maxAtBefore">;
@@ -65,7 +65,12 @@ function takeCollection(state: WritableBookState, event: MoneyEvent<ReviewCollec
   // Money sent to the bank never was in the driver's hands.
   if (command.method === "bank_transfer") return;
   const reference = receiptReferenceKey(command.reference);
-  requireCost(!state.key("cash-ref", reference), "Collection cash reference already recorded", "reference");
+  requireNewReference(
+    state.key("cash-ref", reference),
+    command.reference,
+    "Collection cash reference already recorded",
+    REPORT_AGAIN,
+  );
   keepEntry(state, event, {
     driverId: event.cashDriver!.id,
     action: "collection",
@@ -83,10 +88,9 @@ function moveCash(state: WritableBookState, event: MoneyEvent<RecordDriverCash>,
   const amountCentavos = parsePesos(command.amountPesos);
   const reference = receiptReferenceKey(command.reference);
   const owner = { id: command.requestId, index: place.index };
-  requireCost(
-    command.expectedRevision === place.index && !state.key("cash-ref", reference),
-    "Cash history revision or duplicate mismatch",
-  );
+  const isOther = "Cash history revision or duplicate mismatch";
+  requireCost(command.expectedRevision === place.index, isOther);
+  requireNewReference(state.key("cash-ref", reference), command.reference, isOther);
   requireCost(notBefore(place.maxAtBefore, at), "Cash event precedes recorded evidence");
   if (command.expenseId !== undefined) {
     requireCost(

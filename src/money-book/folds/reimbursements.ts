@@ -3,7 +3,7 @@ import { requireCost } from "../cost-error";
 import { expenseVersionBefore } from "../costs/driver-expense";
 import { isEventOf } from "../model/events";
 import { parsePesos, subtractCentavos, sumCentavos } from "../money";
-import { receiptReferenceKey } from "../receipts/references";
+import { receiptReferenceKey, requireNewReference } from "../receipts/references";
 
 /**
  * Turns the totals that payments ask for into what each of them paid. An event is judged by its own
@@ -22,10 +22,10 @@ export const reimbursementStep: FoldStep = (state, { event, index, maxAtBefore }
     "Reimbursement source version or posting order changed",
   );
   const reference = receiptReferenceKey(command.reference);
-  requireCost(
-    !state.key("reimbursement-ref", reference),
+  requireNewReference(
+    state.key("reimbursement-ref", reference),
+    command.reference,
     "Reimbursement payment reference already recorded",
-    "reference",
   );
   const amountCentavos = subtractCentavos(target, state.entity("reimbursed", record.id) ?? 0);
   requireCost(

@@ -8,7 +8,7 @@ import type { MoneyEvent } from "../model/events";
 import type { CustomerReceipt } from "../model/records";
 import { parsePesos, sumCentavos, type Centavos } from "../money";
 import { validateReceiptCustomer } from "../subjects";
-import { isReference, receiptReferenceKey } from "./references";
+import { isReference, receiptReferenceKey, requireNewReference } from "./references";
 
 /** Checks money that a customer paid, as the office or a driver reports it, and returns its amount. */
 export function validateCustomerReceipt(
@@ -72,12 +72,12 @@ export function addCustomerReceipt(
 
   const reference = receiptReferenceKey(command.reference);
   const collection = state.key("collection-ref", reference);
-  requireCost(
-    !collection || collection.id === sourceCollectionId,
+  requireNewReference(
+    collection && collection.id !== sourceCollectionId,
+    command.reference,
     "Reference belongs to a collection report. Review its original source",
-    "reference",
   );
-  requireCost(!state.key("receipt-ref", reference), RECEIPT_RECORDED, "reference");
+  requireNewReference(state.key("receipt-ref", reference), command.reference, RECEIPT_RECORDED);
   const receiptTotal = sumCentavos([head.receiptTotal, amountCentavos]);
 
   const receipt: CustomerReceipt = {

@@ -1,4 +1,5 @@
 import { isTextUpTo } from "../../basics/texts";
+import { CostError } from "../cost-error";
 
 export const LONGEST_REFERENCE = 60;
 const REFERENCE = /^[A-Za-z0-9][A-Za-z0-9 /_-]{0,59}$/;
@@ -12,3 +13,20 @@ export function isReference(value: unknown): value is string {
 export function receiptReferenceKey(reference: string): string {
   return reference.trim().replace(/ +/g, " ").toUpperCase();
 }
+
+/** Whose record a reference belongs to, the one who enters it may not see: they read how to go on. */
+export function requireNewReference(
+  isTaken: unknown,
+  reference: string,
+  refusal: string,
+  next = "enter it with another reference",
+): void {
+  if (!isTaken) return;
+  throw new CostError(
+    refusal,
+    `The reference “${reference}” belongs to an earlier record, and stays taken even if that was rejected. If this isn't recorded yet, ${next}.`,
+    "reference",
+  );
+}
+
+export const REPORT_AGAIN = "have the driver report it again with another reference";

@@ -28,7 +28,7 @@ const later = routeNames.map((name) => `./${name}.tsx`).filter((file) => !isFirs
 export const ctx = Object.assign(
   (file: string): RouteModule => {
     if (!isFirst(file)) return { default: lazy(async () => (await fetchLaterCode()).routeModule(file)) };
-    setTimeout(fetchLaterCode, HEAD_START_MS);
+    setTimeout(() => fetchLaterCode(false), HEAD_START_MS);
     return first(file);
   },
   { keys: () => [...first.keys(), ...later], resolve: (file: string) => file, id: "routes" },

@@ -7,4 +7,6 @@ let fetched: LaterCode | null = null;
 /** The code that comes after the first screen; null until it is there. */
 export const laterCode = () => fetched;
 
-export const fetchLaterCode = async () => (fetched ??= await loadPatiently(() => import("./later-code")));
+/** For a screen that is opened, unless it is fetched ahead. */
+export const fetchLaterCode = async (isAwaited = true) =>
+  (fetched ??= await loadPatiently(() => import("./later-code"), isAwaited));

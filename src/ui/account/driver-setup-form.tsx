@@ -43,7 +43,8 @@ export function DriverSetupForm(props: DriverSetupFormProps) {
 
   async function submit() {
     const { code, password, confirmation } = texts;
-    const contact = office ? emailAddress(texts.contact) : phMobile(texts.contact);
+    // The tab that is open at first leads a Driver to the office's form, too.
+    const contact = (office && emailAddress(texts.contact)) || phMobile(texts.contact);
     if (!contact) {
       notice(
         office

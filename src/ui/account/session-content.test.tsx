@@ -64,6 +64,19 @@ test("a session that is listing its companies takes nothing else, and looks so",
   await button("Sign in");
 });
 
+test("where the companies could not be listed, the check that helps is the loudest", async () => {
+  const world = createSignInWorld();
+  await show("challenge", {}, world);
+  world.service.loseNext("companies", "back");
+  await enter("Six-digit authenticator code", CODE);
+  await press("Verify code");
+  await screen.findByText("Company access could not be confirmed. Check your session again.");
+  const look = async (name: string) => getComputedStyle(await button(name)).backgroundColor;
+  expect(await look("Check session")).not.toBe(await look("Sign out"));
+  await press("Check session");
+  await button("Open Dela Cruz Hauling");
+});
+
 test("a code is sent when it has six digits, by the keyboard too, and is good for one try", async () => {
   const { controller } = await show("challenge");
   const field = "Six-digit authenticator code";

@@ -50,6 +50,8 @@ export interface SessionContentProps {
   google?: GoogleIdToken | undefined;
   /** What whoever signs out should know: stands above the button. */
   beforeSignOut?: ReactNode;
+  /** Something else leads on, or all goes on by itself: "Check session" must not look like the next step. */
+  needsNoCheck?: boolean;
 }
 
 /**
@@ -68,6 +70,7 @@ export function SessionContent({
   passwordReset = appSession.passwordReset,
   google = appSession.googleIdToken,
   beforeSignOut,
+  needsNoCheck = false,
 }: SessionContentProps) {
   useScheme();
   const session = useSnapshot(controller);
@@ -91,6 +94,7 @@ export function SessionContent({
   // The session takes nothing else before the companies are listed.
   const isOccupied = busy || access.kind === "checking";
   const isUnresolved = kind === "recovery_required";
+  const isUnanswered = kind === "unavailable" || access.kind === "unavailable";
   const step = { controller, session, preview, sampleCode, entries, change };
   /** Leaves the step, and the code that was being typed there. */
   const leave = (operation: () => unknown) => () => {
@@ -158,7 +162,7 @@ export function SessionContent({
       )}
       {mayBeChecked(session) && (
         <ReceiptAction
-          primary={isUnresolved || kind === "unavailable"}
+          primary={isUnresolved || (isUnanswered && !needsNoCheck)}
           quiet
           disabled={isOccupied}
           onPress={leave(isUnresolved ? controller.settle : controller.restore)}

@@ -78,6 +78,18 @@ test("a driver's setup code becomes an account that is ready to sign in", async 
   expect(texts("Phone number or email", "Password")).toEqual(["+639171234567", ""]);
 });
 
+test("a driver gets in with a setup code also by the tab that is open at first", async () => {
+  const setup = vi.fn<AccountSetup>().mockResolvedValue("created");
+  show({ setup });
+  await press("I have a setup code");
+  const secrets = { "Setup code": "abcd-1", "New password": "12345678", "Confirm new password": "12345678" };
+  await fill({ "Email address": "0917 123 4567", ...secrets });
+  await press("Set up account");
+  await screen.findByText(SETUP_DONE);
+  expect(setup).toHaveBeenLastCalledWith("+639171234567", "ABCD-1", "12345678");
+  expect(texts("Phone number or email", "Password")).toEqual(["+639171234567", ""]);
+});
+
 test("a password reset keeps the address alone, until it is done", async () => {
   const reset = vi.fn<PasswordReset>();
   show({ reset });

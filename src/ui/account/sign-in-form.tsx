@@ -95,7 +95,9 @@ export function SignInForm({ preview, busy, signin, setup, reset, google }: Sign
           preview={preview}
           setup={setup}
           done={(contact) =>
-            office ? signInAs("email", contact, OFFICE_SETUP_DONE) : signInAs("phone", contact, SETUP_DONE)
+            contact.includes("@")
+              ? signInAs("email", contact, OFFICE_SETUP_DONE)
+              : signInAs("phone", contact, SETUP_DONE)
           }
           notice={tell}
           cancel={() => open(undefined)}

@@ -2,7 +2,7 @@ import { notBefore } from "../../book/book-state";
 import { requireCost } from "../../cost-error";
 import type { RecordRefund } from "../../model/commands";
 import { parsePesos, subtractCentavos, sumCentavos, type Centavos } from "../../money";
-import { receiptReferenceKey } from "../../receipts/references";
+import { receiptReferenceKey, requireNewReference } from "../../receipts/references";
 import { availableIn, fundUseOf, requirePosted, type SettlementPart } from "./balances";
 
 export const REFUND_RECORDED = "Refund payment reference already recorded";
@@ -21,7 +21,7 @@ export const refundMoney: SettlementPart<RecordRefund> = (state, event, entry) =
   const available = availableIn(fund, use);
   const amountCentavos = newlyRefunded(totalCentavos, { refunded: use.refunded, available });
   const reference = receiptReferenceKey(command.reference);
-  requireCost(!state.key("refund-ref", reference), REFUND_RECORDED, "reference");
+  requireNewReference(state.key("refund-ref", reference), command.reference, REFUND_RECORDED);
 
   const refunded = { ...use, refunded: totalCentavos };
   state.put("fund-use", receiptId, refunded);

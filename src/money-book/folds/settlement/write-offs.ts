@@ -4,7 +4,7 @@ import { requireCost } from "../../cost-error";
 import type { RecordWriteOff, ReverseWriteOff } from "../../model/commands";
 import type { ChargeState, WriteOff } from "../../model/records";
 import { parsePesos, subtractCentavos, sumSignedCentavos, type Centavos } from "../../money";
-import { receiptReferenceKey } from "../../receipts/references";
+import { receiptReferenceKey, requireNewReference } from "../../receipts/references";
 import { chargeUseOf, dueOn, type SettlementPart } from "./balances";
 
 /** What both kinds of adjustment keep of their event. */
@@ -28,7 +28,7 @@ export const adjustCharge: SettlementPart<WriteOffCommand> = (
   );
   requireCost(notBefore(maxAtBefore, at), "Adjustment cannot precede existing evidence");
   const referenceKey = receiptReferenceKey(reference);
-  requireCost(!state.key("writeoff-ref", referenceKey), ADJUSTMENT_RECORDED, "reference");
+  requireNewReference(state.key("writeoff-ref", referenceKey), reference, ADJUSTMENT_RECORDED);
 
   const adjustment = { id, customerId, chargeId, reference, reason, by: actor.userId, at };
   const amount =

@@ -191,6 +191,12 @@ test("while reports are on their way, the phone says so, and the driver works on
   next.unmount();
   render(<ReportTab {...tab} work={withPhotos} runtime={runtime} openHistory={undefined} />);
   screen.getByText("Saved on phone · On its way");
+  cleanup();
+
+  // Between two tries, "Check" asks nothing of the driver.
+  render(<ReportTab {...tab} work={{ ...work, sending: "" }} runtime={runtime} openHistory={undefined} />);
+  screen.getByText("Upload uncertain · Original result check required");
+  screen.getByText("This phone finds out by itself, as soon as it can.");
 });
 
 test("the driver's money records open from My cash, with signal, and Back leads there again", async () => {

@@ -1,12 +1,12 @@
 import { useEffect, useState } from "react";
 import type { FieldOwner } from "../../../field-protocol/download";
+import { isUnsent } from "../../../field-protocol/queue";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { network } from "../../../platform/network";
-import type { SessionSnapshot } from "../../../session/session-snapshot";
 import { isSessionPreview } from "../../../session/settings";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Banner } from "../../../ui/kit/banner";
-import { useSnapshot } from "../../../ui/use-snapshot";
+import { useSnapshot, useSnapshotPart } from "../../../ui/use-snapshot";
 
 /** Whether this driver is signed in within reach of the company's server. */
 export function useDriverOnline({ session }: Pick<FieldRuntime, "session">, driver: FieldOwner): boolean {
@@ -38,21 +38,23 @@ function useSignal(): boolean {
 
 /** Says how saved reports get on from here: by themselves, or by a press that only the driver can make. */
 export function OfflineBanner({ runtime }: { runtime: FieldRuntime }) {
-  const account = useSnapshot(runtime.account);
+  const step = useStepToSending(runtime);
+  const isWaiting = useSnapshotPart(runtime.field, ({ queue }) => queue.some(isUnsent));
   const hasSignal = useSignal();
-  const step = stepToSending(account, runtime);
   if (!step)
     return <Banner icon="wifi-off">Saved on this phone. Sends by itself when signal returns.</Banner>;
   // Without signal nobody signs in, and the trips that are open now would be out of reach.
   const isOffered = hasSignal || step.staysHere;
   const button = (
-    <ReceiptAction primary onPress={() => void step.take()}>
+    <ReceiptAction primary={isWaiting} onPress={() => void step.take()}>
       {step.label}
     </ReceiptAction>
   );
   return (
     <Banner icon="account-outline" action={isOffered && button}>
-      {`Saved on this phone. ${step.words}`}
+      {isWaiting
+        ? `Saved on this phone. ${step.words} to send.`
+        : `${step.words} to send reports and get trips.`}
     </Banner>
   );
 }
@@ -66,10 +68,8 @@ interface StepToSending {
 }
 
 /** Null where the service is only to be asked again, which the entry of field work does. */
-function stepToSending(
-  { kind, unlock }: SessionSnapshot,
-  { account, field }: FieldRuntime,
-): StepToSending | null {
+export function useStepToSending({ account, field }: FieldRuntime): StepToSending | null {
+  const { kind, unlock } = useSnapshot(account);
   switch (kind) {
     case "ready":
     case "checking":
@@ -78,12 +78,12 @@ function stepToSending(
       return null;
     case "locked":
       return unlock
-        ? { words: "Unlock Pantrova to send.", label: "Unlock", take: account.unlock, staysHere: true }
-        : { words: "Check your session to send.", label: "Check session", take: account.restore };
+        ? { words: "Unlock Pantrova", label: "Unlock", take: account.unlock, staysHere: true }
+        : { words: "Check your session", label: "Check session", take: account.restore };
     case "signed_out":
-      return { words: "Sign in again to send.", label: "Sign in", take: field.lock };
+      return { words: "Sign in again", label: "Sign in", take: field.lock };
     default:
-      return { words: "Your account needs one more step to send.", label: "Open account", take: field.lock };
+      return { words: "Your account needs one more step", label: "Open account", take: field.lock };
   }
 }
 

@@ -3,6 +3,7 @@ import { StyleSheet, View } from "react-native";
 import type { FieldDownload } from "../../../field-protocol/download";
 import type { FieldGrant, FieldQueueRecord } from "../../../field-protocol/queue";
 import type { FieldControllerSnapshot } from "../../../field/controller/controller-core";
+import { withoutFurtherTries } from "../../../field/controller/step-failures";
 import { companyLabel } from "../../../field/runtime/company-label";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { isSessionPreview } from "../../../session/settings";
@@ -14,7 +15,7 @@ import { Line, Note } from "../../../ui/frames/words";
 import { useRoles } from "../../../ui/theme/scheme";
 import { space, type } from "../../../ui/theme/tokens";
 import { UpdateBanner } from "../../../ui/updates/update-banner";
-import { OfflineBanner } from "./driver-status";
+import { OfflineBanner, useStepToSending } from "./driver-status";
 
 /** What each tab of the driver's workspace is given. */
 export interface DriverTabProps {
@@ -42,11 +43,13 @@ export interface DriverTabScreenProps {
 /** One tab, under what concerns them all. */
 export function DriverTabScreen({ tab, children, rows }: DriverTabScreenProps) {
   const { title, runtime, grant, work, isOnline } = tab;
+  const needsDriver = useStepToSending(runtime) !== null;
+  const message = needsDriver ? withoutFurtherTries(work.message) : work.message;
   return (
     <DetailScreen title={title} subtitle={companyLabel(runtime, grant.companyId, "Driver")} rows={rows}>
       <UpdateBanner />
       {!isOnline && <OfflineBanner runtime={runtime} />}
-      <QueueCard {...work} isOnline={isOnline} />
+      <QueueCard {...work} message={message} isOnline={isOnline} />
       {children}
     </DetailScreen>
   );

@@ -101,6 +101,9 @@ function SavedReport({ record, outcomes, isAgainMine, isOnWay }: SavedReportProp
           {`The Office already has a delivery report of trip ${tripNo(record.download.tripId)}. If this one says something else, tell the Office.`}
         </Words>
       )}
+      {record.transfer === "uncertain" && !isOnWay && (
+        <Words>This phone finds out by itself, as soon as it can.</Words>
+      )}
       {money && <MoneyReview status={money.status} isAgainMine={isAgainMine} />}
       {claim && (
         <>

@@ -32,7 +32,7 @@ export function FieldAccountPanel({
   entry,
   preview = false,
   ...props
-}: AccountScreenProps & Pick<SessionContentProps, "preview" | "sampleCode" | "signIn">) {
+}: AccountScreenProps & Pick<SessionContentProps, "preview" | "sampleCode" | "signIn" | "needsNoCheck">) {
   return (
     <>
       <FieldMessage runtime={runtime} />
@@ -89,7 +89,7 @@ export function YourAccount({ runtime, entry }: AccountScreenProps) {
           {OPEN_FIELD_WORK}
         </ReceiptAction>
       )}
-      <FieldAccountPanel runtime={runtime} entry={entry} />
+      <FieldAccountPanel runtime={runtime} entry={entry} needsNoCheck={hasSavedWork || needsSignal} />
       <HelpPanel lease={lease} company={lease ? companyLabel(runtime, lease.companyId) : undefined} />
       <SchemeChoice />
     </DetailScreen>

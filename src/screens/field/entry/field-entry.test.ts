@@ -88,6 +88,30 @@ test("a driver who comes back is at work at once, and nothing is downloaded agai
   expect([screens, session.getSnapshot()?.role, workspace.downloads()]).toEqual([["driver"], "driver", 1]);
 });
 
+test.each(["driver", "office"] as const)(
+  "a new %s whom the company's server doesn't know yet reads whom to ask, until it lets them in",
+  async (role) => {
+    const { workspace, runtime, rest, shows } = await arrive(role);
+    const { account, field, review, session } = runtime;
+    const ask = () => (role === "driver" ? field.download() : review.refresh());
+    workspace.refusal = "Ask your Owner.";
+    for (let times = 0; times < 2; times += 1) {
+      // What opens by itself after an unlock may have been refused already.
+      if (session.getSnapshot()) await ask();
+      await rest();
+      expect([account.getSnapshot().kind, field.getSnapshot().message]).toEqual([
+        "locked",
+        "Ask your Owner.",
+      ]);
+      if (times === 1) workspace.refusal = "";
+      await account.unlock();
+      await rest();
+    }
+    await shows(role);
+    expect(field.getSnapshot().message).not.toBe("Ask your Owner.");
+  },
+);
+
 test("a sign-in that ends in a dead spot goes on by itself, with the work that is open", async () => {
   for (const role of ["driver", "office"] as const) {
     const { workspace, runtime, entry, comeBack, rest, shows } = await arrive(role);

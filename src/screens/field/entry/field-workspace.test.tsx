@@ -111,7 +111,7 @@ test("who signs out is told of the reports that wait on the phone, also once the
   for (const step of ["Sample Driver", "Use sample code", "Open Zedur Ozadezu · Sample", "Open field work"])
     await press(step);
   await press("Skip");
-  const waiting = "1 report waits on this phone. It goes out after the next sign-in here.";
+  const waiting = "1 report waits on this phone. If you sign out, it goes out after the next sign-in here.";
   await press("Account and connection");
   await button("Sign out");
   expect(screen.queryByText(waiting)).toBeNull();
@@ -136,6 +136,10 @@ test("a driver without signal leaves the saved work for the account, and finds t
   act(() => workspace.phone.moveTo("foreground"));
   await press("Account and connection");
   await screen.findByText("Unable to check the saved session. Your field reports remain on this phone.");
+  // The way back to the trips is the loudest, and the only one that looks so.
+  const look = async (name: string) => getComputedStyle(await button(name)).backgroundColor;
+  expect(await look("Check session")).toBe(await look("Sign out"));
+  expect(await look("Open field work")).not.toBe(await look("Sign out"));
   await press("Open field work");
   await button("Account and connection");
 });
@@ -155,20 +159,20 @@ test("where only the driver can have saved reports sent, their work says so and 
   await act(() => saveReport(owner.runtime));
   act(() => workspace.phone.clock.advance(3_600_000));
   await screen.findByText("Saved on this phone. Unlock Pantrova to send.");
+  expect(screen.queryByText(/tried again by itself/)).toBeNull();
   workspace.hasSignal = true;
   await press("Unlock");
   await screen.findByText("All reports uploaded");
 
   // The password was changed elsewhere.
-  workspace.hasSignal = false;
-  await act(() => saveReport(owner.runtime, 1));
-  act(() => void field.begin(field.getSnapshot().downloads[1]!, "expense", field.getSnapshot().grant!));
-  field.edit(field.getSnapshot().draft!, { amount: "250" });
   workspace.service.endSessions();
-  workspace.hasSignal = true;
   act(() => workspace.phone.clock.advance(3_600_000));
   await act(() => until(account, () => account.getSnapshot().kind === "signed_out"));
+  await screen.findByText("Sign in again to send reports and get trips.");
+  await act(() => saveReport(owner.runtime, 1));
   await screen.findByText("Saved on this phone. Sign in again to send.");
+  act(() => void field.begin(field.getSnapshot().downloads[1]!, "expense", field.getSnapshot().grant!));
+  field.edit(field.getSnapshot().draft!, { amount: "250" });
   await press("Sign in");
   await screen.findByText("Please sign in again.");
   await act(() => account.signin("email", "ana@office.ph", PASSWORD));
