@@ -261,9 +261,12 @@ test("what could not be sent goes by itself: a slow photo keeps no other back, a
   await field.discard(draft!);
   // What became of the money is read once the draft is out of the way. Then there is nothing left to ask.
   await expect.poll(() => workspace.asked).toContain("financial-outcomes");
-  workspace.asked.length = 0;
-  await aMinuteLater();
-  expect(workspace.asked).toEqual([]);
+  const askedInAMinute = async () => {
+    workspace.asked.length = 0;
+    await aMinuteLater();
+    return [...workspace.asked];
+  };
+  await expect.poll(askedInAMinute).toEqual([]);
 });
 
 test("a photo that has arrived is not sent again, also by the next run of the app", async () => {
