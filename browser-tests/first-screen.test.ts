@@ -16,42 +16,46 @@ test("the first screen needs no code of the others, which wait for a signal wher
   await page.getByRole("heading", { name: "Trips", exact: true }).waitFor();
 });
 
-/** Opens a build that its host has just replaced: by another, whose pages name other code, and no more of this one's. */
-async function openReplaced(build: string) {
+/** Opens a build whose later code is gone: its host is about to have another, whose pages name other code. */
+async function openOldBuild(build: string) {
   const context = await newContext();
   let isNew = false;
   await context.route("**/later-code-*.js", (route) =>
     isNew ? route.continue() : route.fulfill({ status: 404 }),
   );
   const { page } = await openApp("/", context, build);
-  // Both names lead to the same code, but only the new one is still told.
-  const [name] = /entry-\w+\.js/.exec(await page.content())!;
-  await context.route("**/entry-new.js", (route) => {
-    isNew = true;
-    return route.continue({ url: route.request().url().replace("entry-new.js", name) });
-  });
-  await context.route(/\/\w*$/, async (route) => {
-    const response = await route.fetch();
-    await route.fulfill({ response, body: (await response.text()).replace(name, "entry-new.js") });
-  });
   return {
     page,
+    async replaceBuild() {
+      // Both names lead to the same code, but only the new one is still told.
+      const [name] = /entry-\w+\.js/.exec(await page.content())!;
+      await context.route("**/entry-new.js", (route) => {
+        isNew = true;
+        return route.continue({ url: route.request().url().replace("entry-new.js", name) });
+      });
+      await context.route(/\/\w*$/, async (route) => {
+        const response = await route.fetch();
+        await route.fulfill({ response, body: (await response.text()).replace(name, "entry-new.js") });
+      });
+    },
     /** Whether the page has come anew since. */
     isNew: () => isNew,
   };
 }
 
 test("a page whose code the host has replaced comes anew", async () => {
-  const { page, isNew } = await openReplaced("dist/web");
+  const { page, replaceBuild, isNew } = await openOldBuild("dist/web");
   await page.getByRole("tab", { name: "Trips" }).click();
+  await replaceBuild();
   await page.getByRole("heading", { name: "Trips", exact: true }).waitFor();
   expect(isNew()).toBe(true);
 });
 
 test("no page comes anew under somebody who is typing", async () => {
-  const { page, isNew } = await openReplaced("dist/connected");
+  const { page, replaceBuild, isNew } = await openOldBuild("dist/connected");
   const email = page.getByLabel("Email address", { exact: true });
   await email.fill("ana@hauling.example");
+  await replaceBuild();
   for (let times = 0; times < 3; times += 1) await page.waitForResponse("**/later-code-*.js");
   expect([isNew(), await email.inputValue()]).toEqual([false, "ana@hauling.example"]);
   await email.fill("");
