@@ -18,7 +18,7 @@ const LONGEST_REQUEST_WAY_MS = 2000;
 /** What has begun and isn't answered by then waits for something that won't come. */
 const LONGEST_STOP_MS = 10_000;
 
-/** An address in which the name and password end where they should: otherwise a piece of them would be taken for a host. */
+/** Here the name and password end where they should: otherwise a piece of them would be taken for a host. */
 const DATABASE_ADDRESS = /^postgres(ql)?:\/\/[^/?]+@[^/?@]+(\/[^/?@]*)?(\?|$)/;
 const MOST_PORT = 65_535;
 

@@ -5,10 +5,6 @@ import type { MoneyEvent } from "../model/events";
 import { cutoverSubjects } from "./activity";
 import { ownerBefore, placeOf, type BookState } from "./book-state";
 
-/** The reference stays with the report that is rejected. */
-const REPORT_WITH_TRUE_DAY =
-  "reject this report, and have the driver send it again with the true day and another reference";
-
 /**
  * Once a company has its opening balances, whoever has one takes no transaction from before the
  * cutover date: the opening already speaks for that time.
@@ -23,6 +19,5 @@ export function validateAfterCutoverOn(state: BookState, event: MoneyEvent): voi
 
   const rule = ruleOf(kind);
   const date = rule?.transactionDate ? rule.transactionDate(state, event) : manilaDate(event.at);
-  const next = kind === "review-collection" ? REPORT_WITH_TRUE_DAY : undefined;
-  if (date !== null) requireAfterCutover(date, cutover.date, next);
+  if (date !== null) requireAfterCutover(date, cutover.date, rule?.dateIsMendedBy);
 }

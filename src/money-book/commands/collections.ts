@@ -122,6 +122,9 @@ export const reviewCollection: CommandRule<ReviewCollection> = {
     const collection = state.entity("collection", collectionId);
     return collection && decision === "rejected" ? null : collection?.command.receivedDate;
   },
+  // The reference stays with the report that is rejected.
+  dateIsMendedBy:
+    "reject this report, and have the driver send it again with the true day and another reference",
 };
 
 function requireCurrent(state: BookState, { command, at }: CollectionEvent): void {

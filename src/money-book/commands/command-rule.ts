@@ -29,6 +29,8 @@ export interface CommandRule<Command extends MoneyCommand = MoneyCommand> {
    * moves. It is asked before the check, when the command's members may still be anything.
    */
   transactionDate?(state: BookState, event: MoneyEvent<Command>): unknown;
+  /** What to do about such a date when it is refused and was wrong, unless it is only to be entered again. */
+  dateIsMendedBy?: string;
 }
 
 /** The text that tells requests apart. An absent member counts as null. */

@@ -76,7 +76,7 @@ export function SignInForm({ preview, busy, signin, setup, reset, google }: Sign
         <PasswordResetForm
           reset={reset}
           initialEmail={
-            phMobile(account.identifier) || account.kind !== "email" ? "" : account.identifier.trim()
+            account.kind === "email" && !phMobile(account.identifier) ? account.identifier.trim() : ""
           }
           done={(email) => signInAs("email", email, RESET_DONE)}
           notice={tell}

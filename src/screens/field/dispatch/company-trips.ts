@@ -24,7 +24,10 @@ export interface CompanyTripFilter {
 
 export const EVERY_TRIP: CompanyTripFilter = { query: "", state: "all", group: "all" };
 
-/** The trips that pass the filter, those still to be delivered first, and how many there are of each kind, whatever the filter says. */
+/**
+ * The trips that pass the filter, those still to be delivered first, and how many there are of each kind, whatever the
+ * filter says.
+ */
 export function companyTrips(trips: readonly TodayTrip[], filter: CompanyTripFilter, today: string) {
   const wanted = filter.query.trim().toLowerCase();
   const groupOf = (trip: TodayTrip) => workGroup(trip.workDate, isOpenTrip(trip), today);

@@ -1,4 +1,4 @@
-/** How each kind of text is typed in the forms of the company's money, how long it may get, and what refusals call it. */
+/** How each kind of text is typed in the forms of the company's money, its greatest length, and its name in refusals. */
 
 export const AMOUNT = { keyboardType: "decimal-pad", maxLength: 18, refusedAs: "amount" } as const;
 export const DATE = { maxLength: 10, refusedAs: "date" } as const;
