@@ -9,14 +9,14 @@ export interface HttpRequest {
   method?: "GET" | "HEAD" | "POST" | "PUT" | "DELETE";
   headers: Record<string, string>;
   body?: string | Uint8Array<ArrayBuffer>;
-  /** How long nothing may come: no reply at first, and then no more of it that is worth waiting for. */
+  /** How long the server may be silent: before its reply, and between any two pieces of `LEAST_BYTES` of it. */
   timeoutMs: number;
   clock?: TimerPorts | undefined;
   /** Ends the request when its sender knows enough. */
   stop?: AbortController;
 }
 
-/** Even the slowest mobile lines bring some times as much within a time-out. */
+/** The slowest mobile lines carry several times as much within a time-out. */
 const LEAST_BYTES = 1000;
 
 /**

@@ -1,6 +1,9 @@
 import { deepFreeze } from "../basics/records";
 import { PILOT_BOOK_LIMITS, SAMPLE_BOOK_LIMITS, type BookLimits } from "../money-book/book/limits";
 
+/** Phones refuse a longer list whole, so that their driver has no trips at all: those in use must take more first. */
+export const MOST_DOWNLOADS = 50;
+
 /** How much one field server holds for a company. */
 export interface FieldLimits {
   trips: number;
@@ -23,7 +26,7 @@ export const SAMPLE_FIELD_LIMITS: Readonly<FieldLimits> = deepFreeze({
   admissions: 1000,
   downloads: 2000,
   audit: 4000,
-  downloadsPerDriver: 50,
+  downloadsPerDriver: MOST_DOWNLOADS,
   book: SAMPLE_BOOK_LIMITS,
   settlement: { receipts: 50, charges: 50, writeOffs: 100 },
 });
@@ -35,7 +38,7 @@ export const PILOT_FIELD_LIMITS: Readonly<FieldLimits> = deepFreeze({
   admissions: 1400,
   downloads: 4000,
   audit: 10_000,
-  downloadsPerDriver: 50,
+  downloadsPerDriver: MOST_DOWNLOADS,
   book: PILOT_BOOK_LIMITS,
   settlement: allOfOneCustomer(PILOT_BOOK_LIMITS),
 });

@@ -98,6 +98,16 @@ test("a report that is saved just as the one before arrives is sent at once, too
   expect(send).toHaveBeenCalledTimes(2);
 });
 
+test("what became of a report's money is read also when it arrives while that of others is read", async () => {
+  const { show, refresh } = start({ queue: queueOf(0, 1, 1) });
+  refresh.mockImplementationOnce(async () => {
+    show({ queue: queueOf(0, 2) });
+    return true;
+  });
+  await settled();
+  expect(refresh).toHaveBeenCalledTimes(2);
+});
+
 test("a failed drain is not repeated until the driver asks", async () => {
   const { coordinator, show, send, refresh } = start({ queue: queueOf(3) });
   send.mockImplementation(async () => {

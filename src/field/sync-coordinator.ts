@@ -52,6 +52,8 @@ export function createFieldSyncCoordinator(
 ): FieldSyncCoordinator {
   let isDisposed = false;
   let isRunning = false;
+  /** The first half of that: what arrives after it was not counted in. */
+  let isSending = false;
   let isScheduled = false;
   /** A drain is wanted, and waits until the controller is free for it. */
   let isOwed = false;
@@ -81,7 +83,7 @@ export function createFieldSyncCoordinator(
     // One more was saved, or a drain settled some and did not reach them all. Without signal it settles none.
     else if (key !== null && (isOneNew || (saved.size > 0 && waiting < last.waiting))) isOwed = true;
     // One with photos arrived beside all drains: what became of its money is read now.
-    else if (key !== null && !isRunning && waiting < last.waiting) isOwed = true;
+    else if (key !== null && !isSending && waiting < last.waiting) isOwed = true;
     lastKey = key;
     last = { saved, waiting };
     if (isOwed) schedule();
@@ -104,7 +106,10 @@ export function createFieldSyncCoordinator(
     isOwed = false;
     isRunning = true;
     try {
-      await field.send();
+      isSending = true;
+      await field.send().finally(() => {
+        isSending = false;
+      });
       const after = driver();
       const isSame = after?.lease === before.lease && after.grant === before.grant;
       if (isSame && !isDisposed) await refresh();

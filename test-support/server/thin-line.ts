@@ -20,6 +20,8 @@ export type ThinLine = ReturnType<typeof createThinLine>;
 /** A mobile line on which bytes take their time, all that is on its way shares the room, and messages get lost. */
 export function createThinLine(clock: Clock, random: Random) {
   const transfers = new Set<Transfer>();
+  /** What the server is at. It works in real time, and hashes photos on threads of their own. */
+  const atWork = new Set<Promise<unknown>>();
   const line = {
     bytesPerSecond: 50_000,
     isDead: false,
@@ -38,11 +40,17 @@ export function createThinLine(clock: Clock, random: Random) {
         const bytes = HEADERS_BYTES + (body?.length ?? 0);
         if (random.chance(line.lostChance)) throw new Error("No connection");
         await carry(bytes, init.signal);
-        const reply = await server(address, init);
+        const work = server(address, init);
+        atWork.add(work);
+        const reply = await work.finally(() => atWork.delete(work));
         if (random.chance(line.lostChance)) await loseAnswer();
         await carry(HEADERS_BYTES + (await reply.clone().arrayBuffer()).byteLength, init.signal);
         return reply;
       },
+    /** Ends once the server has answered all that reached it: until then, the made-up time must stand still. */
+    async answered() {
+      while (atWork.size > 0) await Promise.allSettled(atWork);
+    },
     stop: startInterval(pass, STEP_S * 1000, clock),
   };
 

@@ -55,7 +55,7 @@ const POSTED_ONCE: readonly string[] = [
   "billing-send",
 ];
 const RETRY_DELAYS_MS = [250, 750];
-/** For whatever has more to carry, or less room, than a question on a line of its own. */
+/** How much longer a question may take beside a photo that is being uploaded. */
 export const TIMES_LONGER = 3;
 const LONGEST_SENTENCE = 300;
 

@@ -145,52 +145,63 @@ test("answers are compressed for phones that can read them so", async () => {
   await close();
 });
 
-test("a photo has the time that the slowest line takes, and no question waits as long", async () => {
-  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+test("a photo has the time of its bytes, after a try in vain twice as long, and no question waits so", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "Date"] });
   try {
-    const { evidence, reportError } = clientOver(() => new Promise(() => {}));
-    const bytes = new Uint8Array(5_400_000);
+    let isFast = false;
+    const { evidence, reportError } = clientOver(async () =>
+      isFast ? Response.json({}) : new Promise<Response>(() => {}),
+    );
+    const bytes = new Uint8Array(5_000_000);
     const photo = { ...photoFile(1).photo, bytes: bytes.length };
     const ended: string[] = [];
     const note = (what: string) => () => void ended.push(what);
-    void evidence.upload(currentLease, driver.userId, "report-1", photo, bytes).catch(note("photo"));
+    const upload = () =>
+      evidence.upload(currentLease, driver.userId, "report-1", photo, bytes).catch(note("photo"));
+    void upload();
     void reportError({ appVersion: "1", screen: "", message: "", stack: "" }).catch(note("question"));
     // It waits behind the photo's bytes.
     await vi.advanceTimersByTimeAsync(3 * 500 - 1);
     expect(ended).toEqual([]);
-    await vi.advanceTimersByTimeAsync(3 * 500 + 5_400_000 / 0.4);
+    await vi.advanceTimersByTimeAsync(60_000 + 2_000_000 - 3 * 500);
     expect(ended).toEqual(["question"]);
     await vi.advanceTimersByTimeAsync(1);
     expect(ended).toEqual(["question", "photo"]);
+    void upload();
+    await vi.advanceTimersByTimeAsync(60_000 + 4_000_000 - 1);
+    expect(ended).toHaveLength(2);
+    await vi.advanceTimersByTimeAsync(1);
+    expect(ended).toHaveLength(3);
+    // From the depot's fast line the driver goes on to a slow one.
+    isFast = true;
+    await upload();
+    isFast = false;
+    void upload();
+    await vi.advanceTimersByTimeAsync(60_000 + 1_000_000 - 1);
+    expect(ended).toHaveLength(3);
+    await vi.advanceTimersByTimeAsync(1);
+    expect(ended).toHaveLength(4);
   } finally {
     vi.useRealTimers();
   }
 });
 
 test.each<[string, boolean, boolean, asked: string[]]>([
-  ["sent for the first time", false, true, ["photo", "question"]],
-  ["sent before, and not arrived", true, false, ["question", "photo", "question"]],
+  ["sent for the first time", false, false, ["photo"]],
+  ["sent before, and not arrived", true, false, ["question", "photo"]],
   ["sent before, and there", true, true, ["question"]],
-])("a photo whose answer is lost is looked for: %s", async (_case, mayHaveArrived, isThere, asked) => {
-  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
-  try {
-    const sent: string[] = [];
-    const { evidence } = clientOver(async (address, { body }) => {
-      const isQuestion = address === `${ORIGIN}/storage/v1/object/sign/field-evidence`;
-      sent.push(isQuestion ? "question" : "photo");
-      if (!isQuestion) return new Promise<Response>(() => {});
-      const { paths } = JSON.parse(body as string) as { paths: string[] };
-      const signedURL = isThere || sent.includes("photo") ? "/object/sign/field-evidence/…" : null;
-      return Response.json(paths.map((path) => ({ path, signedURL })));
-    });
-    const { photo, bytes } = photoFile(1);
-    const upload = evidence.upload(currentLease, driver.userId, "report-1", photo, bytes, mayHaveArrived);
-    await vi.advanceTimersByTimeAsync(3 * 500);
-    await upload;
-    expect(sent).toEqual(asked);
-  } finally {
-    vi.useRealTimers();
-  }
+])("a photo that may have arrived is looked for: %s", async (_case, mayHaveArrived, isThere, asked) => {
+  const sent: string[] = [];
+  const { evidence } = clientOver(async (address, { body }) => {
+    const isQuestion = address === `${ORIGIN}/storage/v1/object/sign/field-evidence`;
+    sent.push(isQuestion ? "question" : "photo");
+    if (!isQuestion) return Response.json({});
+    const { paths } = JSON.parse(body as string) as { paths: string[] };
+    return Response.json(paths.map((path) => ({ path, signedURL: isThere ? "/object/sign/…" : null })));
+  });
+  const { photo, bytes } = photoFile(1);
+  await evidence.upload(currentLease, driver.userId, "report-1", photo, bytes, mayHaveArrived);
+  expect(sent).toEqual(asked);
 });
 
 /** A client whose every request gets this answer, and what it asked. */

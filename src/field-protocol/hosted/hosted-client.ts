@@ -13,10 +13,11 @@ import { json, sendMode, type Digest, type SendMode } from "../checks";
 import type { FieldWire } from "../claim";
 import type { DispatchRequest } from "../dispatch/dispatch-messages";
 import { ensure } from "../field-error";
+import { MOST_DOWNLOADS } from "../limits";
 import { refuseAsMoney } from "../money-refusal";
 import type { DeliveryReview } from "../review-messages";
 import { createHostedCalls, type AskHosted, type Caller } from "./hosted-calls";
-import { readProofLink, uploadEvidence } from "./hosted-evidence";
+import { firstPace, readProofLink, uploadEvidence } from "./hosted-evidence";
 import { askingForNews } from "./known-rows";
 
 export interface HostedFieldOptions {
@@ -33,8 +34,6 @@ export interface HostedFieldOptions {
 
 export type HostedFieldClient = ReturnType<typeof createHostedFieldClient>;
 
-const MOST_DOWNLOADS = 50;
-
 /**
  * The company's hosted field server, with the operations of the services behind it. Replies come as
  * they were sent: whoever asked checks them. What is about money fails with `FinancialError`, the
@@ -47,6 +46,7 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
   const { origin } = address;
   const service = { origin, publishableKey, fetcher, timeoutMs, clock };
   let photosOnWay = 0;
+  const pace = firstPace();
   const calls = createHostedCalls(service, lease, sleep, () => photosOnWay > 0);
   const { ask, forget } = askingForNews(calls, options.digest);
   const askMoney: AskHosted = (operation, question) => ask(operation, question).catch(refuseAsMoney);
@@ -139,7 +139,7 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
       ) {
         photosOnWay += 1;
         try {
-          await uploadEvidence(service, caller, userId, sourceId, photo, bytes, mayHaveArrived);
+          await uploadEvidence(service, caller, userId, sourceId, photo, bytes, pace, mayHaveArrived);
         } finally {
           photosOnWay -= 1;
         }

@@ -8,10 +8,22 @@ import type { ProofLink } from "../proof-reads";
 import { RefusedEvidence, UnreadableEvidence } from "../synchronizer";
 import { hostedHeaders, TIMES_LONGER, type Caller, type HostedService } from "./hosted-calls";
 import { evidencePath } from "./hosted-proof-reads";
-import { uploadInsistently } from "./insistent-upload";
 
-/** A third of what the slowest line carries that anybody works with: another upload may share it. */
-const SLOWEST_BYTES_PER_SECOND = 400;
+/**
+ * How fast the last photo went up. Nothing tells how far an upload has come, and a connection that died unheard takes
+ * bytes for ever: one that needs much longer than the last is given up, and may take twice as long the next time.
+ */
+export interface PhotoPace {
+  bytesPerSecond: number;
+}
+export const firstPace = (): PhotoPace => ({ bytesPerSecond: 5000 });
+const LEAST_MS = 60_000;
+const MUCH_LONGER = 2;
+/** Of the slowest line that anybody works with. */
+const LEAST_PACE = 1250;
+/** What went up on a town's fast line says little of the road: there, photos would be given up over and over. */
+const GREATEST_PACE = 10_000;
+
 const ALREADY_THERE = 409;
 /** The company's plan or the disk has no room left, or the photo is too large or of the wrong kind. */
 const LASTING_REFUSALS: readonly number[] = [402, 413, 415, 507];
@@ -24,6 +36,7 @@ export async function uploadEvidence(
   sourceId: string,
   photo: ExpenseAttachment,
   bytes: Uint8Array<ArrayBuffer>,
+  pace: PhotoPace,
   /** Of one that was sent before, perhaps the answer alone was lost. */
   mayHaveArrived = false,
 ): Promise<void> {
@@ -32,11 +45,11 @@ export async function uploadEvidence(
   if (bytes.length === 0 || bytes.length !== photo.bytes) throw new UnreadableEvidence();
   const storage = `${origin}/storage/v1/object`;
   const questionMs = timeoutMs * TIMES_LONGER;
-  const allowedMs = 2 * questionMs + (bytes.length / SLOWEST_BYTES_PER_SECOND) * 1000;
+  const allowedMs = LEAST_MS + (MUCH_LONGER * bytes.length * 1000) / pace.bytesPerSecond;
 
-  async function send(stop: AbortController): Promise<void> {
+  async function send(): Promise<void> {
     const headers = { ...hostedHeaders(publishableKey, caller.token, photo.mime), "x-upsert": "false" };
-    const request = { method: "POST", headers, body: bytes, timeoutMs: allowedMs, stop, clock } as const;
+    const request = { method: "POST", headers, body: bytes, timeoutMs: allowedMs, clock } as const;
     await sendRequest(fetcher, `${storage}/field-evidence/${path}`, request, async (reply) => {
       ensure(reply.status !== 401, "signed_out");
       const status = await statusOf(reply);
@@ -46,30 +59,34 @@ export async function uploadEvidence(
   }
 
   /** Asks for a link to it, which no browser counts as an error where there is none. */
-  async function ask(questionBytes = 0) {
+  async function ask() {
     const headers = hostedHeaders(publishableKey, caller.token, "application/json");
-    // Blanks mean nothing, and take their time: so the answer tells how fast the line is.
-    const body = json({ expiresIn: 1, paths: [path] }).padEnd(questionBytes);
+    const body = json({ expiresIn: 1, paths: [path] });
     const request = { method: "POST", headers, body, timeoutMs: questionMs, clock } as const;
-    const askedAt = clock.now();
     return sendRequest(fetcher, `${storage}/sign/field-evidence`, request, async (reply) => {
       ensure(reply.ok, "unavailable");
       const links: unknown = await reply.json();
-      const isThere = Array.isArray(links) && links.some((link) => isRecord(link) && link["signedURL"]);
-      return { isThere, tookMs: clock.now() - askedAt };
+      return Array.isArray(links) && links.some((link) => isRecord(link) && link["signedURL"]);
     });
   }
-  /** Asked as often as any question. */
-  function look(questionBytes?: number) {
-    const again = () => ask(questionBytes);
-    return again().catch(again).catch(again);
-  }
 
-  // A storage that can't say gets the photo once more.
-  if (mayHaveArrived && (await look().catch(() => null))?.isThere) return;
+  // Asked up to three times, as every question. A storage that can't say gets the photo once more.
+  const isThere =
+    mayHaveArrived &&
+    (await ask()
+      .catch(ask)
+      .catch(ask)
+      .catch(() => false));
+  if (isThere) return;
+  const beganAt = clock.now();
+  const learn = (bytesPerSecond: number) => {
+    pace.bytesPerSecond = Math.min(GREATEST_PACE, Math.max(LEAST_PACE, bytesPerSecond));
+  };
   try {
-    await uploadInsistently({ bytes: bytes.length, send, look, lookEveryMs: questionMs, clock });
+    await send();
+    learn((bytes.length * 1000) / (clock.now() - beganAt));
   } catch (failure) {
+    if (clock.now() - beganAt >= allowedMs) learn(pace.bytesPerSecond / 2);
     throw failure instanceof FieldError ? failure : new FieldError("unavailable");
   }
 }

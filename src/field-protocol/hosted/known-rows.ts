@@ -4,7 +4,7 @@ import { ensure } from "../field-error";
 import type { AskHosted, HostedQuestion } from "./hosted-calls";
 
 type Lists = Readonly<Record<string, readonly unknown[]>>;
-/** What stands for a row; without it, the whole row does. */
+/** By the names of lists: what the fingerprint of a row is made from, or null for the whole row. */
 type Marks = Readonly<Record<string, ((row: never) => unknown) | null>>;
 
 interface Report {
@@ -14,8 +14,8 @@ interface Report {
 }
 
 /**
- * The lists that grow for as long as a company is at work and are read at each opening, by the names in their
- * answers. "answer" is one that is the list itself. Each row stays at its place.
+ * The lists that grow for as long as a company is at work and are read at each opening. "answer" stands for an answer
+ * that is itself the list. In all of them, a row must never change its place.
  */
 const GROWING: Readonly<Record<string, Marks>> = {
   // A report's own text tells of its download, too.
@@ -31,7 +31,7 @@ const GROWING: Readonly<Record<string, Marks>> = {
   "billing-context": { answer: null },
 };
 
-/** Neighbours that one fingerprint stands for. Mostly the last ones change. */
+/** How many neighbouring rows share a fingerprint, and are sent again together. Mostly the last ones change. */
 const IN_ONE = 25;
 const LENGTH = 16;
 
@@ -39,7 +39,7 @@ type Fingerprints = Readonly<Record<string, readonly (string | undefined)[]>>;
 
 interface Told {
   lists: Lists;
-  /** As far as they are known: a phone takes its time to make them of all that a company has done. */
+  /** Undefined for rows that are new or changed: a phone hashes only those, since hashing all takes its time. */
   fingerprints: Fingerprints;
 }
 
@@ -57,7 +57,7 @@ export function askingForNews(ask: AskHosted, digest: Digest | undefined) {
     // An answer that comes once all is forgotten is not remembered either.
     const told = remembered;
     const before = told.get(operation);
-    // What makes no sense to this phone is asked for whole again.
+    // If no fingerprints can be made, the whole list is asked for.
     const known =
       before &&
       (await fingerprintsOf(before.lists, marks, digest, before.fingerprints).catch(() => undefined));
@@ -69,7 +69,7 @@ export function askingForNews(ask: AskHosted, digest: Digest | undefined) {
         told.delete(operation);
         const news = listsIn(reply, marks);
         const lists = inEach(news, (rows, name) => filledIn(rows, before?.lists[name]));
-        // Neighbours are left out together.
+        // If the first row of a group was left out, all of it was: its fingerprint still holds.
         const fingerprints = inEach(news, (rows, name) =>
           (known?.[name] ?? []).map((text, place) => (rows[place * IN_ONE] === null ? text : undefined)),
         );

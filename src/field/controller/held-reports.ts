@@ -25,10 +25,11 @@ export function createHeldReports(now: () => number) {
   }
 
   return {
-    isDue: ({ wire }: FieldQueueRecord) => !isPausing(causes.get(wire.sha256)),
+    /** How one that has arrived stands is asked all the same. */
+    isDue: (record: FieldQueueRecord) => !isUnsent(record) || !isPausing(causes.get(record.wire.sha256)),
     hold({ sha256 }: FieldWire, cause: HeldBackReport) {
       causes.set(sha256, cause);
-      // The first tries of some new reports are one try of the line.
+      // Reports that fail one after the other count as one failure: their pause doubles once.
       if (isPausing(cause)) return;
       const times = (pauses.get(cause.constructor)?.times ?? 0) + 1;
       pauses.set(cause.constructor, { times, since: now(), lengthMs: pauseAfter(cause, times) });
@@ -41,7 +42,7 @@ export function createHeldReports(now: () => number) {
     },
     /** The next try of all is due now. */
     hurry: () => pauses.clear(),
-    /** Why the first of these that waits does so. */
+    /** What holds back the first waiting report of this queue. */
     causeIn(queue: readonly FieldQueueRecord[]): HeldBackReport | undefined {
       const waiting = queue.find((record) => isUnsent(record) && causes.has(record.wire.sha256));
       return waiting && causes.get(waiting.wire.sha256);

@@ -22,7 +22,7 @@ const SENT = "Queue checked. Each report shows its upload and Office review stat
 export function createSendingSteps(core: ControllerCore) {
   const { memory, state, publish, run, reload, reloadQueue, requireHeld } = core;
   const { store, digest, now, lease: currentLease, transport } = core.ports;
-  /** Two drains at once would change the same records, and one of them would fail: each has its own. */
+  /** Reports without photos, and those with photos, are sent side by side: neither run changes the other's records. */
   const flight = createSingleFlight();
   const photoFlight = createSingleFlight();
   const underWay: { reports?: Promise<unknown>; photos?: Promise<unknown> } = {};
@@ -75,7 +75,7 @@ export function createSendingSteps(core: ControllerCore) {
     }
   }
 
-  /** Gives up what is sent when the work is locked: a photo can take minutes. */
+  /** Waits for what is being sent, but only while the driver's work is open: a photo can take minutes. */
   async function whileOpen(grant: FieldGrant, sending: Promise<void>, onChange = () => {}): Promise<void> {
     let stopWatching = () => {};
     const closed = new Promise<never>((_, reject) => {
@@ -87,7 +87,7 @@ export function createSendingSteps(core: ControllerCore) {
     await Promise.race([sending, closed]).finally(stopWatching);
   }
 
-  /** The reports without photos, and how the sent ones stand. It says what it is at. */
+  /** Sends the reports without photos and asks how the sent ones stand. The snapshot's `sending` tells its progress. */
   async function drainAloud(grant: FieldGrant): Promise<void> {
     const begun = new Set<string>();
     /** Also counts those that the driver saves meanwhile. */
@@ -113,7 +113,11 @@ export function createSendingSteps(core: ControllerCore) {
   async function drainPhotos(grant: FieldGrant): Promise<void> {
     const isIncluded = (record: FieldQueueRecord) => isPhotoReport(record) && held.isDue(record);
     const first = state.get().queue.find(isIncluded);
-    if (!first) return;
+    if (!first) {
+      // A new download may have ended the round that told of one.
+      if (state.get().photosOnWay) publish({ photosOnWay: "" });
+      return;
+    }
     const lease = currentLease();
     const tell = ({ sha256: photosOnWay }: FieldWire) => {
       if (memory.grant === grant) publish({ photosOnWay });

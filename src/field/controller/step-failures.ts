@@ -43,7 +43,7 @@ export function sentenceOf(failure: unknown): string {
   return failure instanceof LateEvidence ? PHOTO_LATE : NOT_CONFIRMED;
 }
 
-/** The same, of reports that wait on the phone. */
+/** The same after sending that began by itself, while reports still wait on the phone. */
 export function unsentSentenceOf(failure: unknown): string {
   const sentence = sentenceOf(failure);
   return sentence === NOT_CONFIRMED ? NOT_ANSWERED : sentence;
@@ -56,7 +56,7 @@ export function nextStepAfter(failure: unknown): string {
   return failure instanceof HeldBackReport ? TRIED_RARELY : TRIED_AGAIN;
 }
 
-/** What still holds of a step's message where only the driver can have reports sent: nothing is tried until then. */
+/** The message without its promise of further tries: for drivers who must unlock or sign in before anything is sent. */
 export function withoutFurtherTries(message: string): string {
   const promise = [TRIED_AGAIN, TRIED_RARELY].find((words) => message.endsWith(words));
   if (promise === undefined) return message;

@@ -386,6 +386,29 @@ test("a photo that is on its way when the phone is locked goes on, and its repor
   ]);
 });
 
+test("each photo is sent once, also when the driver downloads trips while the first is on its way", async () => {
+  const { workspace, runtime } = await driverAtWork();
+  const { asked } = workspace;
+  const onWay = deferred();
+  const arrived = deferred();
+  workspace.onWay = async (operation, way) => {
+    if (way === "there" || !/^[0-9a-f]{8}-/.test(operation)) return;
+    onWay.resolve();
+    await arrived.promise;
+  };
+  await saveReport(runtime, 0, { photos: 3 });
+  await onWay.promise;
+  expect(await runtime.field.download()).toBe(true);
+  // The next round of the queue has come to the same report.
+  await expect.poll(() => asked).toContain("result");
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  arrived.resolve();
+  await sent(runtime);
+  await idle(runtime);
+  const isSent = (operation: string) => operation === "intake" || /^[0-9a-f]{8}-/.test(operation);
+  expect(asked.filter(isSent)).toHaveLength(4);
+});
+
 test.each<[what: string, role: string, company: number, mayWorkOffline: boolean]>([
   ["still lists the company", "office", 0, true],
   ["no longer lists the company", "driver", 1, false],

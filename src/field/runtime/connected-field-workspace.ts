@@ -87,7 +87,7 @@ export function createConnectedFieldWorkspace(options: ConnectedFieldWorkspaceOp
 
   const hosted = createHostedFieldClient({ ...options, lease: session.getSnapshot });
 
-  /** Who was told what the client remembers. It outlasts each lock of the phone, and nobody's access. */
+  /** For whom the client remembers answers. They outlast a lock of the phone, but no other user and no lost access. */
   let reader = "";
   function forgetForOthers() {
     const lease = session.getSnapshot();

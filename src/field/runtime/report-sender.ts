@@ -1,4 +1,5 @@
 import { bytesOf } from "../../basics/bytes";
+import { createGeneration, type Generation } from "../../basics/generation";
 import type { FieldClaim, FieldWire } from "../../field-protocol/claim";
 import { ensure, HeldBackReport, reasonOf } from "../../field-protocol/field-error";
 import type { HostedFieldClient } from "../../field-protocol/hosted/hosted-client";
@@ -26,8 +27,18 @@ export function createReportSender({
   const uploads = new Map<string, Promise<void>>();
   /** The reports that were sent before, in this run of the app or in an earlier one: photos may have arrived. */
   const sentBefore = new Set<string>();
+  /**
+   * By their hashes, who posts each report. A download and a look at the account begin a new round of the queue while
+   * the old one still waits for a photo: the others would be sent by both.
+   */
+  const posts = new Map<string, Generation>();
 
-  async function uploadPhoto(lease: CompanySessionLease, wire: FieldWire, photo: ExpenseAttachment) {
+  async function uploadPhoto(
+    lease: CompanySessionLease,
+    wire: FieldWire,
+    photo: ExpenseAttachment,
+    requireTurn: () => void,
+  ) {
     const { sourceId } = claimIn(wire);
     const content = await evidence
       .fieldEvidence(lease, sourceId)
@@ -35,7 +46,7 @@ export function createReportSender({
       .catch(() => {
         throw new UnreadableEvidence();
       });
-    requireLease(lease);
+    requireTurn();
     const mayHaveArrived = sentBefore.has(wire.sha256);
     const caller = {
       companyId: lease.companyId,
@@ -68,23 +79,30 @@ export function createReportSender({
     const lease = session.getSnapshot();
     ensure(lease && lease.token === token && lease.companyId === companyId, "forbidden");
     const { evidence: photos } = claimIn(wire);
+    const rounds = posts.get(wire.sha256) ?? createGeneration();
+    posts.set(wire.sha256, rounds);
+    const isLast = rounds.next();
+    const requireTurn = () => {
+      requireLease(lease);
+      ensure(isLast(), "unavailable");
+    };
     for (const photo of photos) {
       const hasArrived = await uploads.get(photo.id)?.then(
         () => true,
         () => false,
       );
-      requireLease(lease);
+      requireTurn();
       if (hasArrived) continue;
       try {
-        await uploadPhoto(lease, wire, photo);
+        await uploadPhoto(lease, wire, photo, requireTurn);
       } catch (failure) {
         if (failure instanceof HeldBackReport || reasonOf(failure) !== "unavailable") throw failure;
-        requireLease(lease);
+        requireTurn();
         // Without signal this fails too, and nothing else is tried. With an answer, the others can go on.
         await hosted.intake.intake(companyId, token, wire, "result");
         throw new LateEvidence();
       }
-      requireLease(lease);
+      requireTurn();
     }
     try {
       return await hosted.intake.intake(companyId, token, wire, "post");

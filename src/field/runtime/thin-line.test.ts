@@ -20,11 +20,19 @@ async function startDay(random: Random) {
   const line = createThinLine(clock, random);
   workspace.line = line.over;
 
+  /** The app and its server do all that they can at this moment. */
+  async function rest() {
+    for (let turn = 0; turn < 4; turn += 1) {
+      await new Promise((resolve) => setImmediate(resolve));
+      await line.answered();
+    }
+  }
+
   /** The app stays in front, and nobody presses anything. */
   async function pass(seconds: number, isDone = () => false) {
     for (let second = 0; second < seconds && !isDone(); second += 1) {
       clock.advance(1000);
-      for (let turn = 0; turn < 4; turn += 1) await new Promise((resolve) => setImmediate(resolve));
+      await rest();
     }
   }
   return {
@@ -53,16 +61,15 @@ async function startDay(random: Random) {
   };
 }
 
-test("over any usable line, what is saved arrives by itself: photos as fast as their bytes, the rest in minutes", async () => {
+test("over any usable line, what is saved arrives by itself: photos in some times their bytes' time, the rest in minutes", async () => {
   await forSeeds(12, async (random) => {
     const { runtime, line, pass, unsent, report } = await startDay(random);
     const photo = () => report(1, 20_000 + random.below(1_500_000));
     line.lostChance = 0.1;
-    /** A phone can't know that bytes have stopped for good: it takes the time that they need to find out. */
-    let times = 1.2;
+    let hasMovedOn = false;
     function moveOn() {
       line.strand();
-      times = 2.2;
+      hasMovedOn = true;
     }
     for (let saved = 0; saved < 4; saved += 1) {
       line.isDead = random.chance(0.4);
@@ -85,9 +92,15 @@ test("over any usable line, what is saved arrives by itself: photos as fast as t
     const withoutPhotos = () => unsent().filter((record) => photoBytesOf(record) === 0);
     await pass(300, () => withoutPhotos().length === 0);
     expect(withoutPhotos()).toEqual([]);
-    await pass(240 + (times * photoBytes) / line.bytesPerSecond, () => unsent().length === 0);
+    const isAllThere = () => unsent().length === 0;
+    const photosTakeS = photoBytes / line.bytesPerSecond;
+    await pass(240 + 3 * photosTakeS, isAllThere);
     // After a bad day, a photo may still be waiting for its next try.
-    if (unsent().length > 0) expect(runtime.field.getSnapshot().message).toContain("press Sync");
+    const isTold = isAllThere() || runtime.field.getSnapshot().message.includes("press Sync");
+    // Nothing tells a phone that bytes have stopped for good: it waits much longer than they would take.
+    expect(isTold || hasMovedOn).toBe(true);
+    await pass(2400, isAllThere);
+    expect(unsent()).toEqual([]);
     line.stop();
     runtime.dispose();
   });
