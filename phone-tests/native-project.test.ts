@@ -8,7 +8,7 @@ import { expect, onTestFinished, test } from "vitest";
 const PROJECT = ["package.json", "app.json", "app.config.js", "scripts", "assets", "tsconfig.json"];
 
 /** All that Android knows, as of version 16. For any other it would make the app's window anew. */
-const CHANGES = `colorMode density fontScale fontWeightAdjustment grammaticalGender keyboard keyboardHidden
+const CHANGES = `assetsPaths colorMode density fontScale fontWeightAdjustment grammaticalGender keyboard keyboardHidden
   layoutDirection locale mcc mnc navigation orientation screenLayout screenSize smallestScreenSize touchscreen uiMode`;
 
 test("the Android project signs no release by itself, starts one engine alone, keeps its window, and gives each request a connection", () => {

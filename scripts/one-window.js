@@ -1,11 +1,15 @@
 const { AndroidConfig, withAndroidManifest } = require("expo/config-plugins");
 
-/** What people set for the whole phone, and what it learns of its SIM card and of what is plugged into it. */
+/**
+ * What people set for the whole phone, and what it learns of its SIM card and of what is plugged into it. The assets'
+ * paths change with the colours that the phone takes from its wallpaper.
+ */
 const CHANGES = [
   "fontScale",
   "fontWeightAdjustment",
   "density",
   "colorMode",
+  "assetsPaths",
   "locale",
   "layoutDirection",
   "grammaticalGender",
