@@ -64,6 +64,7 @@ test.each([
   ["an owner", { roles: ["owner"] }, { kind: "challenge" }],
   ["an owner who also drives", { roles: ["driver", "owner"] }, { kind: "challenge" }],
   ["a member of nothing", { roles: [] }, { kind: "challenge" }],
+  ["a member of nothing without one", { roles: [], factors: [] }, { kind: "ready", stepUp: true }],
   ["an owner with two", { roles: ["owner"], factors: [1, 2] }, { kind: "setup_required" }],
   ["an owner without one", { roles: ["owner"], factors: [] }, { kind: "setup_required" }],
 ] as const)("a password takes %s to the right place", async (_, { roles, ...user }, expected) => {

@@ -27,7 +27,8 @@ export interface SessionInspectionOptions {
 export function createSessionInspection(options: SessionInspectionOptions) {
   const { auth, companies, phoneKeep, journal, renewal, tell } = options;
   let verifiedFactorId: string | null = null;
-  let hasOfficeMembership = false;
+  /** Also of somebody without a company: the service may hide an owner's until the authenticator was asked. */
+  let mayBeOffice = false;
   let listed: CompanyMembershipRow[] | null = null;
 
   async function inspect(): Promise<Standing> {
@@ -71,12 +72,14 @@ export function createSessionInspection(options: SessionInspectionOptions) {
 
   /** True for drivers and office members; an owner's membership asks for the authenticator. */
   async function mayWorkWithoutAuthenticator(): Promise<boolean> {
-    hasOfficeMembership = false;
+    mayBeOffice = false;
     try {
       listed = await companies.listCompanies();
       const memberships = parseCompanies(listed);
-      hasOfficeMembership = memberships.some(({ role }) => role === "office");
-      return memberships.length > 0 && memberships.every(isOpenWithoutAuthenticator);
+      const hasNone = memberships.length === 0;
+      mayBeOffice = hasNone || memberships.some(({ role }) => role === "office");
+      // A driver whom the company let go reads so, and isn't asked to set up an authenticator.
+      return hasNone ? verifiedFactorId === null : memberships.every(isOpenWithoutAuthenticator);
     } catch (failure) {
       if (refusalReason(failure) === "mfa_required") return false;
       throw failure;
@@ -109,7 +112,7 @@ export function createSessionInspection(options: SessionInspectionOptions) {
     },
     /** Whether an authenticator would open more to the user. */
     mayProveMore: () =>
-      journal.record().session?.aal === "aal1" && (verifiedFactorId !== null || hasOfficeMembership),
+      journal.record().session?.aal === "aal1" && (verifiedFactorId !== null || mayBeOffice),
   };
 }
 

@@ -190,6 +190,24 @@ test("when the time offline has run out, the driver is told, and goes on by them
   expect(entry.getSnapshot().needsSignal).toBe(false);
 });
 
+test.each([0, 9])(
+  "a driver whom the company let go while the phone lay locked for %s hours reads so, and has no trips",
+  async (hours) => {
+    const { workspace, runtime, entry, comeBack } = await arrive();
+    const { phone, service } = workspace;
+    phone.moveTo("background");
+    phone.clock.advance(hours * HOUR_MS);
+    service.memberships = [];
+    // Drivers have no authenticator.
+    service.factors = [];
+    await comeBack();
+    const { screen, needsSignal } = entry.getSnapshot();
+    const { account, field } = runtime;
+    expect([account.access.getSnapshot().kind, screen, needsSignal]).toEqual(["no_access", "account", false]);
+    expect(field.getSnapshot().downloads).toEqual([]);
+  },
+);
+
 test("whoever left by the account button stays there until they open their work", async () => {
   const { workspace, runtime, entry, pass, shows, comeBack, rest } = await arrive();
   const { session } = runtime;

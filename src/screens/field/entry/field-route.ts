@@ -191,8 +191,9 @@ function isClosed(moment: FieldMoment, past: FieldPast): boolean {
 }
 
 function needsSignal({ access, lease, field, openedUserId }: FieldMoment, { ranOut }: FieldPast): boolean {
-  // Whoever is asked for their company has signal, and goes on from there.
-  if (field.grant || ranOut === null || access.kind === "choose_company") return false;
+  // Whoever is asked for their company, or has none, has signal.
+  const hasAnswer = access.kind === "choose_company" || access.kind === "no_access";
+  if (field.grant || ranOut === null || hasAnswer) return false;
   const isDriver = lease === null || lease.role === "driver";
   return isDriver && ranOut === (lease?.userId ?? openedUserId);
 }
