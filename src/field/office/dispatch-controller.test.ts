@@ -303,6 +303,20 @@ test("who may not dispatch is told so, and so is who has other work to settle", 
     "Not saved. Changing an existing customer needs your authenticator code. Use Verify authenticator in Account and company, then try again.",
   );
 
+  // The same of one that was lost under a sign-in that had proved more.
+  const [proven, unproven] = [leaseOf(office), desk.lease];
+  desk.lease = proven;
+  dispatch.service.arm("before-post");
+  await save(dispatch, { ...rename, definition }, proven);
+  for (const lease of [unproven, proven]) {
+    desk.lease = lease;
+    await dispatch.result(dispatch.getSnapshot().original!, lease);
+    await dispatch.retry(dispatch.getSnapshot().original!, lease);
+    const needed = "Changing an existing customer needs your authenticator code.";
+    expect(message()).toMatch(lease === unproven ? needed : SAVED);
+  }
+  desk.lease = unproven;
+
   await phone().retainReview(office, json(reviewOf()), () => {});
   expect(await dispatch.preview(plan, desk.lease)).toBe(false);
   expect(message()).toBe(CONFLICT);

@@ -153,7 +153,8 @@ export function createFieldDispatchController(
     }
     check();
     if (failure instanceof OriginalRefused) publish({ message: failure.message });
-    else publish({ message: isOpen ? NOT_CONFIRMED : tell(failure) });
+    else if (isOpen) publish({ message: stepUpFor(failure) ?? NOT_CONFIRMED });
+    else publish({ message: tell(failure) });
   }
 
   /** After a request was settled. It stays settled when the list can't be read: then none is shown. */
@@ -233,6 +234,10 @@ export function createFieldDispatchController(
     discard: settling("discard"),
   };
 }
+
+/** What is kept may be sent under another sign-in, on another day: it has to prove as much as the first. */
+const stepUpFor = (failure: unknown) =>
+  reasonOf(failure) === "mfa_required" ? SENTENCES["mfa_required"] : undefined;
 
 const notSaved = (failure: unknown) => `Not saved. ${reasonWhy(failure)}`;
 

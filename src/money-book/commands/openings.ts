@@ -124,8 +124,16 @@ export function requireAfterCutover(
 
 /** An opening comes first of all, and once. */
 export function requireNoHistory(isOpened: boolean, isActive: boolean): void {
-  requireCost(!isOpened, "Opening already approved for this customer or driver");
-  requireCost(!isActive, "Opening must be approved before this customer or driver has financial activity");
+  if (isOpened) {
+    const refusal = "Opening already approved for this customer or driver";
+    throw new CostError(refusal, `${refusal}.`);
+  }
+  if (isActive) {
+    throw new CostError(
+      "Opening must be approved before this customer or driver has financial activity",
+      "This customer or driver has money records already, and an opening balance can only come before them. A reported payment counts from when somebody first opened it for review, also if it was rejected.",
+    );
+  }
 }
 
 /** An opening speaks for all the time before the book: one for each subject, at one date for the company. */

@@ -29,16 +29,24 @@ function ActionOf({ runtime, scope, intent, onBack }: FieldFinancialActionProps 
       controller={action}
       onBack={onBack}
       evidence={<ActionProofs runtime={runtime} action={action} />}
-      recoveryWorkspace={
-        <FieldRecoveryEntry runtime={runtime} askedId={action.sentId()} onBack={action.leaveRecovery} />
-      }
+      recoveryWorkspace={<ActionRecovery runtime={runtime} action={action} />}
       OtherWork={OtherWork}
     />
   );
 }
 
+interface PartOfAction {
+  runtime: FieldRuntime;
+  action: SourceActionWorkflow;
+}
+
+/** Drawn only once something was sent: before, there is nothing to ask about. */
+function ActionRecovery({ runtime, action }: PartOfAction) {
+  return <FieldRecoveryEntry runtime={runtime} askedId={action.sentId()} onBack={action.leaveRecovery} />;
+}
+
 /** The photos of the report that an expense came from. */
-function ActionProofs({ runtime, action }: { runtime: FieldRuntime; action: SourceActionWorkflow }) {
+function ActionProofs({ runtime, action }: PartOfAction) {
   const context = useSnapshotPart(action, ({ bundle }) => bundle?.context);
   const isEditing = useSnapshotPart(action, ({ phase }) => phase === "editing");
   const attachments = context?.attachments ?? [];

@@ -1,6 +1,6 @@
 import { cleanup, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { isEnabled, line, press } from "../../../../test-support/screens/hands";
+import { enter, isEnabled, line, press } from "../../../../test-support/screens/hands";
 import { showInHome } from "../../../../test-support/screens/home-screen";
 import { drawPictures } from "../../../../test-support/screens/office-screens";
 import {
@@ -68,6 +68,18 @@ test("a customer's payment whose answer was lost stands in the way of a decision
   await press("Back to source record");
   await press("Read current action source");
   await screen.findByText("Enter the action details, then review.");
+});
+
+test("a decision that was saved is confirmed on its own page, too", async () => {
+  const { runtime } = await openOfficeAfterReports([{ kind: "expense", amount: "250", photos: 0 }]);
+  const intent = await runtime.finance.prepare(runtime.review.getSnapshot().rows[0]!.claim.sourceId);
+  showInHome(() => <FieldFinancialAction runtime={runtime} intent={intent} onBack={() => {}} />);
+  await press("Approve expense");
+  await enter("Expense review note", "Receipt matches");
+  await press("Review expense decision");
+  await press("Confirm financial action");
+  await press("Open original request recovery");
+  await screen.findByText("Original request confirmed");
 });
 
 test("a rejection that was lost is sent again at once", async () => {

@@ -59,13 +59,14 @@ test("the owner has a tab for each part of the company, and Back leads to the fi
 });
 
 test.each<[OfficeTarget, string, string]>([
+  ["review", "Review", "Planning"],
   ["billing", "Billing", "Planning"],
   ["history", "Records", "Planning"],
   ["recovery", "Recovery", "Planning"],
 ])("whoever proved more on the way to %s starts there", async (initial, first, afterwards) => {
   await openOfficeWorkspace(office, { initial, screens });
   await heading(first);
-  await press("Back");
+  await pressBack();
   await heading(afterwards);
 });
 
@@ -79,9 +80,13 @@ test("without their authenticator, office staff are asked for it on the way to t
       runtime.session = { ...runtime.session, getSnapshot: () => lease };
     },
   });
+  // Without it, their list leaves out the money that drivers report.
+  await openTab("Review");
+  await press("Verify authenticator to see money");
+  expect(onStepUp).toHaveBeenLastCalledWith("review");
   await openTab("Money");
   await press("Customer billing");
-  expect(onStepUp).toHaveBeenCalledWith("billing");
+  expect(onStepUp).toHaveBeenLastCalledWith("billing");
 });
 
 /** Loses an approval of the signed-in user's own, as it is sent. */

@@ -178,6 +178,7 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
         refresh={place.close}
         startsWithChanged={place.startsWithChanged}
         toToday={isOwner ? () => goTo("Today") : undefined}
+        verify={money && stepUp && (() => stepUp("review"))}
       />
     );
   }

@@ -15,7 +15,7 @@ import type { OfficePage } from "./office-page";
 import { TeamTab } from "./team-tab";
 
 /** Where the workspace starts when its user had to prove more on the way there. */
-export type OfficeTarget = "money" | "recovery" | "history" | "billing";
+export type OfficeTarget = "review" | "money" | "recovery" | "history" | "billing";
 
 interface OfWorkspace {
   runtime: FieldRuntime;

@@ -33,6 +33,8 @@ export interface ReviewPageProps {
   startsWithChanged: boolean;
   /** For the owner, who has no tab for this page. */
   toToday: (() => void) | undefined;
+  /** For office staff, to whom the company sends no reported money before their authenticator was asked. */
+  verify: (() => void) | undefined;
 }
 
 /** The reports of the company's drivers: what waits for the office first, then what has become of the rest. */
@@ -53,6 +55,14 @@ export function ReviewPage(props: ReviewPageProps) {
       {work && work !== "review" && <OtherWork work={work} busy={isBusy} />}
       {copy.labControls && <LocalNotice title={copy.officeTitle}>{copy.officeBody}</LocalNotice>}
       <LiveText>{reviewMessage(reviews)}</LiveText>
+      {props.verify && (
+        <>
+          <Words>Expenses and collections show here after your authenticator code.</Words>
+          <ReceiptAction disabled={isBusy} onPress={props.verify}>
+            Verify authenticator to see money
+          </ReceiptAction>
+        </>
+      )}
     </>
   );
   if (original) {

@@ -23,12 +23,15 @@ export interface OfficePlacePorts {
   refresh(): void;
 }
 
+const TABS = { review: "Review", money: "Money" } as const;
+
 /** Where the user is in the office's workspace, and every way to somewhere else. */
 export function useOfficePlace({ firstPage, initial, isDisabled, refresh }: OfficePlacePorts) {
-  const [page, setPage] = useState(initial === "money" ? "Money" : firstPage);
+  const startsAtTab = initial === "review" || initial === "money";
+  const [page, setPage] = useState<string>(startsAtTab ? TABS[initial] : firstPage);
   const [start, setStart] = useState<PageStart>();
   const [opened, setOpened] = useState<Opened | null>(
-    initial === null || initial === "money" ? null : { kind: initial },
+    initial === null || startsAtTab ? null : { kind: initial },
   );
   const guard = useHomeGuard();
 
