@@ -18,7 +18,7 @@ module.exports = ({ config }) => {
   for (const [name, form] of Object.entries(FORMS)) {
     session[name] = String(session[name] ?? "").replace(/\/+$/, "");
     if (!form.test(session[name]))
-      throw new Error(`"${name}" in ${file} must read as README.md shows it under "On phones".`);
+      throw new Error(`"${name}" in ${file} must read as HOSTING.md shows it under "On phones".`);
   }
   return { ...config, extra: { ...config.extra, session } };
 };

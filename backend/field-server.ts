@@ -1,5 +1,6 @@
 import { createServer } from "node:http";
 import { Server as Listener } from "node:net";
+import { join } from "node:path";
 import { getRequestListener } from "@hono/node-server";
 import { Hono } from "hono";
 import { cors } from "hono/cors";
@@ -27,7 +28,7 @@ const database = openDatabase();
 const server = createServer(getRequestListener(createService().fetch));
 server.on("error", ({ message }) => stopWith(`No field server: ${message}`));
 await database
-  .runFiles("src/field-server/postgres/sql")
+  .runFiles(join(import.meta.dirname, "../src/field-server/postgres/sql"))
   .catch(({ message }: Error) => stopWith(`The database could not be prepared: ${message}`));
 server.listen(Number(PORT), () => console.log(`The field server answers at port ${PORT}.`));
 for (const signal of ["SIGINT", "SIGTERM"]) process.once(signal, stop);

@@ -1,6 +1,7 @@
+import { execFileSync } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import { once } from "node:events";
-import { mkdtemp, rm } from "node:fs/promises";
+import { cp, mkdtemp, rm } from "node:fs/promises";
 import { Agent, request } from "node:http";
 import { connect, createServer, type Socket } from "node:net";
 import { tmpdir } from "node:os";
@@ -56,6 +57,21 @@ test("two servers that start at once bring the tables, and one that is stopped a
     (await traffic).map((end) => end.status === "rejected" && (end.reason as NodeJS.ErrnoException).code),
   ).toEqual(Array(4).fill("ECONNREFUSED"));
   expect(new Set(answers)).toEqual(new Set([400]));
+});
+
+test("built, it brings the tables and answers from a folder with nothing else", async () => {
+  execFileSync(process.execPath, ["scripts/field-server.mjs", "--build"]);
+  const folder = await mkdtemp(join(tmpdir(), "pantrova-server-"));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  await cp("dist/field-server", folder, { recursive: true });
+  const databases = inject("postgres");
+  const name = await newDatabase();
+  const project = { backend, databaseAddress: databaseAddress(databases, name) };
+  const { address } = await startFieldServer(project, join(folder, "backend/field-server.mjs"));
+  const database = openPostgres(databases, name);
+  await database.run("SELECT FROM field_private.field_initialization");
+  await database.end();
+  expect((await fetch(`${address}/functions/v1/field/v1/none`)).status).toBe(400);
 });
 
 /** With what the hosted project has before the field server comes. */

@@ -23,13 +23,13 @@ export const databaseAddress = (folder: string, name: string) =>
   `postgres://postgres@localhost/${name}?host=${folder}`;
 
 /** The field server's own program, beside a project that has all else. */
-export async function startFieldServer(project: HostedProject) {
+export async function startFieldServer(project: HostedProject, script = "scripts/field-server.mjs") {
   const port = await freePort();
   let stop = await run();
   onTestFinished(() => stop());
 
   async function run() {
-    const program = spawn(process.execPath, ["--import", LEAD_TO_BACKEND, "scripts/field-server.mjs"], {
+    const program = spawn(process.execPath, ["--import", LEAD_TO_BACKEND, script], {
       env: {
         ...process.env,
         PROJECT_URL: session.authUrl,
