@@ -31,7 +31,8 @@ export function newCode(groups: number, groupLength: number): string {
   return Array.from({ length: groups }, group).join("-");
 }
 
-/** A code as it was typed, in any case and with any blanks or hyphens, as its digest. */
+/** The digest of a code as it was typed: in any case, with any blanks or hyphens, and with an O for each 0. */
 export function typedCodeDigest(code: string): string {
-  return digestOf(code.toUpperCase().replace(/[\s-]/g, ""));
+  const typed = code.toUpperCase().replace(/[\s-]/g, "");
+  return digestOf(typed.replace(/O/g, "0").replace(/[IL]/g, "1"));
 }
