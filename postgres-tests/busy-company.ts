@@ -8,6 +8,7 @@ import type { FieldClaim } from "../src/field-protocol/claim";
 import type { DispatchCommand } from "../src/field-protocol/dispatch/commands";
 import type { FieldDownload } from "../src/field-protocol/download";
 import type { FieldInboxRow } from "../src/field-protocol/intake";
+import type { IntakeReply } from "../src/field-protocol/receipt";
 import type { Random } from "../test-support/random";
 import { createTrip, dispatch } from "../test-support/records/dispatch";
 import {
@@ -41,7 +42,8 @@ export interface Answered {
 export type BusyCompany = Awaited<ReturnType<typeof openBusyCompany>>;
 
 const LINE = uuid(16);
-const PATIENCE_MS = 30_000;
+/** Half a minute on a fast machine, and longer on a slow one. */
+const MOST_TRIES = 600;
 
 /** A company with so many drivers and office users, each at work on a phone of their own. */
 export async function openBusyCompany(
@@ -113,14 +115,18 @@ export async function openBusyCompany(
         await answer(() => phone.evidence.upload(phone, phone.userId, claim.sourceId, photo, bytes));
     }
     const wire = sealed(claim);
-    if (await settled(random, (mode) => phone.intake.intake(companyId, phone.token, wire, mode)))
-      answered.reports.push(claim.requestId);
+    const send = async (mode: SendMode) =>
+      asReceived((await phone.intake.intake(companyId, phone.token, wire, mode)) as IntakeReply);
+    if (await settled(random, send)) answered.reports.push(claim.requestId);
   }
 
-  async function decide(random: Random, desk: HostedPhone) {
+  async function decide(random: Random, desk: HostedPhone, only?: FieldClaim["kind"]) {
     const rows = (await answer(() => desk.intake.inbox(companyId, desk.token))) as readonly FieldInboxRow[];
     const open = rows.filter(
-      ({ claim, receipt }) => receipt.review === "needs_review" && !answered.admitted.has(claim.sourceId),
+      ({ claim, receipt }) =>
+        receipt.review === "needs_review" &&
+        !answered.admitted.has(claim.sourceId) &&
+        claim.kind === (only ?? claim.kind),
     );
     if (open.length === 0) return;
     const { claim, receipt } = random.pick(open);
@@ -218,8 +224,8 @@ export async function openBusyCompany(
     answered,
     phones,
     /** All of them work, each at this many things, one after another. */
-    work: (random: Random, things: number) =>
-      Promise.all([
+    async work(random: Random, things: number) {
+      await Promise.all([
         ...phones.map(async (phone) => {
           let downloads: readonly FieldDownload[] = [];
           for (let n = 0; n < things; n += 1) {
@@ -233,23 +239,29 @@ export async function openBusyCompany(
         ...desks.map(async (desk) => {
           for (let n = 0; n < things; n += 1) await random.pick(OFFICE_WORK)(random, desk);
         }),
-      ]),
+      ]);
+      // The office may have been done before the first delivery was reported.
+      await decide(random, desks[0]!, "delivery");
+    },
   };
 }
 
 /** Asks again until the server is there to answer. */
 async function answer<Reply>(ask: () => Promise<Reply>): Promise<Reply> {
-  const since = Date.now();
-  for (;;) {
+  for (let tries = 1; ; tries += 1) {
     try {
       return await ask();
     } catch (failure) {
       const { reason } = failure as { reason?: string };
-      if (reason !== "unavailable" || Date.now() - since > PATIENCE_MS) throw failure;
+      if (reason !== "unavailable" || tries === MOST_TRIES) throw failure;
       await new Promise((resolve) => setTimeout(resolve, 50));
     }
   }
 }
+
+/** What never changes of an answer: the office may approve the report between two of them. */
+const asReceived = (reply: IntakeReply) =>
+  reply.status === "received" ? { ...reply.receipt, review: "", reviewVersion: 0 } : reply;
 
 /**
  * Posts as phones do over a bad line: again until it is answered, at times twice at once, at times when a

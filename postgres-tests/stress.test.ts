@@ -28,6 +28,7 @@ test("through broken connections and a stopped database, companies save everythi
     const now = () => Date.parse(at(60)) + Date.now() - startedAt;
     const backend = await startBackend({ database, now });
     const companies: BusyCompany[] = [];
+    let answers = 0;
     /** No answer may name a company, or a person, that the asking company doesn't know. */
     const watched: Fetcher = async (address, init) => {
       const reply = await backend.fetcher(address, init);
@@ -35,6 +36,7 @@ test("through broken connections and a stopped database, companies save everythi
       const others = companies.filter(({ companyId }) => !address.includes(companyId));
       const isLeak = others.flatMap(({ ownIds }) => ownIds).some((id) => text.includes(id));
       if (isLeak) throw new Error(`${address} tells of another company`);
+      if (reply.ok) answers += 1;
       return reply;
     };
     try {
@@ -43,7 +45,8 @@ test("through broken connections and a stopped database, companies save everythi
         companies.push(await openBusyCompany({ backend, now, fetcher: watched }, people));
       }
       const work = companies.map((company, n) => company.work(random, n === 0 ? THINGS : THINGS / 2));
-      await disturbUntil(Promise.all(work), random, { ...stoppable, companyId: companies[0]!.companyId });
+      const { companyId } = companies[0]!;
+      await disturbUntil(Promise.all(work), random, { ...stoppable, companyId, answers: () => answers });
 
       await stoppable.reconnect();
       for (const company of companies) await expectAllSavedOnce(company, database.begin);
@@ -66,7 +69,7 @@ test("through broken connections and a stopped database, companies save everythi
 
 /**
  * Breaks connections again and again, and once stops the database for a moment. One company's drivers come and go
- * meanwhile.
+ * meanwhile. On a slow machine, too, some requests get through between two disturbances.
  */
 async function disturbUntil(
   work: Promise<unknown>,
@@ -76,12 +79,20 @@ async function disturbUntil(
     restart,
     database,
     companyId,
-  }: Awaited<ReturnType<typeof openStoppableDatabase>> & { companyId: string },
+    answers,
+  }: Awaited<ReturnType<typeof openStoppableDatabase>> & { companyId: string; answers(): number },
 ) {
   const isWorking = work.then(() => false);
-  const pause = () =>
+  const moment = () =>
     new Promise<boolean>((resolve) => setTimeout(() => resolve(true), 100 + random.below(200)));
-  for (let turn = 1; await Promise.race([isWorking, pause()]); turn += 1) {
+  /** False once all work is done. */
+  async function pause(): Promise<boolean> {
+    for (const enough = answers() + 10; answers() < enough;) {
+      if (!(await Promise.race([isWorking, moment()]))) return false;
+    }
+    return true;
+  }
+  for (let turn = 1; await pause(); turn += 1) {
     await (turn === 4 ? restart() : breakConnections(random() / 4));
     if (turn % 3 > 0) continue;
     const newcomer = `company_id = '${companyId}' AND name = 'Newcomer'`;
