@@ -56,6 +56,9 @@ export function BillingCustomer(props: BillingCustomerProps) {
   const context = answer?.kind === "ready" ? answer.context : undefined;
   const isRefused = answer?.kind === "pending" || answer?.kind === "error";
   const isOwner = lease.role === "owner";
+  const { outstanding = 0, unapplied = 0 } = context?.settlement ?? {};
+  /** Money that came in already comes before any new: entered again, it would be there twice. */
+  const canApply = outstanding > 0 && unapplied > 0;
   return (
     <DetailScreen
       title={context?.customer?.label ?? "Customer account"}
@@ -93,13 +96,17 @@ export function BillingCustomer(props: BillingCustomerProps) {
         <>
           <Balance settlement={context.settlement} />
           <ReceiptAction
-            primary
+            primary={!canApply}
             opens
             onPress={() => action({ kind: "record-customer-receipt", sourceId: id })}
           >
             Record verified office receipt
           </ReceiptAction>
-          <ReceiptAction opens onPress={() => action({ kind: "allocate-receipt", sourceId: id })}>
+          <ReceiptAction
+            primary={canApply}
+            opens
+            onPress={() => action({ kind: "allocate-receipt", sourceId: id })}
+          >
             Apply existing receipt
           </ReceiptAction>
           {isOwner && (

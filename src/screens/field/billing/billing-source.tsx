@@ -7,6 +7,7 @@ import { Card } from "../../../ui/frames/card";
 import { Line, Words } from "../../../ui/frames/words";
 import { KnownIds, useKnownWords } from "../../../ui/kit/known-records";
 import { AmountLine } from "../../../ui/kit/money/amount-line";
+import { ChargeAmounts } from "../../../ui/kit/money/charge-summaries";
 import { RequestLine } from "./billing-request-summary";
 
 /** What the company's records say of that which is being billed. */
@@ -30,6 +31,12 @@ export function BillingSource({ context }: { context: BillingContext }) {
         <AmountLine label="Current recorded charge: ">
           {formatPesos(charge.current.amounts.totalCentavos)}
         </AmountLine>
+      )}
+      {/* A correction enters all rates anew, also those that stay. */}
+      {charge?.current && intent.kind === "correct-charges" && (
+        <Card>
+          <ChargeAmounts amounts={charge.current.amounts} mode={charge.current.command.haulingMode} />
+        </Card>
       )}
       {receipt && (
         <AmountLine label={`Selected receipt: ${references[receipt.id]} · Available `}>

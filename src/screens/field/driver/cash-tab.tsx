@@ -32,6 +32,7 @@ export function CashTab(tab: DriverTabProps) {
           </Line>
           <Line>{`Reimbursed: ${formatPesos(value.totals.reimbursedCentavos)}`}</Line>
           <Words>An approved expense is not yet a reimbursement.</Words>
+          <Words>Reports count here once the Office has approved them.</Words>
         </Card>
       ) : (
         <Words>

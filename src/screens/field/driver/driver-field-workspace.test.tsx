@@ -84,6 +84,15 @@ test("a report that the company refused is counted, kept and told apart from tho
   await screen.findByRole("heading", { name: "My trips" });
 });
 
+test("an expense that was sent at once has left its trace where its driver comes back to", async () => {
+  const { runtime, idle } = await openDriverWorkspace();
+  expect(screen.queryByText(/^Last report/)).toBeNull();
+  await act(() => saveReport(runtime, 0, { kind: "expense", amount: "60", photos: 0 }));
+  await act(idle);
+  screen.getByText("All reports uploaded");
+  await line(/^Last report: .+ · ₱60\.00 · /);
+});
+
 test("money on a trip that went to somebody else doesn't wait for a decision that nobody can take", async () => {
   const { runtime, dispatchAs, idle } = await openDriverWorkspace();
   const [trip] = runtime.field.getSnapshot().downloads;
@@ -120,6 +129,7 @@ test("the phone's owner hides the work, or ends it for good on this phone", asyn
   expect(screen.queryByRole("heading", { name: "My trips" })).toBeNull();
   await act(() => runtime.field.unlock(grant!));
   await press("Disable offline access and lock");
+  await press("Lock");
   await waitFor(() => expect(runtime.account.getSnapshot().kind).toBe("locked"));
   expect(await runtime.field.unlock(grant!)).toBe(false);
 });

@@ -12,10 +12,13 @@ import { Card } from "../../../ui/frames/card";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { LiveText } from "../../../ui/frames/live-text";
 import { Line, Note } from "../../../ui/frames/words";
+import { manilaTime } from "../../../ui/kit/manila-time";
 import { useRoles } from "../../../ui/theme/scheme";
 import { space, type } from "../../../ui/theme/tokens";
 import { UpdateBanner } from "../../../ui/updates/update-banner";
 import { OfflineBanner, useStepToSending } from "./driver-status";
+import { reportedWords } from "./report-words";
+import { claimOf } from "./saved-reports";
 
 /** What each tab of the driver's workspace is given. */
 export interface DriverTabProps {
@@ -73,10 +76,18 @@ function QueueCard({ queue, sending, photosOnWay, busy, message, isOnline }: Que
   const waiting = countOf(queue, "saved", "uncertain");
   const attention = countOf(queue, "blocked");
   const isOpen = waiting > 0 || attention > 0;
+  const last = queue.at(-1);
+  const report = last && claimOf(last);
   return (
     <Card style={[styles.queue, { borderColor: isOpen ? liveText : line }]}>
       <Line strong>{isOpen ? `Waiting to upload: ${waiting}` : "All reports uploaded"}</Line>
       {attention > 0 && <Line strong color={due}>{`Needs attention: ${attention}`}</Line>}
+      {/* Sent within a moment, a report of money leaves no other trace here: its driver would enter it again. */}
+      {report && (
+        <Line>
+          {`Last report: ${reportedWords(report, last.download)[0]} · ${manilaTime(report.capturedAt)}`}
+        </Line>
+      )}
       {isOnline && (
         <Note>{sending || (photosOnWay ? PHOTOS_ON_WAY : fieldCopy(!isSessionPreview).driverOnline)}</Note>
       )}

@@ -1,4 +1,5 @@
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import { dialogs } from "../../../platform/dialogs";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
@@ -17,6 +18,13 @@ export interface PhoneControlsProps {
 export function PhoneControls({ runtime, userId, isBusy, isOnline }: PhoneControlsProps) {
   const { availability, arm } = runtime;
   const { foreground, online } = useSnapshot(availability);
+  const lock = () => void runtime.signoutOffline(userId).catch(toldByWorkspace);
+  /** In a dead spot, of which the phone needn't know yet, this shuts a driver out for the rest of their way. */
+  const askFirst = () =>
+    dialogs.show("Lock your trips?", "They open again only where there is signal.", [
+      { label: "Keep working" },
+      { label: "Lock", onPress: lock, destructive: true },
+    ]);
   return (
     <>
       <SectionLabel>This phone</SectionLabel>
@@ -30,10 +38,7 @@ export function PhoneControls({ runtime, userId, isBusy, isOnline }: PhoneContro
           Simulate missing reply for next upload or review
         </ReceiptAction>
       )}
-      <ReceiptAction
-        disabled={isBusy}
-        onPress={() => void runtime.signoutOffline(userId).catch(toldByWorkspace)}
-      >
+      <ReceiptAction disabled={isBusy} onPress={askFirst}>
         Disable offline access and lock
       </ReceiptAction>
     </>

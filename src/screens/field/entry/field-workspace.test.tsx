@@ -13,6 +13,7 @@ import {
   saveReport,
 } from "../../../../test-support/workspaces/preview-workspace";
 import type { FieldRuntimeOwner } from "../../../field/runtime/runtime-owner";
+import { DialogHost } from "../../../platform/dialogs";
 import { resetGuide } from "../../../ui/guide/guide";
 import { workspaceCompanies } from "../../../workspaces/sample-company/accounts";
 import { OwnedFieldWorkspace } from "./field-workspace";
@@ -20,7 +21,14 @@ import { OwnedFieldWorkspace } from "./field-workspace";
 afterEach(cleanup);
 
 const show = (owner: FieldRuntimeOwner, home: boolean) =>
-  renderRoutes({ index: () => <OwnedFieldWorkspace owner={owner} home={home} isPreview={!home} /> });
+  renderRoutes({
+    index: () => (
+      <>
+        <OwnedFieldWorkspace owner={owner} home={home} isPreview={!home} />
+        <DialogHost />
+      </>
+    ),
+  });
 const buttons = (words: string) =>
   screen.queryAllByRole<HTMLButtonElement>("button", { name: new RegExp(words) });
 const allDisabled = (words: string) => buttons(words).every(({ disabled }) => disabled);
@@ -119,6 +127,7 @@ test("who signs out is told of the reports that wait on the phone, also once the
   await press("Simulate offline");
   await act(() => saveReport(owner.runtime, 0, { photos: 0 }));
   await press("Disable offline access and lock");
+  await press("Lock");
   await screen.findByText(waiting);
 });
 
