@@ -6,7 +6,7 @@ import { createTwoCopies, type Seal, type SealedTexts } from "./two-copies";
 const APART: Seal = { keychainService: "pantrova.texts" };
 /** Names every item that needs a screen lock, so that all of them go when the lock has gone. */
 const LOCKED_ITEMS = "pantrova.screen-lock-items";
-/** Comes and goes with every text that is kept. */
+/** Written before every text and deleted after it: that deletion fails on a full disk (`forGood`). */
 const PROBE = "pantrova.written";
 
 const pauseFor = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));

@@ -15,7 +15,7 @@ export async function renewReplacedPage(): Promise<void> {
   location.reload();
 }
 
-/** The address of its first code, which is another for each build. */
+/** The address of the page's first script, which is a new one in each build. */
 const buildOf = (page: Document) => page.querySelector("body script[src]")?.getAttribute("src");
 
 async function newestBuild() {

@@ -57,7 +57,7 @@ export function createTwoCopies(texts: SealedTexts, pause: (ms: number) => Promi
     });
   }
 
-  /** Some failures are told, and change nothing. */
+  /** A failure that the key store reports has changed nothing: once it works again, the same is asked once more. */
   async function askTwice<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
     try {
       return await ask();

@@ -27,7 +27,7 @@ export type ActionSnapshot<Own> = Readonly<Own> & {
   readonly phase: ActionPhase;
   /** The sentence that the screen shows. */
   readonly message: string;
-  /** Why the form is back where the user asked for more. */
+  /** Why the entries were refused, when the next step led back to the form. */
   readonly refusal?: Refusal | undefined;
   /** What has to be settled before anything new is sent, where that is known. */
   readonly pendingProtocol: OpenWork | null;
@@ -115,7 +115,7 @@ const NOT_KEPT = {
     "Nothing was saved: this phone could not keep the request. Your entries are still here. Review them again.",
 };
 
-/** What is settled on another page than the money screens' own; from a form, whatever is open. */
+/** The open request to lead the user to: from a form any, else only those that money screens can't settle. */
 export function workElsewhere({
   phase,
   pendingProtocol,
@@ -161,7 +161,7 @@ export function createActionWorkflow<
     state.set(deepFreeze({ ...empty, phase, message, ...fields }));
   }
 
-  /** A step on answers the refusal that led back to the form, also where nothing had to be changed for it. */
+  /** The next phase clears the refusal that the form has shown, even if nothing was changed for it. */
   function update(changes: Partial<Snapshot>) {
     const answered = changes.phase ? { refusal: undefined } : {};
     state.set(deepFreeze({ ...state.get(), ...answered, ...changes }));

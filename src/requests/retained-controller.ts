@@ -192,8 +192,8 @@ export function createRetainedController<Request extends MoneyRequest<unknown>, 
     try {
       return await save(shown, { pending, completed: null });
     } catch (failure) {
-      // A rule's refusal leaves nothing behind. After any other failure the write may stand all the same, and
-      // another window may have settled it: only a journal that nobody has written to since proves it away.
+      // After a "conflict" nothing was written. After any other failure the request may be in the journal all the
+      // same, or another window has settled it already: only an unchanged revision proves that it was never kept.
       const isCertain = reasonOf(failure) === "conflict" || (await load()).revision === shown.revision;
       throw isCertain ? new RequestNotKept() : failure;
     }
