@@ -6,9 +6,11 @@ import type { SourceActionWorkflow } from "../../../requests/source-actions/sour
 import { useOwned } from "../../../ui/use-owned";
 import { useSnapshot, useSnapshotPart } from "../../../ui/use-snapshot";
 import { SourceActionWorkspace } from "../../money/source-action-workspace";
+import { OpeningFirst } from "../billing/opening-first";
 import { OtherWork } from "../office/other-work";
 import { FieldProofs } from "./field-proofs";
 import { FieldRecoveryEntry } from "./field-recovery-entry";
+import { PaymentsAlike } from "./payments-alike";
 import { useReportOf } from "./use-report-of";
 
 export interface FieldFinancialActionProps {
@@ -33,6 +35,7 @@ function ActionOf(props: FieldFinancialActionProps & { scope: RetainedScope }) {
       controller={action}
       onBack={onBack}
       evidence={<ActionProofs runtime={runtime} action={action} />}
+      caution={<PaymentEntered runtime={runtime} action={action} />}
       recoveryWorkspace={<ActionRecovery runtime={runtime} action={action} />}
       OtherWork={OtherWork}
     />
@@ -47,6 +50,23 @@ interface PartOfAction {
 /** Drawn only once something was sent: before, there is nothing to ask about. */
 function ActionRecovery({ runtime, action }: PartOfAction) {
   return <FieldRecoveryEntry runtime={runtime} askedId={action.sentId()} onBack={action.leaveRecovery} />;
+}
+
+/** The office may have entered the money of a collection itself when the driver brought it. */
+function PaymentEntered({ runtime, action }: PartOfAction) {
+  const detail = useSnapshotPart(action, ({ bundle }) => bundle?.detail);
+  if (detail?.view !== "collection") return null;
+  const { role, source } = detail;
+  const { customer, amountCentavos, receivedDate } = source;
+  return (
+    <PaymentsAlike
+      {...{ runtime, amountCentavos }}
+      customerId={customer.id}
+      paidOn={receivedDate}
+      advice="If it is the same money, reject this report: approved too, it counts twice."
+      whenFirst={<OpeningFirst {...{ customer, role }} />}
+    />
+  );
 }
 
 /** The photos of the report that an expense came from. */

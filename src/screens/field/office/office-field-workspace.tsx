@@ -119,7 +119,9 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
   const moneyWays = money && {
     runtime,
     open: whileCurrent((to: MoneyPlace, after: string) =>
-      stepUp ? stepUp(to.kind === "billing" ? "billing" : "review") : place.open({ ...to, after }),
+      guardEntries(() =>
+        stepUp ? stepUp(to.kind === "billing" ? "billing" : "review") : place.open({ ...to, after }),
+      ),
     ),
   };
   const dispatchPage = isOwner ? "Trips" : "Dispatch";
@@ -153,6 +155,7 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
               trips: Dispatch && (() => goTo("Trips")),
               money: money && (() => goTo("Money")),
               recovery: money && openers.recovery,
+              billing: money && openers.billing,
               setup: Dispatch && (() => goTo("Trips", "catalogue")),
               team: Team && (() => goTo("Team")),
               trip: Dispatch && (() => goTo("Trips", "new-trip")),
