@@ -24,6 +24,8 @@ import {
 export interface ReviewSnapshot extends OriginalSnapshot<DeliveryReview> {
   /** The company's uploaded reports. */
   readonly rows: readonly FieldInboxRow[];
+  /** The report of whose approval the message tells. */
+  readonly approvedId?: string | undefined;
 }
 
 /** How the office approves drivers' delivery reports, one at a time. Other calls while one runs do nothing. */
@@ -84,6 +86,7 @@ export function createFieldReviewController(
     discard: (original, { lease, check }) => store.discardReview(lease, json(original), check),
     confirmed: (receipt) => ({
       rows: state.get().rows.map((row) => approved(row, receipt)),
+      approvedId: receipt.claimId,
       message: CONFIRMED,
     }),
     /** The reports are read anew: a colleague may have been faster. */
@@ -109,7 +112,7 @@ export function createFieldReviewController(
     if (flight.busy()) return;
     isOpenSince = opened.next();
     await flight.run(async () => {
-      publish({ busy: true, message: "" });
+      publish({ busy: true, message: "", approvedId: undefined });
       try {
         const lease = reviewerLease();
         await work({ lease, check: () => ensure(reviewerLease() === lease, "forbidden") });

@@ -3,6 +3,7 @@ import { View } from "react-native";
 import type { OfficeDirectory } from "../../../field/services/dispatch-service";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
+import { unplannedRest } from "../../../trips/other-quantity";
 import { isOpenTrip } from "../../../trips/rules";
 import type { Trip } from "../../../trips/trip";
 import { Card } from "../../../ui/frames/card";
@@ -84,8 +85,9 @@ export function tripRows(
     return [<Words key="none">No trips for this work date.</Words>];
   }
   const groups = groupWork(openFirst(shown, isOpenTrip), dateOf, isOpenTrip, today);
+  const inPart = shown.filter((trip) => unplannedRest(trip) !== "");
   // The earlier trips grow for years: whoever looks for one that has no date yet must not pass them all.
-  return openFirst(groups, ({ rows }) => rows.some(isOpenTrip)).flatMap(({ group, rows }) => [
+  const listed = openFirst(groups, ({ rows }) => rows.some(isOpenTrip)).flatMap(({ group, rows }) => [
     <SectionLabel key={group}>{`${officeGroupLabel[group]} · ${rows.length}`}</SectionLabel>,
     ...rows.map((trip) => (
       <TripCard
@@ -97,6 +99,23 @@ export function tripRows(
       />
     )),
   ]);
+  if (inPart.length === 0) return listed;
+  return [
+    <SectionLabel key="in-part">{`Rest to plan · ${inPart.length}`}</SectionLabel>,
+    ...inPart.map((trip) => (
+      <ReceiptAction
+        key={`rest-${trip.id}`}
+        opens
+        sharedWords="Plan the rest · "
+        detail={`${unplannedRest(trip)} · ${trip.customer.label}`}
+        disabled={busy}
+        onPress={() => open({ kind: "trip", id: trip.id })}
+      >
+        {`Plan the rest · ${tripNo(trip.id)}`}
+      </ReceiptAction>
+    )),
+    ...listed,
+  ];
 }
 
 interface TripCardProps {

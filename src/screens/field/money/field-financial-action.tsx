@@ -1,3 +1,4 @@
+import { use } from "react";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { ActionIntent } from "../../../money-book/messages/source-actions";
 import type { RetainedScope } from "../../../requests/retained-journal";
@@ -6,6 +7,7 @@ import { useOwned } from "../../../ui/use-owned";
 import { useSnapshot, useSnapshotPart } from "../../../ui/use-snapshot";
 import { SourceActionWorkspace } from "../../money/source-action-workspace";
 import { OtherWork } from "../office/other-work";
+import { SentTwiceContext } from "../office/sent-twice";
 import { FieldProofs } from "./field-proofs";
 import { FieldRecoveryEntry } from "./field-recovery-entry";
 import { useReportOf } from "./use-report-of";
@@ -31,6 +33,7 @@ function ActionOf({ runtime, scope, intent, onBack }: FieldFinancialActionProps 
       evidence={<ActionProofs runtime={runtime} action={action} />}
       recoveryWorkspace={<ActionRecovery runtime={runtime} action={action} />}
       OtherWork={OtherWork}
+      warning={use(SentTwiceContext).get(intent.sourceId)}
     />
   );
 }

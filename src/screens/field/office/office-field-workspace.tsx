@@ -1,5 +1,5 @@
 import { usePreventRemove } from "expo-router/react-navigation";
-import { useLayoutEffect, useState } from "react";
+import { useLayoutEffect, useMemo, useState } from "react";
 import { sentenceOf } from "../../../field-protocol/field-error";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import { companyLabel } from "../../../field/runtime/company-label";
@@ -23,6 +23,7 @@ import { officeTabs } from "./office-tabs";
 import { OpenedMoney } from "./opened-money";
 import { isOfMoney, WaysToWorkContext } from "./other-work";
 import { isUnread, ReviewPage } from "./review-page";
+import { sentTwice, SentTwiceContext } from "./sent-twice";
 import { TodayTab } from "./today-tab";
 import { useDriverNames } from "./use-driver-names";
 import { useMoneyDecisions } from "./use-money-decisions";
@@ -53,6 +54,7 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
   const reviews = useSettledSnapshot(runtime.review);
   const { rows, original } = reviews;
   const decisions = useMoneyDecisions(runtime, rows);
+  const warnings = useMemo(() => sentTwice(rows, decisions), [rows, decisions]);
   const [failure, setFailure] = useState("");
   const [isPreparing, setPreparing] = useState(false);
   const whileCurrent = useCurrentStep({ session: runtime.session, lease });
@@ -115,6 +117,7 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
     stepUp ? stepUp(kind) : place.open({ kind });
   const openers = { billing: opener("billing"), history: opener("history"), recovery: opener("recovery") };
   const dispatchPage = isOwner ? "Trips" : "Dispatch";
+  const openTrip = Dispatch && ((id: string) => goTo(dispatchPage, { kind: "trip", id }));
   const waysToWork = {
     review: () => goTo("Review"),
     recovery: money && (() => guardEntries(openers.recovery)),
@@ -129,7 +132,11 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
       );
     if (page === "CompanyTrips" && CompanyTrips)
       return (
-        <CompanyTrips runtime={runtime} onPlan={() => goTo("Dispatch", "new-trip")} Frame={OfficePage} />
+        <CompanyTrips
+          runtime={runtime}
+          onPlan={() => goTo("Dispatch", { kind: "new-trip" })}
+          Frame={OfficePage}
+        />
       );
     if (page === "Today")
       return (
@@ -143,11 +150,12 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
               review: () => goTo("Review"),
               changedReports: () => goTo("Review", "changed-reports"),
               trips: Dispatch && (() => goTo("Trips")),
+              oneTrip: openTrip,
               money: money && (() => goTo("Money")),
               recovery: money && openers.recovery,
-              setup: Dispatch && (() => goTo("Trips", "catalogue")),
+              setup: Dispatch && (() => goTo("Trips", { kind: "catalogue" })),
               team: Team && (() => goTo("Team")),
-              trip: Dispatch && (() => goTo("Trips", "new-trip")),
+              trip: Dispatch && (() => goTo("Trips", { kind: "new-trip" })),
             }}
           />
         </OfficePage>
@@ -174,6 +182,7 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
       <ReviewPage
         {...{ runtime, lease, reviews, decisions, driverNames, isBusy }}
         openDelivery={({ claim }) => place.open({ kind: "delivery", sourceId: claim.sourceId })}
+        openTrip={openTrip}
         openMoney={money && ((row) => void openDecision(row))}
         refresh={place.close}
         startsWithChanged={place.startsWithChanged}
@@ -218,7 +227,9 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
         }}
       >
         <WaysToWorkContext value={waysToWork}>
-          <HeldPresses step={delivery?.claim.sourceId}>{openScreen()}</HeldPresses>
+          <SentTwiceContext value={warnings}>
+            <HeldPresses step={delivery?.claim.sourceId}>{openScreen()}</HeldPresses>
+          </SentTwiceContext>
         </WaysToWorkContext>
       </OfficeHead>
       {!isOwner && !original && initial === null && <OfficeTour lease={lease} />}

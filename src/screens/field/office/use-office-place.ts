@@ -1,7 +1,7 @@
 import { useState } from "react";
 import type { ActionIntent } from "../../../money-book/messages/source-actions";
 import { useHomeBack, useHomeGuard } from "../../../ui/home-back";
-import type { DispatchStart } from "../dispatch/dispatch-view";
+import type { DispatchView } from "../dispatch/dispatch-view";
 import type { OfficeTarget } from "./office-screens";
 
 /** What is open over the pages: one thing at a time. */
@@ -11,7 +11,7 @@ export type Opened =
   | { readonly kind: "delivery"; readonly sourceId: string };
 
 /** Where a page starts: the planning of trips on one of its forms, the reports with those of earlier assignments. */
-export type PageStart = DispatchStart | "changed-reports";
+export type PageStart = DispatchView | "changed-reports";
 
 export interface OfficePlacePorts {
   /** The label of the page that the workspace is left from. */
