@@ -2,6 +2,7 @@ import { use } from "react";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { ActionIntent } from "../../../money-book/messages/source-actions";
 import type { RetainedScope } from "../../../requests/retained-journal";
+import type { ActionPatch } from "../../../requests/source-actions/action-draft";
 import type { SourceActionWorkflow } from "../../../requests/source-actions/source-action";
 import { useOwned } from "../../../ui/use-owned";
 import { useSnapshot, useSnapshotPart } from "../../../ui/use-snapshot";
@@ -15,6 +16,8 @@ import { useReportOf } from "./use-report-of";
 export interface FieldFinancialActionProps {
   runtime: FieldRuntime;
   intent: ActionIntent;
+  /** What is known of the entries already. */
+  known?: ActionPatch | undefined;
   onBack(): void;
 }
 
@@ -24,8 +27,9 @@ export function FieldFinancialAction(props: FieldFinancialActionProps) {
   return lease && <ActionOf key={lease.leaseId} {...props} scope={lease} />;
 }
 
-function ActionOf({ runtime, scope, intent, onBack }: FieldFinancialActionProps & { scope: RetainedScope }) {
-  const action = useOwned(() => runtime.financialAction(scope, intent));
+function ActionOf(props: FieldFinancialActionProps & { scope: RetainedScope }) {
+  const { runtime, scope, intent, known, onBack } = props;
+  const action = useOwned(() => runtime.financialAction(scope, intent, known));
   return (
     <SourceActionWorkspace
       controller={action}

@@ -16,6 +16,7 @@ import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { pageStyles } from "../../../ui/frames/scrolling-page";
 import { Words } from "../../../ui/frames/words";
 import { tripNo } from "../../../ui/kit/trip-words";
+import { SavedStep, useSavedStep, type SavedWork } from "../../money/next-steps/saved-step";
 import { OfficePage } from "./office-page";
 import { OtherWork, useOpenWork } from "./other-work";
 import { RetainedReview } from "./retained-review";
@@ -47,16 +48,17 @@ export interface ReviewPageProps {
 export function ReviewPage(props: ReviewPageProps) {
   const { runtime, lease, reviews, decisions, driverNames, isBusy, openDelivery, openMoney } = props;
   const { startsWithChanged } = props;
-  const { rows, original, message, busy } = reviews;
+  const { rows, original, message, busy, approved } = reviews;
   const [showsAll, setShowsAll] = useState(false);
   const { listed, heldBack } = useMemo(
     () => listedRows(rows, decisions, showsAll, startsWithChanged),
     [rows, decisions, showsAll, startsWithChanged],
   );
-  const approved = rows.find(({ claim }) => claim.sourceId === reviews.approvedId);
   // Once the report is out of sight, nobody thinks of the rest.
   const missing = approved ? missingOf(approved) : "";
   const copy = fieldCopy(!isSessionPreview);
+  const saved = useMemo(() => approved && approvalOf(approved), [approved]);
+  const step = useSavedStep(saved);
   // Read anew with the reports. An approval of the user's own is shown in their place.
   const work = useOpenWork(runtime, rows);
   const head = (
@@ -135,6 +137,7 @@ export function ReviewPage(props: ReviewPageProps) {
   return (
     <OfficePage rows={[...cards, below]}>
       {head}
+      {step && <SavedStep step={step} isFirst={!next && missing === ""} />}
       {rows.length === 0 && message === "" && (
         <Words>{busy ? "Reading Driver reports…" : copy.officeEmpty}</Words>
       )}
@@ -163,6 +166,10 @@ const PlanRest = ({ missing, download: { tripId, customerName }, isBusy, openTri
     {`Plan the rest of trip ${tripNo(tripId)}`}
   </ReceiptAction>
 );
+const approvalOf = (row: FieldInboxRow): SavedWork => ({
+  command: { kind: "approve-delivery", requestId: row.claim.sourceId },
+  row,
+});
 
 /** Where no approval is kept, only the reports themselves can have failed to come. */
 export const isUnread = ({ message, original }: ReviewSnapshot) => !original && message === NOT_CONFIRMED;
