@@ -89,7 +89,7 @@ function WorkToday(work: CompanyToday & ReportCounts) {
         </Card>
       )}
       {review > 0 && <Words>{`Deliveries awaiting Office review · ${review}`}</Words>}
-      {inPart.length > 0 && <Words>{`Part deliveries without the rest planned · ${inPart.length}`}</Words>}
+      {inPart.length > 0 && <Words>{`Part deliveries with a rest to plan · ${inPart.length}`}</Words>}
       {changed > 0 && <Words>{`Reports from an earlier assignment · ${changed}`}</Words>}
       <DueTrips group="overdue" trips={due.filter((trip) => !isToday(trip))} />
       <DueTrips group="today" trips={openFirst(due.filter(isToday), isOpenTrip)} />

@@ -161,7 +161,7 @@ function tasksOf({
     {
       isDue: inPart.length > 0,
       tone: "wait",
-      title: `${counted(inPart.length, "part delivery", "part deliveries")} without the rest planned`,
+      title: `${counted(inPart.length, "part delivery", "part deliveries")}: plan the rest`,
       detail: inPart.slice(0, 2).map(restLine).join(", "),
       onPress: inPart.length === 1 && open.oneTrip ? () => open.oneTrip!(inPart[0]!.id) : open.trips,
     },
