@@ -132,17 +132,24 @@ const chip = <Value extends string>(value: Value, label: string, count: number):
 });
 
 function TripCard({ trip }: { trip: TodayTrip }) {
-  const { id, customer, site, truck, driver, workDate, parentId, remainderId } = trip;
+  const { due } = useRoles();
+  const { id, customer, site, truck, driver, lacksDriver, workDate, parentId, remainderId } = trip;
   const state = stateOnScreen(trip);
   const rest = unplannedRest(trip);
-  const { due } = useRoles();
+  const plan = `${tripWord(state)} · ${truck.label} · ${driver}`;
   return (
     <Card>
       <View style={officeStyles.between}>
         <Line strong style={styles.place}>{`${customer.label} · ${site.label}`}</Line>
         <Stamp tone={tripState[state]?.tone ?? "info"}>{tripWord(state)}</Stamp>
       </View>
-      <Words>{`${tripWord(state)} · ${truck.label} · ${driver}`}</Words>
+      {lacksDriver ? (
+        <Line strong color={due}>
+          {plan}
+        </Line>
+      ) : (
+        <Words>{plan}</Words>
+      )}
       <Words>{`Work date: ${workDate ?? "Unscheduled"}`}</Words>
       <Words selectable>{`Trip ${tripNo(id)}`}</Words>
       {parentId !== null && <Words>{`Rest of trip ${tripNo(parentId)}`}</Words>}
