@@ -34,15 +34,15 @@ export type SourceActionWorkspaceProps = ActionPhotos & {
   onBack(): void;
   /** Shown in place of the screen's own while the user settles a request. */
   recoveryWorkspace?: ReactNode;
-  /** What to know about the record before it is decided. */
-  caution?: ReactNode;
   /** Names a request that is settled elsewhere, and leads there. */
   OtherWork?: ComponentType<{ work: OpenWork }>;
+  /** What the user has to know before the decision. */
+  warnings?: ReactNode;
 };
 
 /** One decision of the office about one record: entered, confirmed beside that record, and sent once. */
 export function SourceActionWorkspace(props: SourceActionWorkspaceProps) {
-  const { controller, onBack, recoveryWorkspace, caution, OtherWork, ...photos } = props;
+  const { controller, onBack, recoveryWorkspace, OtherWork, warnings, ...photos } = props;
   const { action } = controller.intent;
   // Only what changes with a step: each field draws its own entry.
   const phase = useSnapshotPart(controller, (snapshot) => snapshot.phase);
@@ -103,7 +103,7 @@ export function SourceActionWorkspace(props: SourceActionWorkspaceProps) {
         <Words>{openWorkWords(pendingProtocol)}</Words>
       )}
       {bundle && <SourceDetailCard detail={bundle.detail} />}
-      {bundle && caution}
+      {(phase === "editing" || phase === "confirmation") && warnings}
       {phase === "editing" && bundle && (
         <SourceActionFields
           {...photos}

@@ -1,13 +1,16 @@
+import { use } from "react";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { ActionIntent } from "../../../money-book/messages/source-actions";
 import type { RetainedScope } from "../../../requests/retained-journal";
 import type { ActionPatch } from "../../../requests/source-actions/action-draft";
 import type { SourceActionWorkflow } from "../../../requests/source-actions/source-action";
+import { AlertText } from "../../../ui/frames/alert-text";
 import { useOwned } from "../../../ui/use-owned";
 import { useSnapshot, useSnapshotPart } from "../../../ui/use-snapshot";
 import { SourceActionWorkspace } from "../../money/source-action-workspace";
 import { OpeningFirst } from "../billing/opening-first";
 import { OtherWork } from "../office/other-work";
+import { SentTwiceContext } from "../office/sent-twice";
 import { FieldProofs } from "./field-proofs";
 import { FieldRecoveryEntry } from "./field-recovery-entry";
 import { PaymentsAlike } from "./payments-alike";
@@ -35,9 +38,14 @@ function ActionOf(props: FieldFinancialActionProps & { scope: RetainedScope }) {
       controller={action}
       onBack={onBack}
       evidence={<ActionProofs runtime={runtime} action={action} />}
-      caution={<PaymentEntered runtime={runtime} action={action} />}
       recoveryWorkspace={<ActionRecovery runtime={runtime} action={action} />}
       OtherWork={OtherWork}
+      warnings={
+        <>
+          <AlertText>{use(SentTwiceContext).get(intent.sourceId) ?? ""}</AlertText>
+          <PaymentEntered runtime={runtime} action={action} />
+        </>
+      }
     />
   );
 }
