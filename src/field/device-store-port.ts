@@ -23,6 +23,13 @@ export interface StoredGrant extends FieldOwner {
   enabled: boolean;
 }
 
+/** What a driver is told of their trips: how those that are assigned now differ from those that they have seen. */
+export interface KnownTrips {
+  /** The receipts of the downloads that the server listed last. Others stay for the driver's work on them. */
+  readonly listed: readonly string[];
+  readonly seen: readonly FieldDownload[];
+}
+
 /** The one checkpoint of each driver. */
 export interface DraftCheckpoints {
   read(owner: FieldOwner): Promise<DraftCheckpoint | null>;
@@ -86,8 +93,22 @@ export interface DeviceStore {
     grant: StoredGrant,
     check: StoreCheck,
   ): Promise<void>;
+  /**
+   * The same for a driver who works on under their grant, which then lasts until `expiresAt`. "forbidden" when it
+   * has ended, or another has taken its place.
+   */
+  renewDownloads(
+    grant: FieldGrant,
+    downloads: readonly FieldDownload[],
+    expiresAt: number,
+    check: StoreCheck,
+  ): Promise<void>;
   /** The newest first. */
   downloads(owner: FieldOwner): Promise<readonly FieldDownload[]>;
+  /** Null before the first download. */
+  knownTrips(owner: FieldOwner): Promise<KnownTrips | null>;
+  /** Keeps that the driver has seen these, and what has become of all others. */
+  seeTrips(owner: FieldOwner, seen: readonly FieldDownload[], check: StoreCheck): Promise<void>;
   grant(owner: FieldOwner): Promise<StoredGrant | null>;
   /** The user's grants that are still good, of every company: the one that lasts longest first. */
   openGrants(userId: string, now: number): Promise<readonly StoredGrant[]>;
