@@ -1,5 +1,6 @@
 import type { DispatchRequest } from "../field-protocol/dispatch/dispatch-messages";
 import type { FieldDownload, FieldOwner } from "../field-protocol/download";
+import type { TripFate } from "../field-protocol/intake";
 import type { FieldGrant, FieldQueueRows } from "../field-protocol/queue";
 import type { ReviewReceipt } from "../field-protocol/review-messages";
 import type { FinancialReceipt } from "../money-book/messages/financial-request";
@@ -28,6 +29,8 @@ export interface KnownTrips {
   /** The receipts of the downloads that the server listed last. Others stay for the driver's work on them. */
   readonly listed: readonly string[];
   readonly seen: readonly FieldDownload[];
+  /** Why some of those are no longer listed, as far as the server was asked. */
+  readonly gone: readonly TripFate[];
 }
 
 /** The one checkpoint of each driver. */
@@ -107,8 +110,12 @@ export interface DeviceStore {
   downloads(owner: FieldOwner): Promise<readonly FieldDownload[]>;
   /** Null before the first download. */
   knownTrips(owner: FieldOwner): Promise<KnownTrips | null>;
-  /** Keeps that the driver has seen these, and what has become of all others. */
-  seeTrips(owner: FieldOwner, seen: readonly FieldDownload[], check: StoreCheck): Promise<void>;
+  /** Keeps what the driver has seen by now, or what became of that. */
+  noteTrips(
+    owner: FieldOwner,
+    changes: Partial<Pick<KnownTrips, "seen" | "gone">>,
+    check: StoreCheck,
+  ): Promise<void>;
   grant(owner: FieldOwner): Promise<StoredGrant | null>;
   /** The user's grants that are still good, of every company: the one that lasts longest first. */
   openGrants(userId: string, now: number): Promise<readonly StoredGrant[]>;

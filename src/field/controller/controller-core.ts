@@ -4,6 +4,7 @@ import { json, type Digest } from "../../field-protocol/checks";
 import { parseClaim } from "../../field-protocol/claim";
 import { knownTime, type FieldDownload, type FieldOwner } from "../../field-protocol/download";
 import { ensure } from "../../field-protocol/field-error";
+import type { TripFate } from "../../field-protocol/intake";
 import { createFieldQueue, type FieldGrant, type FieldQueueRecord } from "../../field-protocol/queue";
 import type { VerifyEvidence } from "../../field-protocol/server-ports";
 import type { FieldTransport } from "../../field-protocol/synchronizer";
@@ -31,7 +32,7 @@ export interface FieldControllerPorts {
     | "saveDownloads"
     | "renewDownloads"
     | "knownTrips"
-    | "seeTrips"
+    | "noteTrips"
     | "grant"
     | "openGrants"
     | "disable"
@@ -44,6 +45,8 @@ export interface FieldControllerPorts {
   lease(): CompanySessionLease | null;
   /** The trips that are assigned to the driver now. */
   download(lease: CompanySessionLease, token: string): Promise<readonly FieldDownload[]>;
+  /** What became of trips that are no longer theirs. */
+  fates(lease: CompanySessionLease, tripIds: readonly string[]): Promise<readonly TripFate[]>;
   verify: VerifyEvidence;
   transport: FieldTransport;
 }

@@ -102,7 +102,7 @@ export function createFieldController(
     grantLifetimeMs,
     isConnected,
   );
-  const { read, isReadingDue, see } = createReadingSteps(core, grantLifetimeMs);
+  const { read, askForFates, isReadingDue, see } = createReadingSteps(core, grantLifetimeMs);
   const { sync, send, hasDue, hurry } = createSendingSteps(core);
   const { begin, edit, discard, photo, resumePhoto, validate, save } = createCaptureSteps(core);
   return {
@@ -114,7 +114,11 @@ export function createFieldController(
     reopen,
     hasRunOut,
     countUnsent: ports.store.countUnsent,
-    download,
+    async download() {
+      const isDone = await download();
+      if (isDone) void askForFates();
+      return isDone;
+    },
     read,
     isReadingDue,
     see,

@@ -20,7 +20,7 @@ export function createDownloads(
   { read, write }: DeviceDatabase,
   records: DriverRecords,
   digest: Digest,
-): Pick<DeviceStore, "saveDownloads" | "renewDownloads" | "downloads" | "knownTrips" | "seeTrips"> {
+): Pick<DeviceStore, "saveDownloads" | "renewDownloads" | "downloads" | "knownTrips" | "noteTrips"> {
   /** What a driver no longer needs to whom the server now lists these trips. */
   async function outdated(
     connection: SqlConnection,
@@ -59,9 +59,13 @@ export function createDownloads(
     for (const download of listed) await addDownload(connection, download, digest);
     await deleteDownloads(connection, await outdated(connection, owner, listed));
     // Whoever comes to a phone for the first time looks at all of their trips.
-    const { seen = listed } = (await readKnownTrips(connection, owner, digest)) ?? {};
-    const receiptIds = listed.map(({ receiptId }) => receiptId);
-    await saveKnownTrips(connection, owner, { listed: receiptIds, seen }, digest);
+    const { seen, gone } = (await readKnownTrips(connection, owner, digest)) ?? { seen: listed, gone: [] };
+    const known = {
+      listed: listed.map(({ receiptId }) => receiptId),
+      seen,
+      gone: gone.filter((fate) => listed.every(({ tripId }) => tripId !== fate.tripId)),
+    };
+    await saveKnownTrips(connection, owner, known, digest);
   }
 
   return {
@@ -87,11 +91,11 @@ export function createDownloads(
 
     knownTrips: (owner) => read((connection) => readKnownTrips(connection, owner, digest)),
 
-    async seeTrips(owner, seen, check) {
+    async noteTrips(owner, changes, check) {
       await write(async (connection) => {
         const known = await readKnownTrips(connection, owner, digest);
         ensure(known, "unavailable");
-        await saveKnownTrips(connection, owner, { ...known, seen }, digest);
+        await saveKnownTrips(connection, owner, { ...known, ...changes }, digest);
         check();
       });
     },

@@ -1,7 +1,6 @@
 import { deepFreeze } from "../../basics/records";
 import { exact, type Digest } from "../../field-protocol/checks";
-import { parseDownload, type FieldOwner } from "../../field-protocol/download";
-import { ensure } from "../../field-protocol/field-error";
+import type { FieldOwner } from "../../field-protocol/download";
 import { seal, unseal, type SealedRow } from "../../field-protocol/sealed-row";
 import type { SqlConnection } from "../../platform/ports";
 import type { KnownTrips } from "../device-store-port";
@@ -24,13 +23,8 @@ export async function readKnownTrips(
   );
   if (!row) return null;
   const known = await unseal(row, digest);
-  exact(known, "listed seen");
-  const { listed, seen } = known;
-  ensure(Array.isArray(listed) && Array.isArray(seen), "unavailable");
-  return deepFreeze({
-    listed: listed.map(String),
-    seen: seen.map((download) => parseDownload(download, owner)),
-  });
+  exact(known, "listed seen gone");
+  return deepFreeze(known) as unknown as KnownTrips;
 }
 
 export async function saveKnownTrips(

@@ -129,6 +129,8 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
       now,
       lease: session.getSnapshot,
       download: ({ companyId }, token) => call("result", () => service.download(companyId, token)),
+      fates: ({ companyId, token }, tripIds) =>
+        call("result", () => service.fates(companyId, token, tripIds)),
       verify: parts.evidence.verifyFieldEvidence,
       transport: {
         ...parts.transport,

@@ -27,6 +27,7 @@ import { reportEntries } from "./report-entries";
 import { draftNow, useDraftPart } from "./report-entry";
 import { Confirmation, NextStep } from "./report-notices";
 import { ReportPhotos } from "./report-photos";
+import { GoneTripBanner } from "./trip-news-banner";
 import { workDay } from "./work-day";
 
 export interface FieldReportFormProps {
@@ -106,6 +107,7 @@ export function FieldReportForm({ runtime, draft }: FieldReportFormProps) {
       step={isConfirming}
       footer={isConfirming && confirmation}
     >
+      <GoneTripBanner runtime={runtime} download={download} />
       {!isOnline && <OfflineBanner runtime={runtime} />}
       <TripCard download={download} />
       {isConfirming ? (

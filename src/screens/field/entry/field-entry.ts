@@ -196,7 +196,7 @@ export function createFieldEntry(
     }
     const userId = account.openedUserId();
     const mayReopen = userId !== null && (!lease || lease.userId === userId);
-    // The company's server keeps every download: what the phone still opens is not fetched again.
+    // What the phone still opens is there at once, and read again beside the driver's work.
     if (mayReopen && (await reopen(userId, lease?.companyId))) return;
     if (lease && session.getSnapshot() === lease) await field.download();
   }
