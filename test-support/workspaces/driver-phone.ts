@@ -1,4 +1,3 @@
-import type { FieldState } from "../../src/field-protocol/state";
 import { createFieldController } from "../../src/field/controller/field-controller";
 import { createFieldEvidence } from "../../src/field/create-field-evidence";
 import type { FieldDraft } from "../../src/field/draft";
@@ -13,6 +12,7 @@ import { digest, driverLease, fieldState, memoryIntake } from "../records/field"
 import { at, driver, office } from "../records/money";
 import { draftInput } from "../records/trips";
 import { createPhoneDatabase, createFieldStore } from "../server/field-server";
+import type { OfficeChange } from "./office-changes";
 
 export const EIGHT_HOURS_MS = 28_800_000;
 export const driver2: ActorFacts = { ...driver, userId: "driver-2" };
@@ -36,7 +36,7 @@ export async function startCompany() {
   return {
     intake: memoryIntake(server),
     /** The office plans anew, while its drivers are on the road. */
-    plan: (change: (state: FieldState) => Partial<FieldState>) =>
+    plan: (change: OfficeChange) =>
       server.transaction(driver.companyId, driver.userId, ({ state, save }) =>
         save({ ...state, revision: state.revision + 1, ...change(state) }),
       ),

@@ -236,6 +236,7 @@ export function createControllerCore(ports: FieldControllerPorts) {
   const reloadQueue = (grant: FieldGrant) =>
     reload(grant, async () => {
       await readQueue(grant);
+      requireHeld(grant);
       const { draft } = state.get();
       // A report that is just being saved is shown by that step, which lets go of its draft.
       if (!draft || !isInQueue(draft)) publish({ queue: reports.get() });

@@ -30,7 +30,7 @@ test("while trips are read over a slow line, a report on one that goes is begun,
   const answer = deferred();
   phone.happening = onceAt("after download", () => answer.promise);
   await company.plan(cancelTrip(A));
-  await company.plan(planTrip("trip-c"));
+  await company.plan(planTrip("trip-c", driver.userId));
   phone.clock.advance(HOUR_MS);
   phone.signIn();
   const read = controller.read();
@@ -60,7 +60,7 @@ test("the phone keeps what has become of the trips until its driver has seen it,
   expect(controller.getSnapshot().known).toMatchObject({ seen, gone: [] });
   await company.plan(cancelTrip(A));
   await company.plan(giveTrip(B, driver2.userId));
-  await company.plan(planTrip("trip-c"));
+  await company.plan(planTrip("trip-c", driver.userId));
   await controller.read();
   const fates = [
     { tripId: A, since: "cancelled" },
