@@ -86,8 +86,10 @@ export function FieldReportForm({ runtime, draft }: FieldReportFormProps) {
       Back to my trips
     </ReceiptAction>
   );
+  const gone = <GoneTripBanner runtime={runtime} download={download} />;
   const confirmation = (
     <BottomBar>
+      {gone}
       <LiveText style={type.small}>{message}</LiveText>
       <ReceiptAction primary disabled={isStopped} onPress={save}>
         Save and send
@@ -107,7 +109,7 @@ export function FieldReportForm({ runtime, draft }: FieldReportFormProps) {
       step={isConfirming}
       footer={isConfirming && confirmation}
     >
-      <GoneTripBanner runtime={runtime} download={download} />
+      {!isConfirming && gone}
       {!isOnline && <OfflineBanner runtime={runtime} />}
       <TripCard download={download} />
       {isConfirming ? (

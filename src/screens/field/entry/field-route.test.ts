@@ -6,7 +6,6 @@ import type { CompanyRole } from "../../../team/team-records";
 import { fieldRoute, type FieldMoment, type FieldPast, type FieldRoute } from "./field-route";
 
 const NOW = 1_000_000;
-const HALF = GRANT_LIFETIME_MS / 2;
 
 const company = (companyId: string, role: CompanyRole = "driver") => ({
   companyId,
