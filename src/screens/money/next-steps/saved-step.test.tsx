@@ -164,3 +164,18 @@ test.each([
     await press(next);
   },
 );
+
+test("a save whose answer was lost says what it was once it is found, in place of an empty form", async () => {
+  await openOfficeWorkspace(owner, { reports: [{ photos: 0 }], before: approveFirst });
+  await openTab("Money");
+  await press("Customer billing");
+  await press("Simulate missing billing reply");
+  await press("Record charges · Trip FIELD-003");
+  await charge("1000");
+  await press("Recover retained original");
+  await press("Check local result");
+  await heading("Original request confirmed");
+  await press("Back to source record");
+  await press("Customer account");
+  await heading("Trip FIELD-003 · Due ₱4,000.00");
+});

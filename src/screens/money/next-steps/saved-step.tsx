@@ -52,6 +52,8 @@ export interface SavedStepOf {
   saved: SavedMoney;
   /** Undefined while it is read. */
   next: NextStep | undefined;
+  /** Nothing follows: the way back is the next one. */
+  isLast: boolean;
   go(): void;
 }
 
@@ -75,6 +77,7 @@ export function useSavedStep(work: SavedWork | null): SavedStepOf | null {
   return {
     saved: stepOf(work).saved(work),
     next,
+    isLast: next !== undefined && !next.way,
     go: () => next?.way && ways?.open(next.way.to, work.command.requestId),
   };
 }
