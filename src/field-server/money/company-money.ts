@@ -21,6 +21,7 @@ import {
   type FinancialSourceDeps,
   type FinancialSources,
 } from "./financial-sources";
+import { readUnrecordedMoney, type UnrecordedMoney } from "./unrecorded-money";
 
 /** Whom and what the money screens can be opened for. */
 export interface MoneyDirectory {
@@ -36,6 +37,8 @@ export interface CompanyMoneyReply {
   followUp: FollowUpList<HistoricalFollowUpRow>;
   /** Some are of customers who were archived since. */
   unpriced: { total: number; archived: number };
+  /** Of the drivers who work for the company now. Older servers don't tell it. */
+  unrecorded?: readonly UnrecordedMoney[];
 }
 
 export type CompanyMoneyDeps = FinancialSourceDeps &
@@ -76,14 +79,23 @@ export async function readCompanyMoney(deps: CompanyMoneyDeps): Promise<CompanyM
     });
     const unpriced = delivered.filter(({ id }) => !book.key("charge-trip", id));
     const facts = await followUpFacts(money, book.head(), required, customers, drivers);
+    const followUp = historicalFollowUpOf(companyId, customers, drivers, () => facts);
+    const unrecorded = followUp.rows.filter(
+      (row) => row.kind === "driver" && row.active && (row.unverified > 0 || row.personalPayable > 0),
+    );
     return frozenCopy({
       pending: false,
       companyId,
-      followUp: historicalFollowUpOf(companyId, customers, drivers, () => facts),
+      followUp,
       unpriced: {
         total: unpriced.length,
         archived: unpriced.filter(({ customer }) => !activeCustomers.has(customer.id)).length,
       },
+      unrecorded: await readUnrecordedMoney(
+        state,
+        money,
+        unrecorded.map(({ id }) => id),
+      ),
     });
   });
 }

@@ -46,7 +46,7 @@ test("balances are listed by their size, with what is odd about them", () => {
   ]);
   expect(told("drivers")).toEqual([
     "Unproven | ₱0.00 | 1 count difference · 1 payment to verify",
-    "Short | -₱50.00 | due | Check evidence | Cash held · ₱250.00 owed to driver · 2 count differences",
+    "Short | -₱50.00 | due | Cash held · Check evidence | ₱250.00 owed to driver · 2 count differences",
   ]);
 });
 
