@@ -10,6 +10,7 @@ import {
   reviewOf,
   sealed,
   sha256,
+  uuid,
   type MemoryFieldServer,
 } from "../../test-support/records/field";
 import { actor, COMPANY, driver, office, owner } from "../../test-support/records/money";
@@ -314,27 +315,41 @@ test("a full server refuses what it cannot hold, and still shows what it does", 
   await expect(limited({}).download(COMPANY, driver.userId)).rejects.toThrow("unavailable");
 });
 
-test("a driver who downloads without end takes no place from the others, and can still report", async () => {
+test("reading trips all day stores nothing while nothing is new, and a report can answer each reading", async () => {
   const other = actor("driver", { userId: "driver-2" });
-  const server = createMemoryFieldServer(fieldState(), [driver, other]);
-  const trips = [...server.state.trips, { ...assignedTrip({ id: "trip-2" }), driverId: other.userId }];
-  server.state = { ...server.state, trips, assignments: trips.map(({ id }) => ({ tripId: id, version: 1 })) };
-  const intake = memoryIntake(server, { limits: { ...SAMPLE_FIELD_LIMITS, downloads: 120 } });
-  const [kept] = await intake.download(COMPANY, other.userId);
-  await intake.download(COMPANY, other.userId);
-  const taken: FieldDownload[] = [];
-  for (let n = 0; n < 150; n += 1) taken.push(...(await intake.download(COMPANY, driver.userId)));
-  expect(await intake.download(COMPANY, other.userId)).toHaveLength(1);
-
-  const report = (author: ActorFacts, answered: FieldDownload, n: number) =>
+  const server = createMemoryFieldServer(fieldState(), [driver, other, office]);
+  const intake = memoryIntake(server);
+  const read = async () => (await intake.download(COMPANY, driver.userId))[0]!;
+  const report = (answered: FieldDownload, n: number, author = driver) =>
     intake.intake(COMPANY, author.userId, sealed(expenseClaim(answered, n)), "post");
-  expect(await report(other, kept!, 9)).toMatchObject({ status: "received" });
-  for (const [n, answered] of taken.slice(-100).entries())
-    expect(await report(driver, answered, 10 + n)).toMatchObject({ status: "received" });
-  await expect(report(driver, taken[0]!, 999)).rejects.toThrow("conflict");
+
+  const first = await read();
+  const { state } = server;
+  const readings = [first];
+  for (let n = 0; n < 150; n += 1) readings.push(await read());
+  expect(server.state).toBe(state);
+  expect(new Set(readings.map(({ receiptId }) => receiptId)).size).toBe(readings.length);
+  const last = readings.at(-1)!;
+  expect(last).toEqual({ ...first, receiptId: last.receiptId, downloadedAt: last.downloadedAt });
+  expect(last.downloadedAt > first.downloadedAt).toBe(true);
+
+  server.state = { ...state, schedules: [{ tripId: "trip-1", version: 1, workDate: "2027-03-02" }] };
+  const changed = await read();
+  expect(server.state.downloads).toEqual([first, changed]);
+  const answered = [first, readings[1]!, readings[99]!, last, changed, await read()];
+  for (const [n, reading] of answered.entries()) {
+    expect(await report(reading, n + 1)).toMatchObject({ receipt: { review: "needs_review" } });
+  }
+  const inbox = await intake.inbox(COMPANY, office.userId);
+  expect(inbox.map(({ download }) => download)).toEqual(answered);
+
+  await expect(report(readings[2]!, 100, other)).rejects.toThrow("forbidden");
+  const another = { ...last, receiptId: last.receiptId.replace(/^[^_]+/, uuid(999)) };
+  await expect(report(another, 101)).rejects.toThrow("conflict");
+  await expect(report({ ...last, siteName: "Elsewhere" }, 102)).rejects.toThrow("conflict");
 });
 
-test("after months of trips drivers get the next one, and what a phone kept all the while is taken in", async () => {
+test("a server full of changed trips forgets the oldest forms, and takes in what a phone kept all the while", async () => {
   const away = actor("driver", { userId: "driver-2" });
   const server = createMemoryFieldServer(fieldState(), [driver, away]);
   const intake = memoryIntake(server, { limits: { ...SAMPLE_FIELD_LIMITS, downloads: 80 } });
@@ -350,20 +365,31 @@ test("after months of trips drivers get the next one, and what a phone kept all 
       assignments: [...state.assignments, { tripId, version: 1 }],
     };
   }
+  /** The office takes the trip back, and gives it to the same driver again. */
+  function assignAnew(tripId: string) {
+    const assignments = server.state.assignments.map((assignment) =>
+      assignment.tripId === tripId ? { tripId, version: assignment.version + 1 } : assignment,
+    );
+    server.state = { ...server.state, assignments };
+  }
   const report = (author: ActorFacts, answered: FieldDownload, n: number) =>
     intake.intake(COMPANY, author.userId, sealed(expenseClaim(answered, n)), "post");
 
   assign("trip-far", away.userId);
   const [kept] = await intake.download(COMPANY, away.userId);
-  let last: FieldDownload | undefined;
+  const forms: FieldDownload[] = [];
   for (let n = 2; n <= 30; n += 1) {
     assign(`trip-${n}`, driver.userId);
     for (let times = 0; times < 5; times += 1) {
-      [last] = await intake.download(COMPANY, driver.userId);
+      assignAnew(`trip-${n}`);
+      forms.push(...(await intake.download(COMPANY, driver.userId)));
     }
   }
-  expect(await report(driver, last!, 98)).toMatchObject({ receipt: { review: "needs_review" } });
-  // A phone gets its trips anew before it sends anything, and again after every ten reports.
-  for (let times = 0; times < 30; times += 1) await intake.download(COMPANY, away.userId);
-  expect(await report(away, kept!, 99)).toMatchObject({ receipt: { review: "needs_review" } });
+  expect(server.state.downloads).toHaveLength(80);
+  await expect(report(driver, forms[0]!, 97)).rejects.toThrow("conflict");
+  expect(await report(driver, forms.at(-1)!, 98)).toMatchObject({ receipt: { review: "needs_review" } });
+  // A phone gets its trips anew before it sends anything.
+  assignAnew("trip-far");
+  await intake.download(COMPANY, away.userId);
+  expect(await report(away, kept!, 99)).toMatchObject({ receipt: { review: "assignment_changed" } });
 });

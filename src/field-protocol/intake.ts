@@ -26,9 +26,13 @@ import type {
   VerifyEvidence,
 } from "./server-ports";
 import { assignmentVersion, schedulesOf, withTrip, type FieldClaimRow, type FieldState } from "./state";
-
-/** A phone keeps up to 1000 reports, and after each download of its trips it sends ten. */
-const MOST_OF_ONE_TRIP = 100;
+import {
+  downloadsToKeep,
+  handedOut,
+  isRepetition,
+  repeatedWherePossible,
+  withAnswered,
+} from "./stored-downloads";
 
 /** A stored report as the office reads it. */
 export interface FieldInboxRow extends FieldClaimRow {
@@ -73,7 +77,7 @@ export function createFieldIntake(
     const content: unknown = JSON.parse(bytes);
     ensure(isRecord(content) && Object.hasOwn(content, "downloadId"));
     const { userId } = caller.actor;
-    const stored = transaction.state.downloads.find(({ receiptId }) => receiptId === content["downloadId"]);
+    const stored = handedOut(transaction.state.downloads, String(content["downloadId"]));
     // Forgotten since. Phones take "forbidden" for a refusal of their sign-in, and would be locked by each try.
     ensure(stored, "conflict");
     ensure(stored.userId === userId, "forbidden");
@@ -137,6 +141,7 @@ export function createFieldIntake(
       ...state,
       revision: state.revision + 1,
       trips,
+      downloads: withAnswered(state.downloads, download),
       claims: [...state.claims, { wire, claim, receipt, authorId: actor.userId }],
       audit: [
         ...state.audit,
@@ -168,15 +173,17 @@ export function createFieldIntake(
         );
         ensure(trips.length <= limits.downloadsPerDriver, "unavailable");
         const schedules = schedulesOf(state);
-        const downloads = trips.map((trip) => {
+        const asNew = trips.map((trip) => {
           const version = assignmentVersion(state, trip.id);
           ensure(version, "unavailable");
           const { workDate } = scheduleOf(schedules, trip.id);
           return downloadFromTrip(trip, actor, newId(), transaction.now(), version, workDate);
         });
-        const kept = downloadsToKeep(state, downloads, limits.downloads);
-        ensure(kept.length <= limits.downloads, "unavailable");
+        const downloads = repeatedWherePossible(state.downloads, asNew);
+        const added = downloads.filter((download) => !isRepetition(download));
         await recheck();
+        if (added.length === 0) return downloads;
+        const kept = downloadsToKeep(state, added, limits.downloads);
         await transaction.save({ ...state, revision: state.revision + 1, downloads: kept });
         await recheck();
         return downloads;
@@ -243,35 +250,6 @@ function tripSince(
   if (!trip || isSameAssignment) return undefined;
   if (trip.driverId === null) return "unassigned";
   return trip.driverId === authorId ? "assigned-anew" : "given-to-another";
-}
-
-/**
- * The stored downloads and the new ones. A full server forgets some that were replaced and no report answers, or
- * one day no driver would get another trip. Reports that answer them may still come: a phone that was away for
- * weeks first asks for its trips anew. So those go first that were replaced longest ago, and before them what one
- * phone that asks without end has used up.
- */
-function downloadsToKeep(
-  { downloads, claims }: FieldState,
-  added: readonly FieldDownload[],
-  most: number,
-): readonly FieldDownload[] {
-  const all = [...downloads, ...added];
-  if (all.length <= most) return all;
-  const answered = new Set(claims.map(({ claim }) => claim.downloadId));
-  const newerByTrip = new Map<string, { count: number; nextPlace: number }>();
-  const replaced: { download: FieldDownload; isUsedUp: boolean; nextPlace: number }[] = [];
-  for (let place = all.length - 1; place >= 0; place -= 1) {
-    const download = all[place]!;
-    const ofTrip = `${download.userId} ${download.tripId}`;
-    const newer = newerByTrip.get(ofTrip);
-    newerByTrip.set(ofTrip, { count: (newer?.count ?? 0) + 1, nextPlace: place });
-    if (!newer || answered.has(download.receiptId)) continue;
-    replaced.push({ download, isUsedUp: newer.count >= MOST_OF_ONE_TRIP, nextPlace: newer.nextPlace });
-  }
-  replaced.sort((a, b) => Number(b.isUsedUp) - Number(a.isUsedUp) || a.nextPlace - b.nextPlace);
-  const forgotten = new Set(replaced.slice(0, all.length - most).map(({ download }) => download));
-  return all.filter((download) => !forgotten.has(download));
 }
 
 /** Whether a report has no photos. One that can't be read is refused by who takes it in. */

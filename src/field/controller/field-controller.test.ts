@@ -10,7 +10,7 @@ import {
   startCompany,
 } from "../../../test-support/workspaces/driver-phone";
 import { manilaDate } from "../../basics/dates";
-import { QueueFull } from "../../field-protocol/queue";
+import { isUnsent, QueueFull } from "../../field-protocol/queue";
 import { UnreadableEvidence } from "../../field-protocol/synchronizer";
 import type { FieldDraft } from "../draft";
 import type { FieldController } from "./field-controller";
@@ -357,6 +357,32 @@ test("a photo that can't be read keeps one report back, and the driver is told",
   await controller.send();
   expect(controller.getSnapshot().message).toMatch(/ Tell the Office what that report says\.$/);
   expect(await controller.sync()).toBe(true);
+});
+
+test("when nothing waits any more, sending that fails by itself tells the driver nothing", async () => {
+  const { phone, controller } = await driverAtWork();
+  const { message: downloaded } = controller.getSnapshot();
+  await controller.save(enterToll(controller));
+  await controller.send();
+  await controller.download();
+  phone.happening = failingAt("before send");
+  expect(await controller.send()).toBe(false);
+  expect(controller.getSnapshot().message).toBe(downloaded);
+
+  await controller.save(enterToll(controller));
+  phone.happening = failingAt("before send");
+  await controller.send();
+  expect(controller.getSnapshot().message).toMatch(/^Your reports are saved on this phone/);
+  // The report arrives, and then the signal goes.
+  phone.happening = (moment) => {
+    if (moment === "before send" && !controller.getSnapshot().queue.some(isUnsent))
+      throw new Error("No signal");
+  };
+  expect(await controller.send()).toBe(false);
+  expect(controller.getSnapshot()).toMatchObject({
+    queue: [{ transfer: "uploaded" }, { transfer: "uploaded" }],
+    message: "",
+  });
 });
 
 test("while a report is on its way, the driver enters, photographs and saves the next", async () => {

@@ -1,7 +1,12 @@
 import { createSingleFlight } from "../../basics/single-flight";
 import type { FieldWire } from "../../field-protocol/claim";
 import { isDriverOnline } from "../../field-protocol/driver-lease";
-import { ensure, FieldError, HeldBackReport } from "../../field-protocol/field-error";
+import {
+  ensure,
+  FieldError,
+  HeldBackReport,
+  sentenceOf as refusalIn,
+} from "../../field-protocol/field-error";
 import {
   isUnsent,
   type FieldGrant,
@@ -11,7 +16,7 @@ import {
 import { createFieldSynchronizer, type FieldTransport } from "../../field-protocol/synchronizer";
 import type { ControllerCore } from "./controller-core";
 import { createHeldReports } from "./held-reports";
-import { nextStepAfter, SAVED_OTHERWISE, sentenceOf, unsentSentenceOf } from "./step-failures";
+import { nextStepAfter, SAVED_OTHERWISE, unsentSentenceOf } from "./step-failures";
 
 const SENT = "Queue checked. Each report shows its upload and Office review status.";
 
@@ -140,14 +145,23 @@ export function createSendingSteps(core: ControllerCore) {
     else if (failure) say(failure);
   }
 
+  /** What was last said of reports that wait. */
+  let warning = "";
+
   /** Sending began by itself: what the driver reads or enters meanwhile stays on the screen. */
   function say(failure: unknown): void {
     const { queue, draft, message: shown } = state.get();
     if (draft !== null || shown === SAVED_OTHERWISE) return;
-    const words = queue.some(isUnsent)
-      ? unsentSentenceOf(failure) + nextStepAfter(failure)
-      : sentenceOf(failure);
-    publish({ message: failure ? words : SENT });
+    if (!failure) {
+      publish({ message: SENT });
+    } else if (queue.some(isUnsent)) {
+      warning = unsentSentenceOf(failure) + nextStepAfter(failure);
+      publish({ message: warning });
+    } else {
+      // All that failed is a look at how the office judged: that is asked again, and leaves the driver nothing to do.
+      const refusal = refusalIn(failure);
+      if (refusal || shown === warning) publish({ message: refusal ?? "" });
+    }
   }
 
   return {
