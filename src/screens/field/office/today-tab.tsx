@@ -1,3 +1,4 @@
+import { use } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import { counted } from "../../../basics/texts";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
@@ -16,6 +17,8 @@ import { Ticket, TicketRow } from "../../../ui/kit/ticket";
 import { useScheme } from "../../../ui/theme/scheme";
 import { brand, space, type } from "../../../ui/theme/tokens";
 import { useSnapshot } from "../../../ui/use-snapshot";
+import { MoneyWaysContext, type MoneyWays } from "../../money/next-steps/saved-step";
+import { unrecordedTasks } from "../money/unrecorded-tasks";
 import { moneyPosition, useFieldMoney, type FieldMoneyState } from "./company-money";
 import { countReports, isUnreviewedDelivery, useFieldToday, type CompanyToday } from "./company-today";
 import type { StepPlace } from "./first-steps";
@@ -44,7 +47,8 @@ export function TodayTab(props: TodayTabProps) {
   const today = useFieldToday(runtime);
   const money = useFieldMoney(runtime);
   const work = useOpenWork(runtime);
-  const tasks = tasksOf({ ...props, money, work });
+  const ways = use(MoneyWaysContext);
+  const tasks = tasksOf({ ...props, money, work, ways });
   const isReading = busy || !decisions.isCurrent || money?.kind === "loading";
   // The first reading of all reports takes a while over a mobile line: what is shown is not all there is.
   const isFirstReading = (busy && rows.length === 0) || (!decisions.statusById && !decisions.hasFailed);
@@ -88,8 +92,13 @@ function tasksOf({
   isUnread,
   money,
   work,
+  ways,
   open,
-}: TodayTabProps & { money: FieldMoneyState | undefined; work: OpenWork | null }): readonly Task[] {
+}: TodayTabProps & {
+  money: FieldMoneyState | undefined;
+  work: OpenWork | null;
+  ways: MoneyWays | null;
+}): readonly Task[] {
   const { review: deliveries } = countReports(rows);
   const lacksPhotos = rows.some((row) => isUnreviewedDelivery(row) && row.claim.evidence.length === 0);
   const changed = rows.filter((row) => isOfEarlierAssignment(row, decisions)).length;
@@ -138,6 +147,10 @@ function tasksOf({
       detail: "Driver reports with money attached",
       onPress: open.money && open.review,
     },
+    ...(money?.kind === "ready" ? unrecordedTasks(money, ways) : []).map((task) => ({
+      isDue: true,
+      ...task,
+    })),
     {
       isDue: changed > 0,
       tone: "info",

@@ -1,4 +1,5 @@
 import type { CostSourceExpense } from "../../../money-book/messages/cost-source";
+import type { CollectionSource } from "../../../money-book/messages/money-source";
 import type { SourceAction } from "../../../money-book/messages/source-actions";
 import type { AllocateFuel, CommandTypes, PaymentClaim } from "../../../money-book/model/commands";
 import {
@@ -13,7 +14,17 @@ import { sourceOf } from "../../../requests/source-actions/action-form";
 import type { SavedAction } from "../../../requests/source-actions/source-action";
 import { costCategoryLabels } from "../../../ui/kit/money-words";
 import { tripNo } from "../../../ui/kit/trip-words";
-import { applyReceipt, CHARGE_FIRST, chargeTrip, isUncharged, type NextStep, type StepOf } from "./next-step";
+import {
+  applyReceipt,
+  CHARGE_FIRST,
+  chargeTrip,
+  isUncharged,
+  recordAsPaid,
+  recordReimbursement,
+  type NextStep,
+  type StepOf,
+  type Way,
+} from "./next-step";
 
 type WorkOf<Action extends SourceAction> = SavedAction & { command: CommandTypes[Action] };
 
@@ -36,10 +47,12 @@ export const AFTER_DECISIONS: { readonly [Action in SourceAction]: StepOf<WorkOf
     },
     async next({ command, bundle }, readTrips) {
       if (command.decision === "rejected") return {};
-      const { customer, tripId } = sourceOf(bundle, "collection").source;
+      const { driver, source } = sourceOf(bundle, "collection");
+      const { customer, tripId } = source;
+      const besides = source.method === "cash" && { besides: recordHandover(driver.id, source) };
       const trip = (await readTrips()).find(({ id }) => id === tripId);
-      if (trip && isUncharged(trip)) return { words: CHARGE_FIRST, way: chargeTrip(tripId) };
-      return { way: applyReceipt(customer.id, { receiptId: command.requestId }) };
+      if (trip && isUncharged(trip)) return { words: CHARGE_FIRST, way: chargeTrip(tripId), ...besides };
+      return { way: applyReceipt(customer.id, { receiptId: command.requestId }), ...besides };
     },
   },
   "record-driver-cash": {
@@ -48,6 +61,15 @@ export const AFTER_DECISIONS: { readonly [Action in SourceAction]: StepOf<WorkOf
       amount: parsePesos(command.amountPesos),
       balances: preview,
     }),
+    next({ command: { driverId, expenseId }, bundle }) {
+      const expense = bundle.context.cashExpenses.find(({ id }) => id !== expenseId);
+      if (!expense) return {};
+      const { description, amountCentavos } = expense;
+      return {
+        words: `${description} · ${formatPesos(amountCentavos)} still counts as cash that the Driver holds.`,
+        way: recordAsPaid(driverId, expense),
+      };
+    },
   },
   "record-reimbursement": {
     saved({ command, bundle, preview }) {
@@ -88,20 +110,34 @@ export const AFTER_DECISIONS: { readonly [Action in SourceAction]: StepOf<WorkOf
 
 /** What an approved expense needs, by whose money paid for it. */
 const AFTER_APPROVAL: Readonly<Record<PaymentClaim, (expense: CostSourceExpense) => NextStep>> = {
-  company_funds: () => ({}),
-  personal_funds: ({ id, amountCentavos }) => ({
+  company_funds: (expense) => ({
+    words: "It still counts as cash that the Driver holds.",
+    way: recordAsPaid(expense.authorId, expense),
+  }),
+  personal_funds: (expense) => ({
     words: "The Driver paid this, and gets it back.",
-    way: {
-      label: "Record reimbursement",
-      to: {
-        kind: "decision",
-        intent: { view: "reimbursement", sourceId: id, action: "record-reimbursement" },
-        known: { total: plainPesos(amountCentavos) },
-      },
-    },
+    way: recordReimbursement(expense),
   }),
   unpaid: () => ({}),
 };
+
+/** What a driver collected counts as cash they hold, until somebody records that they brought it. */
+const recordHandover = (
+  driverId: string,
+  { amountCentavos, reference }: Pick<CollectionSource, "amountCentavos" | "reference">,
+): Way => ({
+  label: "Driver handed over the cash",
+  to: {
+    kind: "decision",
+    intent: { view: "driver-cash", sourceId: driverId, action: "record-driver-cash" },
+    // The collection itself has used its reference.
+    known: {
+      action: "handover",
+      amount: plainPesos(amountCentavos),
+      reference: `Handover ${reference}`.slice(0, 60),
+    },
+  },
+});
 
 const splitBy = ({ lines }: AllocateFuel): Centavos =>
   sumCentavos(lines.map(({ amountPesos }) => parsePesos(amountPesos)));

@@ -1,10 +1,12 @@
 import type { BillingIntent } from "../../../field-protocol/billing-context";
 import type { BillingPatch } from "../../../field-protocol/billing-draft";
 import type { BillingDirectory } from "../../../field-protocol/billing-reads";
+import type { CostSourceExpense } from "../../../money-book/messages/cost-source";
 import type { ActionIntent } from "../../../money-book/messages/source-actions";
-import type { Centavos } from "../../../money-book/money";
+import { plainPesos, type Centavos } from "../../../money-book/money";
 import type { ActionPatch } from "../../../requests/source-actions/action-draft";
 import type { PreviewLine } from "../../../requests/source-actions/action-form";
+import { paidFromCash } from "../../../requests/source-actions/payments";
 import { tripNo } from "../../../ui/kit/trip-words";
 
 /** A form of money, with what is known of its entries already. */
@@ -32,9 +34,11 @@ export interface NextStep {
   /** Why, in one short sentence. */
   words?: string;
   way?: Way;
+  /** What may have happened at the same time, and is recorded apart. */
+  besides?: Way;
 }
 
-interface Way {
+export interface Way {
   label: string;
   to: MoneyPlace;
 }
@@ -59,6 +63,32 @@ export const chargeTrip = (tripId: string): Way => ({
 export const applyReceipt = (customerId: string, known: BillingPatch): Way => ({
   label: "Apply existing receipt",
   to: { kind: "billing", customerId, intent: { kind: "allocate-receipt", sourceId: customerId }, known },
+});
+
+/** An approved expense that a driver paid from the company's cash counts as cash they hold, until this. */
+export const recordAsPaid = (
+  driverId: string,
+  expense: Parameters<typeof paidFromCash>[0],
+  label = "Record it as paid",
+): Way => ({
+  label,
+  to: {
+    kind: "decision",
+    intent: { view: "driver-cash", sourceId: driverId, action: "record-driver-cash" },
+    known: paidFromCash(expense),
+  },
+});
+
+export const recordReimbursement = ({
+  id,
+  amountCentavos,
+}: Pick<CostSourceExpense, "id" | "amountCentavos">): Way => ({
+  label: "Record reimbursement",
+  to: {
+    kind: "decision",
+    intent: { view: "reimbursement", sourceId: id, action: "record-reimbursement" },
+    known: { total: plainPesos(amountCentavos) },
+  },
 });
 
 /** Money that came before its charge can't be applied yet. */
