@@ -1,7 +1,7 @@
 import { deepFreeze, isRecord } from "../basics/records";
 import { isWhole } from "../basics/whole-numbers";
 import { canonicalCopy } from "../money-book/canonical-json";
-import { isUncountedCash, type UncountedCash } from "../money-book/messages/uncounted-cash";
+import { isUncountedCash, type UncountedCash } from "../money-book/messages/unrecorded-money";
 import type { CollectionRecord, ExpenseRecord } from "../money-book/model/records";
 import type { Centavos } from "../money-book/money";
 import { id } from "../trips/checks";

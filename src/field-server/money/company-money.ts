@@ -4,6 +4,7 @@ import type { FieldState } from "../../field-protocol/state";
 import type { BookHead } from "../../money-book/book/book-state";
 import { requireFinancial } from "../../money-book/financial-error";
 import type { TripChoice } from "../../money-book/messages/action-context";
+import type { UnrecordedMoney } from "../../money-book/messages/unrecorded-money";
 import { MOST_DRIVERS, type DriverFacts } from "../../money-book/model/snapshots";
 import {
   historicalFollowUpOf,
@@ -21,7 +22,7 @@ import {
   type FinancialSourceDeps,
   type FinancialSources,
 } from "./financial-sources";
-import { readUnrecordedMoney, type UnrecordedMoney } from "./unrecorded-money";
+import { readUnrecordedMoney } from "./unrecorded-money";
 
 /** Whom and what the money screens can be opened for. */
 export interface MoneyDirectory {

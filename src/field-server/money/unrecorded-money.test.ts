@@ -12,7 +12,7 @@ import {
 import { createMoneyServices } from "../../../test-support/server/money-services";
 import type { FieldClaim } from "../../field-protocol/claim";
 import type { FieldDownload } from "../../field-protocol/download";
-import { cashOnHand } from "../../money-book/messages/uncounted-cash";
+import { cashOnHand } from "../../money-book/messages/unrecorded-money";
 import { createFieldFinancialReaders } from "./financial-readers";
 
 /** ₱5 of the driver's own. */

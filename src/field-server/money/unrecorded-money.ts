@@ -2,23 +2,14 @@ import { groupedBy } from "../../basics/grouped";
 import { bookIdOf, currentFinancialTrip } from "../../field-protocol/admission";
 import type { FieldClaim } from "../../field-protocol/claim";
 import type { FieldState } from "../../field-protocol/state";
-import type { UncountedCash } from "../../money-book/messages/uncounted-cash";
+import type {
+  UncountedCash,
+  UnrecordedExpense,
+  UnrecordedMoney,
+} from "../../money-book/messages/unrecorded-money";
 import type { ExpenseRecord } from "../../money-book/model/records";
 import { parsePesos, sumCentavos, type Centavos } from "../../money-book/money";
 import type { FieldMoneyPort } from "../ports";
-
-/** What the office has approved of a driver's money, and still has to record: an approval alone moves none of it. */
-export interface UnrecordedMoney {
-  driverId: string;
-  /** On approved expenses, from the company's cash that they hold. It still counts as theirs. */
-  spent: Centavos;
-  /** The first of those expenses that can be recorded as paid. */
-  toRecord: UnrecordedExpense | null;
-  /** The first expense out of their own pocket that can be paid back. */
-  toRepay: UnrecordedExpense | null;
-}
-
-export type UnrecordedExpense = Pick<ExpenseRecord, "id" | "description" | "incurredDate" | "amountCentavos">;
 
 /** Of drivers without any there is nothing. */
 export async function readUnrecordedMoney(

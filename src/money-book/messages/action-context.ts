@@ -10,7 +10,7 @@ import type { Centavos } from "../money";
 import { maySendOperation } from "./operation-request";
 import { exactActionFields, parseActionIntent, type ActionIntent, type SourceDetail } from "./source-actions";
 import { isReplyTo, requireOfficeReader, type OfficeRole } from "./source-messages";
-import { isUncountedCash, type UncountedCash } from "./uncounted-cash";
+import { isUncountedCash, type UncountedCash } from "./unrecorded-money";
 
 /** Asks for what the form of one action needs beyond the record it acts on. */
 export interface ActionContextRequest extends ActionIntent {

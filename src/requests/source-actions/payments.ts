@@ -1,7 +1,7 @@
 import { expenseDate, expenseText, todayIs } from "../../money-book/checks";
 import { cashDelta } from "../../money-book/folds/cash-movements";
 import type { CostSourceExpense } from "../../money-book/messages/cost-source";
-import { cashOnHand, NOTHING_UNCOUNTED } from "../../money-book/messages/uncounted-cash";
+import { cashOnHand, NOTHING_UNCOUNTED } from "../../money-book/messages/unrecorded-money";
 import type { CashAction, PaymentMethod } from "../../money-book/model/commands";
 import { parsePesos, plainPesos, subtractCentavos, sumSignedCentavos } from "../../money-book/money";
 import { isReference } from "../../money-book/receipts/references";

@@ -32,6 +32,7 @@ export function CashTab(tab: DriverTabProps) {
           <Line>
             {`Personal expenses still payable: ${formatPesos(value.totals.personalPayableCentavos)}`}
           </Line>
+          {value.totals.personalPayableCentavos > 0 && <Words>The company pays this back to you.</Words>}
           <Line>{`Reimbursed: ${formatPesos(value.totals.reimbursedCentavos)}`}</Line>
           <Words>An approved expense is not yet a reimbursement.</Words>
           <Words>Reports count here once the Office has approved them.</Words>

@@ -54,7 +54,7 @@ function driverLine(row: Balance<DriverFollowUp>): LedgerLine {
     amount: formatPesos(cash),
     tone: isShort ? "due" : undefined,
     // Below its own amount: before another one, it would say that the driver holds what they are owed.
-    chip: detailOf(cash !== 0 && "Cash held", isShort && "Check evidence"),
+    chip: isShort ? "Check evidence" : detailOf(cash > 0 && "Cash held"),
     detail: detailOf(
       personalPayable !== 0 && `${formatPesos(personalPayable)} owed to driver`,
       differences !== 0 && counted(differences, "count difference"),

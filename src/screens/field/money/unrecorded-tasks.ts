@@ -1,4 +1,4 @@
-import type { UnrecordedMoney } from "../../../field-server/money/unrecorded-money";
+import type { UnrecordedMoney } from "../../../money-book/messages/unrecorded-money";
 import { formatPesos, sumCentavos } from "../../../money-book/money";
 import type { TaskRowProps } from "../../../ui/kit/task-row";
 import { recordAsPaid, recordReimbursement, type Way } from "../../money/next-steps/next-step";

@@ -1,7 +1,7 @@
 import { isRecord } from "../../../basics/records";
-import type { UnrecordedMoney } from "../../../field-server/money/unrecorded-money";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { requireFinancial } from "../../../money-book/financial-error";
+import type { UnrecordedMoney } from "../../../money-book/messages/unrecorded-money";
 import type { Centavos } from "../../../money-book/money";
 import type { FollowUpList, HistoricalFollowUpRow } from "../../../money-book/views/follow-up";
 import { useLeaseRead, type NoResult } from "../../../ui/use-lease-read";

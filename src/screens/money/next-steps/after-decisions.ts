@@ -1,3 +1,4 @@
+import { cashDelta } from "../../../money-book/folds/cash-movements";
 import type { CostSourceExpense } from "../../../money-book/messages/cost-source";
 import type { CollectionSource } from "../../../money-book/messages/money-source";
 import type { SourceAction } from "../../../money-book/messages/source-actions";
@@ -8,8 +9,10 @@ import {
   plainPesos,
   subtractCentavos,
   sumCentavos,
+  sumSignedCentavos,
   type Centavos,
 } from "../../../money-book/money";
+import { LONGEST_REFERENCE } from "../../../money-book/receipts/references";
 import { sourceOf } from "../../../requests/source-actions/action-form";
 import type { SavedAction } from "../../../requests/source-actions/source-action";
 import { costCategoryLabels } from "../../../ui/kit/money-words";
@@ -20,6 +23,7 @@ import {
   chargeTrip,
   isUncharged,
   recordAsPaid,
+  recordCash,
   recordReimbursement,
   type NextStep,
   type StepOf,
@@ -56,12 +60,28 @@ export const AFTER_DECISIONS: { readonly [Action in SourceAction]: StepOf<WorkOf
     },
   },
   "record-driver-cash": {
-    saved: ({ command, bundle, preview }) => ({
-      name: sourceOf(bundle, "cash", "driver-cash").driver.label,
-      amount: parsePesos(command.amountPesos),
-      balances: preview,
-    }),
-    next({ command: { driverId, expenseId }, bundle }) {
+    saved({ command, bundle, preview: [before, after, ...differences] }) {
+      // What was current when it was confirmed isn't any more.
+      const value = before?.value === after?.value ? before!.value : `${before!.value} → ${after!.value}`;
+      return {
+        name: sourceOf(bundle, "cash", "driver-cash").driver.label,
+        amount: parsePesos(command.amountPesos),
+        balances: [{ label: "Cash held", value }, ...differences],
+      };
+    },
+    next({ command: { driverId, action, amountPesos, expenseId }, bundle }) {
+      const { source } = sourceOf(bundle, "cash", "driver-cash");
+      const held = sumSignedCentavos(
+        source.currentBalanceCentavos,
+        cashDelta(action, parsePesos(amountPesos)),
+      );
+      if (held < 0) {
+        const missing = { action: "advance", amount: plainPesos(-held) } as const;
+        return {
+          words: "More was paid than the records say was given. Was an advance not recorded?",
+          way: recordCash(driverId, "Record cash advance", missing),
+        };
+      }
       const expense = bundle.context.cashExpenses.find(({ id }) => id !== expenseId);
       if (!expense) return {};
       const { description, amountCentavos } = expense;
@@ -125,19 +145,13 @@ const AFTER_APPROVAL: Readonly<Record<PaymentClaim, (expense: CostSourceExpense)
 const recordHandover = (
   driverId: string,
   { amountCentavos, reference }: Pick<CollectionSource, "amountCentavos" | "reference">,
-): Way => ({
-  label: "Driver handed over the cash",
-  to: {
-    kind: "decision",
-    intent: { view: "driver-cash", sourceId: driverId, action: "record-driver-cash" },
-    // The collection itself has used its reference.
-    known: {
-      action: "handover",
-      amount: plainPesos(amountCentavos),
-      reference: `Handover ${reference}`.slice(0, 60),
-    },
-  },
-});
+): Way =>
+  recordCash(driverId, "Driver handed over the cash", {
+    action: "handover",
+    amount: plainPesos(amountCentavos),
+    // The collection itself has used its own.
+    reference: `Handover ${reference}`.slice(0, LONGEST_REFERENCE),
+  });
 
 const splitBy = ({ lines }: AllocateFuel): Centavos =>
   sumCentavos(lines.map(({ amountPesos }) => parsePesos(amountPesos)));

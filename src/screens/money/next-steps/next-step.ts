@@ -6,7 +6,7 @@ import type { ActionIntent } from "../../../money-book/messages/source-actions";
 import { plainPesos, type Centavos } from "../../../money-book/money";
 import type { ActionPatch } from "../../../requests/source-actions/action-draft";
 import type { PreviewLine } from "../../../requests/source-actions/action-form";
-import { paidFromCash } from "../../../requests/source-actions/payments";
+import { paidFromCash, type DriverCashFields } from "../../../requests/source-actions/payments";
 import { tripNo } from "../../../ui/kit/trip-words";
 
 /** A form of money, with what is known of its entries already. */
@@ -65,19 +65,19 @@ export const applyReceipt = (customerId: string, known: BillingPatch): Way => ({
   to: { kind: "billing", customerId, intent: { kind: "allocate-receipt", sourceId: customerId }, known },
 });
 
-/** An approved expense that a driver paid from the company's cash counts as cash they hold, until this. */
-export const recordAsPaid = (
-  driverId: string,
-  expense: Parameters<typeof paidFromCash>[0],
-  label = "Record it as paid",
-): Way => ({
+/** What happened to the company's cash that a driver holds. */
+export const recordCash = (driverId: string, label: string, known: Partial<DriverCashFields>): Way => ({
   label,
   to: {
     kind: "decision",
     intent: { view: "driver-cash", sourceId: driverId, action: "record-driver-cash" },
-    known: paidFromCash(expense),
+    known,
   },
 });
+
+/** An approved expense that a driver paid from the company's cash counts as cash they hold, until this. */
+export const recordAsPaid = (driverId: string, expense: Parameters<typeof paidFromCash>[0]): Way =>
+  recordCash(driverId, "Record it as paid", paidFromCash(expense));
 
 export const recordReimbursement = ({
   id,

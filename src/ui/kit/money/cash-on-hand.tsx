@@ -1,18 +1,22 @@
-import { cashOnHand, type UncountedCash } from "../../../money-book/messages/uncounted-cash";
+import {
+  cashOnHand,
+  NOTHING_UNCOUNTED,
+  type UncountedCash,
+} from "../../../money-book/messages/unrecorded-money";
 import { formatPesos, type Centavos } from "../../../money-book/money";
 import { Words } from "../../frames/words";
 import { AmountLine } from "./amount-line";
 
 export interface CashOnHandProps {
   tracked: Centavos;
-  uncounted: UncountedCash | undefined;
+  uncounted?: UncountedCash | undefined;
 }
 
 /** Why a driver has other cash on them than the company's book says. Where they don't, it is empty. */
-export function CashOnHand({ tracked, uncounted }: CashOnHandProps) {
-  const parts = LABELS.filter(([part]) => uncounted && uncounted[part] > 0);
-  if (!uncounted || parts.length === 0) return null;
+export function CashOnHand({ tracked, uncounted = NOTHING_UNCOUNTED }: CashOnHandProps) {
+  const parts = LABELS.filter(([part]) => uncounted[part] > 0);
   const onHand = cashOnHand(tracked, uncounted);
+  if (parts.length === 0 && onHand >= 0) return null;
   return (
     <>
       {parts.map(([part, label]) => (
@@ -21,7 +25,7 @@ export function CashOnHand({ tracked, uncounted }: CashOnHandProps) {
         </AmountLine>
       ))}
       {onHand < 0 ? (
-        <Words>More was spent than was given, by the records. An advance may be missing there.</Words>
+        <Words>More was paid than the records say was given. An advance may be missing there.</Words>
       ) : (
         <AmountLine weight="strong" label="On hand now: ">
           {formatPesos(onHand)}

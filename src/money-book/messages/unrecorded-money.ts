@@ -1,6 +1,20 @@
 import { hasExactKeys } from "../../basics/records";
 import { isWhole } from "../../basics/whole-numbers";
+import type { ExpenseRecord } from "../model/records";
 import type { Centavos } from "../money";
+
+/** What the office has approved of a driver's money, and still has to record: an approval alone moves none of it. */
+export interface UnrecordedMoney {
+  driverId: string;
+  /** On approved expenses, from the company's cash that they hold. It still counts as theirs. */
+  spent: Centavos;
+  /** The first of those expenses that can be recorded as paid. */
+  toRecord: UnrecordedExpense | null;
+  /** The first expense out of their own pocket that can be paid back. */
+  toRepay: UnrecordedExpense | null;
+}
+
+export type UnrecordedExpense = Pick<ExpenseRecord, "id" | "description" | "incurredDate" | "amountCentavos">;
 
 /**
  * What a driver's tracked cash doesn't know yet. Whoever counts that cash without it misses money that went
