@@ -16,6 +16,8 @@ import { WORK_DATE_FORMAT, WorkDateInput } from "./work-date-input";
 
 export interface TripFormProps extends DispatchFormProps {
   records: readonly SetupRecord[];
+  /** For which the trip is probably planned. */
+  day?: string | undefined;
 }
 
 interface MaterialEntry {
@@ -28,7 +30,7 @@ const emptyLine = (id: string): MaterialEntry => ({ id, materialId: null, quanti
 const reference = ({ id, version }: SetupRecord) => ({ id, version });
 
 /** A new trip: for whom, where to, with which truck, what and when. */
-export function TripForm({ records, busy, id, onPreview, onBack, holdEntries }: TripFormProps) {
+export function TripForm({ records, day, busy, id, onPreview, onBack, holdEntries }: TripFormProps) {
   // Once: what is previewed again is still the same new trip.
   const [tripId] = useState(id);
   const [customerId, setCustomerId] = useState<string | null>(null);
@@ -37,11 +39,11 @@ export function TripForm({ records, busy, id, onPreview, onBack, holdEntries }: 
   const [lines, setLines] = useState<readonly MaterialEntry[]>(() => [emptyLine(id())]);
   // Each line that comes or goes puts another one's button below the finger.
   useMovedButtons(lines.length);
-  const [today] = useState(() => uiManilaToday(Date.now()));
-  const [workDate, setWorkDate] = useState(today);
+  const [proposed] = useState(() => day ?? uiManilaToday(Date.now()));
+  const [workDate, setWorkDate] = useState(proposed);
   const isLoaded = lines.some(({ materialId, quantity }) => materialId !== null || quantity !== "");
   const isChosen = customerId !== null || siteId !== null || truckId !== null;
-  useEntered({ holdEntries }, isLoaded || isChosen || workDate !== today);
+  useEntered({ holdEntries }, isLoaded || isChosen || workDate !== proposed);
 
   const customers = usableRecords(records, "customer");
   const sites = usableRecords(records, "site").filter(({ parentId }) => parentId === customerId);
