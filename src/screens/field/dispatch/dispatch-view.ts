@@ -2,7 +2,9 @@ import type { SetupKind, SetupRecord } from "../../../field-protocol/dispatch/se
 
 /** What is open in dispatch: a list, or one form. */
 export type DispatchView =
-  | { readonly kind: "home" | "catalogue" | "new-trip" }
+  | { readonly kind: "home" | "catalogue" }
+  /** With the id of a trip that it begins as, for the same day. */
+  | { readonly kind: "new-trip"; readonly like?: string }
   /** Without a record, a new one. */
   | { readonly kind: "setup"; readonly setupKind: SetupKind; readonly record?: SetupRecord }
   | { readonly kind: "trip"; readonly id: string };
@@ -17,4 +19,4 @@ export interface DispatchListProps {
 }
 
 /** What dispatch can open on, in place of its list of trips. */
-export type DispatchStart = "catalogue" | "new-trip";
+export type DispatchStart = Exclude<DispatchView, { kind: "setup" }>;

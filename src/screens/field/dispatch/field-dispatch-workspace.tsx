@@ -44,12 +44,12 @@ export function FieldDispatchWorkspace(props: FieldDispatchWorkspaceProps) {
 }
 
 function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySessionLease }) {
-  const { runtime, title = "Dispatch", initial = "home", open: leads, lease } = props;
+  const { runtime, title = "Dispatch", initial = HOME, open: leads, lease } = props;
   const { dispatch, dispatchService, session } = runtime;
   const { preview, original, receipt, notFound, refused, isUnreadable, refusal, message, busy, ...read } =
     useSettledSnapshot(dispatch);
   const directory = useChoices(read.directory);
-  const [view, setView] = useState<DispatchView>({ kind: initial });
+  const [view, setView] = useState<DispatchView>(initial);
   const [heard, setHeard] = useState("");
   const [date, setDate] = useState("");
   const whileCurrent = useCurrentStep({ session, lease });

@@ -11,7 +11,7 @@ import { CashTab } from "./cash-tab";
 import { useDriverOnline } from "./driver-status";
 import { countOf, type DriverTabProps } from "./driver-tab";
 import { ReportTab } from "./report-tab";
-import { changedAssignments, reportedDeliveries } from "./saved-reports";
+import { changedAssignments, refusedAssignments, reportedDeliveries } from "./saved-reports";
 import { TripsTab } from "./trips-tab";
 
 const TABS = [
@@ -40,12 +40,15 @@ export function DriverHome({ runtime, grant, openHistory, tab, onTab, onAccount 
     () => changedAssignments({ queue: work.queue, downloads: work.downloads }, outcomes),
     [work.queue, work.downloads, outcomes],
   );
+  const isRefused = useMemo(() => refusedAssignments(work.queue, outcomes), [work.queue, outcomes]);
   const { label, Content } = TABS.find((other) => other.label === tab) ?? TABS[0];
   const account = <AccountButton label="Account and connection" disabled={isBusy} onPress={onAccount} />;
   const tabs = <NavBar tabs={TABS} active={label} onChange={onTab} disabled={isBusy} />;
   return (
     <HomeChrome value={{ action: account, footer: tabs }}>
-      <Content {...{ title: label, runtime, grant, work, isOnline, isReported, isChanged, openHistory }} />
+      <Content
+        {...{ title: label, runtime, grant, work, isOnline, isReported, isChanged, isRefused, openHistory }}
+      />
       <FirstTour grant={grant} queue={work.queue} />
     </HomeChrome>
   );

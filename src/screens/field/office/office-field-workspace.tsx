@@ -129,7 +129,11 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
       );
     if (page === "CompanyTrips" && CompanyTrips)
       return (
-        <CompanyTrips runtime={runtime} onPlan={() => goTo("Dispatch", "new-trip")} Frame={OfficePage} />
+        <CompanyTrips
+          runtime={runtime}
+          onPlan={() => goTo("Dispatch", { kind: "new-trip" })}
+          Frame={OfficePage}
+        />
       );
     if (page === "Today")
       return (
@@ -145,9 +149,9 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
               trips: Dispatch && (() => goTo("Trips")),
               money: money && (() => goTo("Money")),
               recovery: money && openers.recovery,
-              setup: Dispatch && (() => goTo("Trips", "catalogue")),
+              setup: Dispatch && (() => goTo("Trips", { kind: "catalogue" })),
               team: Team && (() => goTo("Team")),
-              trip: Dispatch && (() => goTo("Trips", "new-trip")),
+              trip: Dispatch && (() => goTo("Trips", { kind: "new-trip" })),
             }}
           />
         </OfficePage>
@@ -174,6 +178,7 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
       <ReviewPage
         {...{ runtime, lease, reviews, decisions, driverNames, isBusy }}
         openDelivery={({ claim }) => place.open({ kind: "delivery", sourceId: claim.sourceId })}
+        openTrips={Dispatch && ((start) => goTo(dispatchPage, start))}
         openMoney={money && ((row) => void openDecision(row))}
         refresh={place.close}
         startsWithChanged={place.startsWithChanged}

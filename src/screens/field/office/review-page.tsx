@@ -12,6 +12,10 @@ import { LocalNotice } from "../../../ui/frames/local-notice";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { pageStyles } from "../../../ui/frames/scrolling-page";
 import { Words } from "../../../ui/frames/words";
+import { tripNo } from "../../../ui/kit/trip-words";
+import type { DispatchStart } from "../dispatch/dispatch-view";
+import { ChangedReport } from "./changed-report";
+import { nextStep } from "./changed-reports";
 import { OfficePage } from "./office-page";
 import { OtherWork, useOpenWork } from "./other-work";
 import { RetainedReview } from "./retained-review";
@@ -28,6 +32,8 @@ export interface ReviewPageProps {
   openDelivery(row: FieldInboxRow): void;
   /** Leads to the decision on reported money, where there is a screen for it. */
   openMoney: ((row: FieldInboxRow) => void) | undefined;
+  /** Leads to the planning of trips, where there is a screen for it. */
+  openTrips: ((start: DispatchStart) => void) | undefined;
   refresh(): void;
   /** The user came for the reports of earlier assignments. */
   startsWithChanged: boolean;
@@ -43,7 +49,7 @@ export function ReviewPage(props: ReviewPageProps) {
   const { startsWithChanged } = props;
   const { rows, original, message, busy } = reviews;
   const [showsAll, setShowsAll] = useState(false);
-  const { listed, heldBack } = useMemo(
+  const { listed, heldBack, deliverers } = useMemo(
     () => listedRows(rows, decisions, showsAll, startsWithChanged),
     [rows, decisions, showsAll, startsWithChanged],
   );
@@ -81,7 +87,7 @@ export function ReviewPage(props: ReviewPageProps) {
   }
   // Whatever is not confirmed yet comes before all of them.
   const next = work ? undefined : listed.find(({ row }) => reviewOf(row));
-  const cards = listed.map(({ row, status }) => (
+  const cards = listed.map(({ row, status, isChanged }) => (
     <ReviewCard
       key={row.claim.sourceId}
       row={row}
@@ -90,7 +96,17 @@ export function ReviewPage(props: ReviewPageProps) {
       driver={driverNames.get(row.authorId) ?? "Driver"}
       onReview={reviewOf(row)}
       disabled={isBusy || (row.claim.kind !== "delivery" && !decisions.isCurrent)}
-    />
+    >
+      {isChanged && (
+        <ChangedReport
+          number={tripNo(row.download.tripId)}
+          next={nextStep(row, deliverers, driverNames.get(row.authorId) ?? "the Driver")}
+          openTrips={props.openTrips}
+          onSeenTo={() => void runtime.review.seeTo(row, lease)}
+          disabled={isBusy}
+        />
+      )}
+    </ReviewCard>
   ));
   const { arm, finance } = runtime;
   const below = (
