@@ -79,7 +79,7 @@ export function createFieldIntake(
     const content: unknown = JSON.parse(bytes);
     ensure(isRecord(content) && Object.hasOwn(content, "downloadId"));
     const { userId } = caller.actor;
-    const stored = handedOut(transaction.state.downloads, content["downloadId"]);
+    const stored = handedOut(transaction.state.downloads, String(content["downloadId"]));
     // Forgotten since. Phones take "forbidden" for a refusal of their sign-in, and would be locked by each try.
     ensure(stored, "conflict");
     ensure(stored.userId === userId, "forbidden");
@@ -186,7 +186,6 @@ export function createFieldIntake(
         await recheck();
         if (added.length === 0) return downloads;
         const kept = downloadsToKeep(state, added, limits.downloads);
-        ensure(kept.length <= limits.downloads, "unavailable");
         await transaction.save({ ...state, revision: state.revision + 1, downloads: kept });
         await recheck();
         return downloads;
