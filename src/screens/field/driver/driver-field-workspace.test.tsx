@@ -142,7 +142,7 @@ test("a delivery reported on a trip that had gone to somebody else isn't taken f
   await press("Download current assignments");
   await screen.findByText("You have reported this trip before. If you drove it then, only report it again.");
   await openTab("Report");
-  await screen.findByText("The trip was assigned to you anew. Report it again, if you haven't yet.");
+  await screen.findByText("The trip was assigned to you anew. Report it again.");
 });
 
 test("the phone's owner hides the work, or ends it for good on this phone", async () => {

@@ -34,12 +34,12 @@ export function ReportTab(tab: DriverTabProps) {
     today,
   ).flatMap(({ rows }) => rows);
   const open = openFirst(listed, (download) => !isChanged(download));
-  /** Once a trip was assigned to the driver anew, its own assignment is the one to report. */
-  function isAgainMine({ tripId, assignmentVersion }: FieldDownload): boolean {
+  function sinceOf({ tripId, assignmentVersion }: FieldDownload): Since {
     const now = downloads.find((download) => download.tripId === tripId);
-    if (!now || now.assignmentVersion === assignmentVersion || isRefused(now)) return false;
+    if (!now || now.assignmentVersion === assignmentVersion || isRefused(now)) return "changed";
     // Once reported, it is no longer listed among the trips to drive.
-    return isReported(now) || !isChanged(now);
+    if (isReported(now)) return "reported-again";
+    return isChanged(now) ? "changed" : "mine-again";
   }
   const newestFirst = queue.map((_, place) => queue.at(-1 - place)!);
   const reports = newestFirst.map((record) => (
@@ -47,7 +47,7 @@ export function ReportTab(tab: DriverTabProps) {
       key={record.wire.sha256}
       record={record}
       outcomes={outcomes}
-      isAgainMine={isAgainMine(record.download)}
+      since={sinceOf(record.download)}
       // What may have arrived is settled first of all: nobody has to check it yet.
       isOnWay={record.wire.sha256 === photosOnWay || (sending !== "" && record.transfer === "uncertain")}
     />
@@ -84,20 +84,28 @@ export function ReportTab(tab: DriverTabProps) {
 
 const ON_WAY = { tone: "wait", word: "Sending" } as const;
 
+/** What has become of a trip since a report that the company can't approve: the driver may have it again. */
+type Since = "changed" | "mine-again" | "reported-again";
+
+const DELIVERY_TO_SETTLE: Readonly<Partial<Record<Since, string>>> = {
+  changed: "This report can't be approved. Call the Office.",
+  "mine-again": "The trip was assigned to you anew. Report it again.",
+};
+
 interface SavedReportProps {
   record: FieldQueueRecord;
   outcomes: DriverFinancialOutcomes | null;
-  /** After the company changed the trip of this report, the driver has it again. */
-  isAgainMine: boolean;
+  since: Since;
   isOnWay: boolean;
 }
 
-function SavedReport({ record, outcomes, isAgainMine, isOnWay }: SavedReportProps) {
+function SavedReport({ record, outcomes, since, isOnWay }: SavedReportProps) {
   const money = moneyOf(record, outcomes);
   const claim = claimOf(record);
   const isBlocked = record.transfer === "blocked";
   const trip = `Trip ${tripNo(record.download.tripId)}`;
   const { tone, word } = isOnWay ? ON_WAY : queueStamp(record);
+  const deliveryStep = isVainDelivery(record) ? DELIVERY_TO_SETTLE[since] : undefined;
   return (
     <Card>
       <View style={officeStyles.between}>
@@ -113,14 +121,8 @@ function SavedReport({ record, outcomes, isAgainMine, isOnWay }: SavedReportProp
       {record.transfer === "uncertain" && !isOnWay && (
         <Words>This phone finds out by itself, as soon as it can.</Words>
       )}
-      {isVainDelivery(record) && (
-        <Words>
-          {isAgainMine
-            ? "The trip was assigned to you anew. Report it again, if you haven't yet."
-            : "This report can't be approved. Call the Office."}
-        </Words>
-      )}
-      {money && <MoneyReview status={money.status} isAgainMine={isAgainMine} />}
+      {deliveryStep !== undefined && <Words>{deliveryStep}</Words>}
+      {money && <MoneyReview status={money.status} isAgainMine={since !== "changed"} />}
       {claim && (
         <>
           {isBlocked && !record.alreadyReported && <Line>{trip}</Line>}

@@ -10,6 +10,8 @@ export interface ChangedReportProps {
   /** Of the trip. */
   number: string;
   next: NextStep | undefined;
+  /** Has to be answered by who says that nothing is left to do. */
+  question: string;
   /** Leads to the planning of trips, where there is a screen for it. */
   openTrips: ((start: DispatchStart) => void) | undefined;
   onSeenTo(): void;
@@ -17,13 +19,14 @@ export interface ChangedReportProps {
 }
 
 /** What the office can do for a report that can't be approved, since its trip has changed. */
-export function ChangedReport({ number, next, openTrips, onSeenTo, disabled }: ChangedReportProps) {
+export function ChangedReport(props: ChangedReportProps) {
+  const { number, next, question, openTrips, onSeenTo, disabled } = props;
   const [isAsking, setAsking] = useState(false);
   useNewStep(isAsking);
   if (isAsking) {
     return (
       <>
-        <Line strong>Was it reported again, or is nothing owed for it?</Line>
+        <Line strong>{question}</Line>
         <SideBySide>
           <ReceiptAction primary disabled={disabled} onPress={onSeenTo}>
             Yes, seen to

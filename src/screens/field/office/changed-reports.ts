@@ -81,3 +81,9 @@ export function nextStep(
     place: { kind: "trip", id: tripId },
   };
 }
+
+/** Of a planned trip, the list of trips reminds the office. Of money, nothing else does. */
+export const seenToQuestion = ({ claim }: FieldInboxRow): string =>
+  claim.kind === "delivery"
+    ? "Is it planned or reported again, or wasn't it driven?"
+    : "Was this money reported again, or was there none?";

@@ -15,7 +15,7 @@ import { Words } from "../../../ui/frames/words";
 import { tripNo } from "../../../ui/kit/trip-words";
 import type { DispatchStart } from "../dispatch/dispatch-view";
 import { ChangedReport } from "./changed-report";
-import { nextStep } from "./changed-reports";
+import { nextStep, seenToQuestion } from "./changed-reports";
 import { OfficePage } from "./office-page";
 import { OtherWork, useOpenWork } from "./other-work";
 import { RetainedReview } from "./retained-review";
@@ -101,6 +101,7 @@ export function ReviewPage(props: ReviewPageProps) {
         <ChangedReport
           number={tripNo(row.download.tripId)}
           next={nextStep(row, deliverers, driverNames.get(row.authorId) ?? "the Driver")}
+          question={seenToQuestion(row)}
           openTrips={props.openTrips}
           onSeenTo={() => void runtime.review.seeTo(row, lease)}
           disabled={isBusy}

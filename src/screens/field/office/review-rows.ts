@@ -111,9 +111,11 @@ export function listedRows(
       status: reviewRowStatus(row, decisions, deliverers),
       isChanged: changed.has(row),
     }));
-  const rankOf = ({ status, isChanged }: ListedRow) => {
+  const rankOf = ({ row, status, isChanged }: ListedRow) => {
     if (isChanged) return startsWithEarlier ? 0 : 2;
-    return status.tone === "wait" ? 1 : 3;
+    if (status.tone === "wait") return 1;
+    // What was seen to is of no use any more.
+    return isOfEarlierAssignment(row, decisions) ? 4 : 3;
   };
   return { listed: listed.sort((a, b) => rankOf(a) - rankOf(b)), heldBack, deliverers };
 }
