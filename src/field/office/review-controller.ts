@@ -24,6 +24,8 @@ import {
 export interface ReviewSnapshot extends OriginalSnapshot<DeliveryReview> {
   /** The company's uploaded reports. */
   readonly rows: readonly FieldInboxRow[];
+  /** The report whose approval the message tells of. */
+  readonly approved: FieldInboxRow | null;
 }
 
 /** How the office approves drivers' delivery reports, one at a time. Other calls while one runs do nothing. */
@@ -57,7 +59,7 @@ export interface ReviewService {
   seeTo(companyId: string, token: string, sourceId: string): Promise<unknown>;
 }
 
-const NOTHING: ReviewSnapshot = { ...NO_ORIGINAL, rows: [] };
+const NOTHING: ReviewSnapshot = { ...NO_ORIGINAL, rows: [], approved: null };
 /** Said after every failure, also where no approval was kept. */
 export const NOT_CONFIRMED =
   "Result not confirmed. Keep the original review and check its result before any retry.";
@@ -85,10 +87,11 @@ export function createFieldReviewController(
     complete: (original, receipt, { lease, check }) =>
       store.completeReview(lease, json(original), receipt, check),
     discard: (original, { lease, check }) => store.discardReview(lease, json(original), check),
-    confirmed: (receipt) => ({
-      rows: state.get().rows.map((row) => approved(row, receipt)),
-      message: CONFIRMED,
-    }),
+    confirmed(receipt) {
+      const rows = state.get().rows.map((row) => reviewedBy(row, receipt));
+      const approved = rows.find(({ claim }) => claim.sourceId === receipt.claimId) ?? null;
+      return { rows, approved, message: CONFIRMED };
+    },
     /** The reports are read anew: a colleague may have been faster. */
     async isOvertaken(original, step) {
       // What was asked for is known, also when the list doesn't come.
@@ -112,7 +115,7 @@ export function createFieldReviewController(
     if (flight.busy()) return;
     isOpenSince = opened.next();
     await flight.run(async () => {
-      publish({ busy: true, message: "" });
+      publish({ busy: true, message: "", approved: null });
       try {
         const lease = reviewerLease();
         await work({ lease, check: () => ensure(reviewerLease() === lease, "forbidden") });
@@ -202,7 +205,7 @@ export function createFieldReviewController(
   };
 }
 
-function approved(row: FieldInboxRow, { claimId, reviewVersion }: ReviewReceipt): FieldInboxRow {
+function reviewedBy(row: FieldInboxRow, { claimId, reviewVersion }: ReviewReceipt): FieldInboxRow {
   if (row.claim.sourceId !== claimId) return row;
   return { ...row, receipt: { ...row.receipt, review: "approved", reviewVersion } };
 }

@@ -1,6 +1,7 @@
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { ActionIntent } from "../../../money-book/messages/source-actions";
 import type { RetainedScope } from "../../../requests/retained-journal";
+import type { ActionPatch } from "../../../requests/source-actions/action-draft";
 import type { SourceActionWorkflow } from "../../../requests/source-actions/source-action";
 import { useOwned } from "../../../ui/use-owned";
 import { useSnapshot, useSnapshotPart } from "../../../ui/use-snapshot";
@@ -13,6 +14,8 @@ import { useReportOf } from "./use-report-of";
 export interface FieldFinancialActionProps {
   runtime: FieldRuntime;
   intent: ActionIntent;
+  /** What is known of the entries already. */
+  known?: ActionPatch | undefined;
   onBack(): void;
 }
 
@@ -22,8 +25,9 @@ export function FieldFinancialAction(props: FieldFinancialActionProps) {
   return lease && <ActionOf key={lease.leaseId} {...props} scope={lease} />;
 }
 
-function ActionOf({ runtime, scope, intent, onBack }: FieldFinancialActionProps & { scope: RetainedScope }) {
-  const action = useOwned(() => runtime.financialAction(scope, intent));
+function ActionOf(props: FieldFinancialActionProps & { scope: RetainedScope }) {
+  const { runtime, scope, intent, known, onBack } = props;
+  const action = useOwned(() => runtime.financialAction(scope, intent, known));
   return (
     <SourceActionWorkspace
       controller={action}

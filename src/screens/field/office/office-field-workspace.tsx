@@ -16,6 +16,8 @@ import { NavBar } from "../../../ui/kit/nav-bar";
 import { setSchemeRole } from "../../../ui/theme/scheme";
 import { useCurrentStep } from "../../../ui/use-current-step";
 import { useSettledSnapshot, useSnapshot } from "../../../ui/use-snapshot";
+import type { MoneyPlace } from "../../money/next-steps/next-step";
+import { MoneyWaysContext } from "../../money/next-steps/saved-step";
 import { DeliveryReview } from "./delivery-review";
 import { OfficeHead, OfficePage } from "./office-page";
 import { officeScreens, type OfficeScreens, type OfficeTarget } from "./office-screens";
@@ -114,6 +116,12 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
   const opener = (kind: "billing" | "history" | "recovery") => () =>
     stepUp ? stepUp(kind) : place.open({ kind });
   const openers = { billing: opener("billing"), history: opener("history"), recovery: opener("recovery") };
+  const moneyWays = money && {
+    runtime,
+    open: whileCurrent((to: MoneyPlace, after: string) =>
+      stepUp ? stepUp(to.kind === "billing" ? "billing" : "review") : place.open({ ...to, after }),
+    ),
+  };
   const dispatchPage = isOwner ? "Trips" : "Dispatch";
   const waysToWork = {
     review: () => goTo("Review"),
@@ -223,7 +231,9 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
         }}
       >
         <WaysToWorkContext value={waysToWork}>
-          <HeldPresses step={delivery?.claim.sourceId}>{openScreen()}</HeldPresses>
+          <MoneyWaysContext value={moneyWays ?? null}>
+            <HeldPresses step={delivery?.claim.sourceId}>{openScreen()}</HeldPresses>
+          </MoneyWaysContext>
         </WaysToWorkContext>
       </OfficeHead>
       {!isOwner && !original && initial === null && <OfficeTour lease={lease} />}

@@ -13,6 +13,7 @@ import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { pageStyles } from "../../../ui/frames/scrolling-page";
 import { Words } from "../../../ui/frames/words";
 import { tripNo } from "../../../ui/kit/trip-words";
+import { SavedStep, useSavedStep, type SavedWork } from "../../money/next-steps/saved-step";
 import type { DispatchStart } from "../dispatch/dispatch-view";
 import { ChangedReport } from "./changed-report";
 import { nextStep, seenToQuestion } from "./changed-reports";
@@ -47,13 +48,15 @@ export interface ReviewPageProps {
 export function ReviewPage(props: ReviewPageProps) {
   const { runtime, lease, reviews, decisions, driverNames, isBusy, openDelivery, openMoney } = props;
   const { startsWithChanged } = props;
-  const { rows, original, message, busy } = reviews;
+  const { rows, original, message, busy, approved } = reviews;
   const [showsAll, setShowsAll] = useState(false);
   const { listed, heldBack, deliverers } = useMemo(
     () => listedRows(rows, decisions, showsAll, startsWithChanged),
     [rows, decisions, showsAll, startsWithChanged],
   );
   const copy = fieldCopy(!isSessionPreview);
+  const saved = useMemo(() => approved && approvalOf(approved), [approved]);
+  const step = useSavedStep(saved);
   // Read anew with the reports. An approval of the user's own is shown in their place.
   const work = useOpenWork(runtime, rows);
   const head = (
@@ -140,12 +143,18 @@ export function ReviewPage(props: ReviewPageProps) {
   return (
     <OfficePage rows={[...cards, below]}>
       {head}
+      {step && <SavedStep step={step} isFirst={!next} />}
       {rows.length === 0 && message === "" && (
         <Words>{busy ? "Reading Driver reports…" : copy.officeEmpty}</Words>
       )}
     </OfficePage>
   );
 }
+
+const approvalOf = (row: FieldInboxRow): SavedWork => ({
+  command: { kind: "approve-delivery", requestId: row.claim.sourceId },
+  row,
+});
 
 /** Where no approval is kept, only the reports themselves can have failed to come. */
 export const isUnread = ({ message, original }: ReviewSnapshot) => !original && message === NOT_CONFIRMED;

@@ -1,0 +1,107 @@
+import type { BillingPreview } from "../../../field-protocol/billing-reads";
+import type { SavedBilling } from "../../../field/office/billing-action";
+import type { FinancialSummaries } from "../../../money-book/messages/financial-read";
+import type { FinancialKind } from "../../../money-book/messages/financial-request";
+import type { CommandTypes } from "../../../money-book/model/commands";
+import { formatPesos, parsePesos, plainPesos, type Centavos } from "../../../money-book/money";
+import type { PreviewLine } from "../../../requests/source-actions/action-form";
+import {
+  applyReceipt,
+  CHARGE_FIRST,
+  chargeTrip,
+  isUncharged,
+  type NextStep,
+  type SavedMoney,
+  type StepOf,
+} from "./next-step";
+
+type WorkOf<Kind extends FinancialKind> = SavedBilling & { command: CommandTypes[Kind] };
+
+/** What a customer's money needs after each kind of billing. */
+export const AFTER_BILLING: { readonly [Kind in FinancialKind]: StepOf<WorkOf<Kind>> } = {
+  "record-charges": {
+    saved: movedMoney("charges"),
+    async next(work, readTrips) {
+      const { context, preview } = work;
+      const receipts = context.settlement?.receipts ?? [];
+      const charge = { id: work.command.requestId, due: movedBy(preview, "charges") };
+      const waiting = toApply(work, receipts, [charge]);
+      if (waiting.way) return waiting;
+      const trip = (await readTrips()).find(isUncharged);
+      if (trip) return { way: chargeTrip(trip.id) };
+      return {
+        way: { label: "Customer account", to: { kind: "billing", customerId: context.customer?.id } },
+      };
+    },
+  },
+  "correct-charges": { saved: movedMoney("charges"), next: (work) => toApply(work) },
+  "record-customer-receipt": {
+    saved: movedMoney("received"),
+    async next(work, readTrips) {
+      const { command, context } = work;
+      const receipt = { id: command.requestId, unapplied: parsePesos(command.amountPesos) };
+      const owed = toApply(work, [receipt], context.settlement?.charges);
+      if (owed.way) return { ...owed, words: "They owe less once you apply it." };
+      const trip = (await readTrips()).find(
+        (each) => isUncharged(each) && each.label === `${each.id} · ${context.customer?.label}`,
+      );
+      return trip
+        ? { words: CHARGE_FIRST, way: chargeTrip(trip.id) }
+        : { words: "It waits for their next charge." };
+    },
+  },
+  "allocate-receipt": { saved: movedMoney("applied"), next: (work) => toApply(work) },
+  "record-refund": { saved: movedMoney("refunded") },
+  "record-opening": { saved: movedMoney(null), next: (work) => toApply(work) },
+  "record-writeoff": { saved: movedMoney("writtenOff") },
+  "reverse-writeoff": { saved: movedMoney("writtenOff") },
+};
+
+/**
+ * Leads money that came in to what is owed, where there is both. Of the receipts and charges that it can be about,
+ * the form begins with the only ones.
+ */
+function toApply(
+  { context: { customer }, preview }: SavedBilling,
+  receipts: readonly { id: string; unapplied: Centavos }[] = [],
+  charges: readonly { id: string; due: Centavos }[] = [],
+): NextStep {
+  if (preview.view !== "customer" || !customer) return {};
+  const { outstanding, unapplied } = preview.after;
+  if (outstanding <= 0 || unapplied <= 0) return {};
+  const [receipt, ...otherReceipts] = receipts.filter((each) => each.unapplied > 0);
+  const [charge, ...otherCharges] = charges.filter(({ due }) => due > 0);
+  const receiptId = otherReceipts.length === 0 ? receipt?.id : undefined;
+  const chargeId = otherCharges.length === 0 ? charge?.id : undefined;
+  const total = receiptId && chargeId ? plainPesos(Math.min(receipt!.unapplied, charge!.due)) : "";
+  return { way: applyReceipt(customer.id, { receiptId: receiptId ?? "", chargeId: chargeId ?? "", total }) };
+}
+
+type Balance = keyof FinancialSummaries["customer"] | keyof FinancialSummaries["driver"];
+type Balances = Readonly<Partial<Record<Balance, Centavos>>>;
+
+/** The balances that people ask for. */
+const TOLD = {
+  outstanding: "Owes",
+  unapplied: "Paid, not yet applied",
+  balance: "Cash held",
+} satisfies Partial<Record<Balance, string>>;
+
+function movedMoney(moved: keyof FinancialSummaries["customer"] | null) {
+  return ({ preview }: SavedBilling): SavedMoney => ({
+    name: preview.label,
+    ...(moved && { amount: Math.abs(movedBy(preview, moved)) }),
+    balances: Object.entries(TOLD).flatMap(([name, label]) => balanceLine(preview, name as Balance, label)),
+  });
+}
+
+function movedBy({ before, after }: BillingPreview, name: Balance): Centavos {
+  return ((after as Balances)[name] ?? 0) - ((before as Balances)[name] ?? 0);
+}
+
+/** One that is and was nothing is left out, and one that the server doesn't tell. */
+function balanceLine({ before, after }: BillingPreview, name: Balance, label: string): PreviewLine[] {
+  const [was, is] = [(before as Balances)[name], (after as Balances)[name]];
+  if (was === undefined || is === undefined || (was === 0 && is === 0)) return [];
+  return [{ label, value: was === is ? formatPesos(is) : `${formatPesos(was)} → ${formatPesos(is)}` }];
+}
