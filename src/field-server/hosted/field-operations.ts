@@ -58,7 +58,7 @@ export const FIELD_OPERATIONS: Readonly<Record<string, Operation>> = {
   },
 
   "dispatch-directory": ({ dispatch }) => dispatch.directory(),
-  "dispatch-preview": ({ dispatch }, { content }) => dispatch.preview(content),
+  "dispatch-preview": ({ dispatch }, { content, also }) => dispatch.preview(content, also),
   async "dispatch-validate"({ dispatch }, { content }) {
     await dispatch.validate(content);
     return { status: "valid" };

@@ -154,11 +154,11 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
       {directory && !isCovered && view.kind === "home" && (
         <TripListHead
           {...list}
-          hasTrips={directory.trips.length > 0}
+          directory={directory}
           today={today}
           date={date}
           onDate={setDate}
-          saved={directory.trips.find(({ id }) => id === changedId)}
+          savedId={changedId}
         />
       )}
       {directory && isForm(view) && (

@@ -18,7 +18,7 @@ export function OpenForm({ view, directory, ...form }: OpenFormProps) {
   const { records, trips, schedules, drivers } = directory;
   if (view.kind === "new-trip") {
     const like = trips.find(({ id }) => id === view.like);
-    const day = like && scheduleOf(schedules, like.id).workDate;
+    const day = like ? scheduleOf(schedules, like.id).workDate : view.workDate;
     return <TripForm {...form} records={records} like={like} day={day ?? undefined} />;
   }
   if (view.kind === "setup") {

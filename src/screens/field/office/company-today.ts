@@ -6,6 +6,7 @@ import { isOpenTrip } from "../../../trips/rules";
 import type { Trip } from "../../../trips/trip";
 import { groupWork, uiManilaToday, type WorkGroup } from "../../../ui/kit/work-dates";
 import { useLeaseRead, type NoResult } from "../../../ui/use-lease-read";
+import { driverOf, lacksDriver } from "../dispatch/trip-driver";
 import { deliverersOf, isSeenTo } from "./changed-reports";
 
 /** A trip with what people know it by. */
@@ -13,6 +14,8 @@ export interface TodayTrip extends Trip {
   workDate: string | null;
   /** A name, or why there is none. */
   driver: string;
+  /** Nobody will set out, as things are. */
+  lacksDriver: boolean;
 }
 
 /** The company's trips, as they stand today. */
@@ -66,11 +69,12 @@ export function useFieldTodayWithReports(
 export function summarizeToday(directory: OfficeDirectory, company: string, today: string): CompanyToday {
   const { records, schedules, drivers, pending } = directory;
   const workDates = new Map(schedules.map(({ tripId, workDate }) => [tripId, workDate]));
-  const names = new Map(drivers.map(({ id, label }) => [id, label]));
-  const trips = directory.trips.map((trip): TodayTrip => {
-    const driver = trip.driverId === null ? "Unassigned" : (names.get(trip.driverId) ?? "Unavailable Driver");
-    return { ...trip, workDate: workDates.get(trip.id) ?? null, driver };
-  });
+  const trips = directory.trips.map((trip): TodayTrip => ({
+    ...trip,
+    workDate: workDates.get(trip.id) ?? null,
+    driver: driverOf(trip, drivers),
+    lacksDriver: lacksDriver(trip, drivers),
+  }));
 
   const groups = groupWork(trips, ({ workDate }) => workDate, isOpenTrip, today);
   const rowsOf = (wanted: WorkGroup) => groups.find(({ group }) => group === wanted)?.rows ?? [];
