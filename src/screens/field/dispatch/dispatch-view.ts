@@ -20,6 +20,3 @@ export interface DispatchListProps {
   busy: boolean;
   open(view: DispatchView): void;
 }
-
-/** What dispatch can open on, in place of its list of trips. */
-export type DispatchStart = Exclude<DispatchView, { kind: "setup" }>;

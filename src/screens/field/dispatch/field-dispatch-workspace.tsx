@@ -23,7 +23,7 @@ import { useManilaToday } from "../../../ui/use-manila-today";
 import { useSettledSnapshot, useSnapshot } from "../../../ui/use-snapshot";
 import { WorkBeforePlanning, type WaysToWork } from "../office/other-work";
 import { DispatchReview } from "./dispatch-review";
-import { HOME, isForm, type DispatchStart, type DispatchView } from "./dispatch-view";
+import { HOME, isForm, type DispatchView } from "./dispatch-view";
 import { OpenForm } from "./open-form";
 import { RetainedDispatch } from "./retained-dispatch";
 import { setupRows } from "./setup-list";
@@ -34,7 +34,8 @@ export interface FieldDispatchWorkspaceProps {
   /** To where other kept work is settled. */
   open: WaysToWork;
   title?: string;
-  initial?: DispatchStart | undefined;
+  /** What is open at first, in place of the list of trips. */
+  initial?: DispatchView | undefined;
 }
 
 /** The company's setup and its trips, each change shown before it is saved. */
@@ -49,7 +50,7 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
   const { preview, original, receipt, notFound, refused, isUnreadable, refusal, message, busy, ...read } =
     useSettledSnapshot(dispatch);
   const directory = useChoices(read.directory);
-  const [view, setView] = useState<DispatchView>(initial);
+  const [view, setView] = useState(initial);
   const [heard, setHeard] = useState("");
   const [date, setDate] = useState("");
   const whileCurrent = useCurrentStep({ session, lease });

@@ -90,7 +90,7 @@ test("an expense that was sent at once has left its trace where its driver comes
   await act(() => saveReport(runtime, 0, { kind: "expense", amount: "60", photos: 0 }));
   await act(idle);
   screen.getByText("All reports uploaded");
-  await line(/^Last report: .+ · ₱60\.00 · /);
+  await line(/^Last report: .+ · Toll · ₱60\.00 · Trip FIELD-\d+$/);
 });
 
 test("money on a trip that went to somebody else doesn't wait for a decision that nobody can take", async () => {

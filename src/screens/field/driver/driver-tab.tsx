@@ -1,5 +1,6 @@
 import { useState, type ReactElement, type ReactNode } from "react";
 import { StyleSheet, View } from "react-native";
+import type { FieldClaim } from "../../../field-protocol/claim";
 import type { FieldDownload } from "../../../field-protocol/download";
 import type { FieldGrant, FieldQueueRecord } from "../../../field-protocol/queue";
 import type { FieldControllerSnapshot } from "../../../field/controller/controller-core";
@@ -12,12 +13,14 @@ import { Card } from "../../../ui/frames/card";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { LiveText } from "../../../ui/frames/live-text";
 import { Line, Note } from "../../../ui/frames/words";
-import { manilaTime } from "../../../ui/kit/manila-time";
+import { manilaDay, manilaHour } from "../../../ui/kit/manila-time";
+import { uiManilaToday } from "../../../ui/kit/work-dates";
 import { useRoles } from "../../../ui/theme/scheme";
 import { space, type } from "../../../ui/theme/tokens";
 import { UpdateBanner } from "../../../ui/updates/update-banner";
+import { useManilaToday } from "../../../ui/use-manila-today";
 import { OfflineBanner, useStepToSending } from "./driver-status";
-import { reportedWords } from "./report-words";
+import { briefly } from "./report-words";
 import { claimOf } from "./saved-reports";
 
 /** What each tab of the driver's workspace is given. */
@@ -80,15 +83,14 @@ function QueueCard({ queue, sending, photosOnWay, busy, message, isOnline }: Que
   const isOpen = waiting > 0 || attention > 0;
   const last = queue.at(-1);
   const report = last && claimOf(last);
+  const today = useManilaToday();
   return (
     <Card style={[styles.queue, { borderColor: isOpen ? liveText : line }]}>
       <Line strong>{isOpen ? `Waiting to upload: ${waiting}` : "All reports uploaded"}</Line>
       {attention > 0 && <Line strong color={due}>{`Needs attention: ${attention}`}</Line>}
       {/* Sent within a moment, a report of money leaves no other trace here: its driver would enter it again. */}
       {report && (
-        <Line>
-          {`Last report: ${reportedWords(report, last.download)[0]} · ${manilaTime(report.capturedAt)}`}
-        </Line>
+        <Line>{`Last report: ${whenReported(report, today)} · ${briefly(report, last.download)}`}</Line>
       )}
       {isOnline && (
         <Note>{sending || (photosOnWay ? PHOTOS_ON_WAY : fieldCopy(!isSessionPreview).driverOnline)}</Note>
@@ -97,6 +99,9 @@ function QueueCard({ queue, sending, photosOnWay, busy, message, isOnline }: Que
     </Card>
   );
 }
+
+const whenReported = ({ capturedAt }: FieldClaim, today: string) =>
+  uiManilaToday(Date.parse(capturedAt)) === today ? manilaHour(capturedAt) : manilaDay(capturedAt);
 
 /** While a step runs, the place of the last one's message stays free: no button moves under a thumb. */
 function StepMessage({ children, isBusy }: { children: string; isBusy: boolean }) {

@@ -109,7 +109,7 @@ export function FieldReportForm({ runtime, draft }: FieldReportFormProps) {
       {!isOnline && <OfflineBanner runtime={runtime} />}
       <TripCard download={download} />
       {isConfirming ? (
-        <Confirmation draft={now()} />
+        <Confirmation draft={now()} runtime={runtime} />
       ) : (
         <Note>{fieldCopy(!isSessionPreview).reportNotice}</Note>
       )}

@@ -2,6 +2,7 @@ import type { FieldClaim } from "../../../field-protocol/claim";
 import { knownTime, type FieldDownload } from "../../../field-protocol/download";
 import type { DriverFinancialOutcomes, FinancialOutcome } from "../../../field-protocol/outcomes";
 import type { FieldQueueRecord } from "../../../field-protocol/queue";
+import { receiptReferenceKey } from "../../../money-book/receipts/references";
 import type { Tone } from "../../../ui/kit/tone";
 
 /** How a saved report stands, in one line. `money` is the office's answer to this very report. */
@@ -47,6 +48,28 @@ function isAnswerTo({ wire, receipt }: FieldQueueRecord, { sha256, requestId, so
 /** The report itself, unless it is of a version that this app can't read. */
 export const claimOf = ({ wire, blockedReason }: FieldQueueRecord): FieldClaim | undefined =>
   blockedReason === "unsupported" ? undefined : (JSON.parse(wire.bytes) as FieldClaim);
+
+/**
+ * Whether an earlier payment was reported with this reference: the company's book takes none of them twice, also
+ * after a rejection. A report that the book will never hold has used up nothing.
+ */
+export function isReferenceUsed(
+  reference: string,
+  queue: readonly FieldQueueRecord[],
+  outcomes: DriverFinancialOutcomes | null,
+): boolean {
+  const key = receiptReferenceKey(reference);
+  return queue.some((record) => {
+    const report = claimOf(record);
+    return (
+      report?.kind === "collection" &&
+      receiptReferenceKey(report.payload.reference) === key &&
+      record.transfer !== "blocked" &&
+      record.receipt?.review !== "assignment_changed" &&
+      moneyOf(record, outcomes)?.status !== "assignment_changed"
+    );
+  });
+}
 
 /** All trips of one reading come at once, but each with its own moment. */
 const ONE_READING_MS = 5000;

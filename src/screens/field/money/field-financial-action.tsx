@@ -1,3 +1,4 @@
+import { use } from "react";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { ActionIntent } from "../../../money-book/messages/source-actions";
 import type { RetainedScope } from "../../../requests/retained-journal";
@@ -7,6 +8,7 @@ import { useOwned } from "../../../ui/use-owned";
 import { useSnapshot, useSnapshotPart } from "../../../ui/use-snapshot";
 import { SourceActionWorkspace } from "../../money/source-action-workspace";
 import { OtherWork } from "../office/other-work";
+import { SentTwiceContext } from "../office/sent-twice";
 import { FieldProofs } from "./field-proofs";
 import { FieldRecoveryEntry } from "./field-recovery-entry";
 import { useReportOf } from "./use-report-of";
@@ -35,6 +37,7 @@ function ActionOf(props: FieldFinancialActionProps & { scope: RetainedScope }) {
       evidence={<ActionProofs runtime={runtime} action={action} />}
       recoveryWorkspace={<ActionRecovery runtime={runtime} action={action} />}
       OtherWork={OtherWork}
+      warning={use(SentTwiceContext).get(intent.sourceId)}
     />
   );
 }

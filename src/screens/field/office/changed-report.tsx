@@ -3,7 +3,7 @@ import { useNewStep } from "../../../ui/frames/held-presses";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { SideBySide } from "../../../ui/frames/side-by-side";
 import { Line } from "../../../ui/frames/words";
-import type { DispatchStart } from "../dispatch/dispatch-view";
+import type { DispatchView } from "../dispatch/dispatch-view";
 import type { NextStep } from "./changed-reports";
 
 export interface ChangedReportProps {
@@ -13,7 +13,7 @@ export interface ChangedReportProps {
   /** Has to be answered by who says that nothing is left to do. */
   question: string;
   /** Leads to the planning of trips, where there is a screen for it. */
-  openTrips: ((start: DispatchStart) => void) | undefined;
+  openTrips: ((start: DispatchView) => void) | undefined;
   onSeenTo(): void;
   disabled: boolean;
 }

@@ -1,7 +1,7 @@
 import type { TripSince } from "../../../field-protocol/changed-reports";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import { manilaTime } from "../../../ui/kit/manila-time";
-import type { DispatchStart } from "../dispatch/dispatch-view";
+import type { DispatchView } from "../dispatch/dispatch-view";
 
 /** Who has reported the delivery of each trip as it is assigned now, by the ids of the trips. */
 export type Deliverers = ReadonlyMap<string, string>;
@@ -45,7 +45,7 @@ export function changedLine(row: FieldInboxRow, deliverers: Deliverers): string 
 export interface NextStep {
   words: string;
   /** Where in dispatch the office goes on. */
-  place?: DispatchStart;
+  place?: DispatchView;
 }
 
 /** How what was driven, or paid, still comes to be approved. */

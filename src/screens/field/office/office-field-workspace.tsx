@@ -1,5 +1,5 @@
 import { usePreventRemove } from "expo-router/react-navigation";
-import { useLayoutEffect, useState } from "react";
+import { useLayoutEffect, useMemo, useState } from "react";
 import { sentenceOf } from "../../../field-protocol/field-error";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import { companyLabel } from "../../../field/runtime/company-label";
@@ -18,6 +18,7 @@ import { useCurrentStep } from "../../../ui/use-current-step";
 import { useSettledSnapshot, useSnapshot } from "../../../ui/use-snapshot";
 import type { MoneyPlace } from "../../money/next-steps/next-step";
 import { MoneyWaysContext } from "../../money/next-steps/saved-step";
+import type { DispatchView } from "../dispatch/dispatch-view";
 import { DeliveryReview } from "./delivery-review";
 import { OfficeHead, OfficePage } from "./office-page";
 import { officeScreens, type OfficeScreens, type OfficeTarget } from "./office-screens";
@@ -25,6 +26,7 @@ import { officeTabs } from "./office-tabs";
 import { OpenedMoney } from "./opened-money";
 import { isOfMoney, WaysToWorkContext } from "./other-work";
 import { isUnread, ReviewPage } from "./review-page";
+import { sentTwice, SentTwiceContext } from "./sent-twice";
 import { TodayTab } from "./today-tab";
 import { useDriverNames } from "./use-driver-names";
 import { useMoneyDecisions } from "./use-money-decisions";
@@ -55,6 +57,7 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
   const reviews = useSettledSnapshot(runtime.review);
   const { rows, original } = reviews;
   const decisions = useMoneyDecisions(runtime, rows);
+  const warnings = useMemo(() => sentTwice(rows, decisions), [rows, decisions]);
   const [failure, setFailure] = useState("");
   const [isPreparing, setPreparing] = useState(false);
   const whileCurrent = useCurrentStep({ session: runtime.session, lease });
@@ -123,6 +126,7 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
     ),
   };
   const dispatchPage = isOwner ? "Trips" : "Dispatch";
+  const openTrips = Dispatch && ((view?: DispatchView) => goTo(dispatchPage, view));
   const waysToWork = {
     review: () => goTo("Review"),
     recovery: money && (() => guardEntries(openers.recovery)),
@@ -155,6 +159,7 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
               review: () => goTo("Review"),
               changedReports: () => goTo("Review", "changed-reports"),
               trips: Dispatch && (() => goTo("Trips")),
+              oneTrip: openTrips && ((id) => openTrips({ kind: "trip", id })),
               money: money && (() => goTo("Money")),
               recovery: money && openers.recovery,
               setup: Dispatch && (() => goTo("Trips", { kind: "catalogue" })),
@@ -186,7 +191,7 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
       <ReviewPage
         {...{ runtime, lease, reviews, decisions, driverNames, isBusy }}
         openDelivery={({ claim }) => place.open({ kind: "delivery", sourceId: claim.sourceId })}
-        openTrips={Dispatch && ((start) => goTo(dispatchPage, start))}
+        openTrips={openTrips}
         openMoney={money && ((row) => void openDecision(row))}
         refresh={place.close}
         startsWithChanged={place.startsWithChanged}
@@ -232,7 +237,9 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
       >
         <WaysToWorkContext value={waysToWork}>
           <MoneyWaysContext value={moneyWays ?? null}>
-            <HeldPresses step={delivery?.claim.sourceId}>{openScreen()}</HeldPresses>
+            <SentTwiceContext value={warnings}>
+              <HeldPresses step={delivery?.claim.sourceId}>{openScreen()}</HeldPresses>
+            </SentTwiceContext>
           </MoneyWaysContext>
         </WaysToWorkContext>
       </OfficeHead>

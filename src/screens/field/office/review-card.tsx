@@ -1,5 +1,6 @@
-import type { ReactNode } from "react";
+import { use, type ReactNode } from "react";
 import { StyleSheet, View } from "react-native";
+import { bookIdOf } from "../../../field-protocol/admission";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import { Card } from "../../../ui/frames/card";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
@@ -7,8 +8,10 @@ import { Heading, Line, Words } from "../../../ui/frames/words";
 import { MoneyFigure } from "../../../ui/kit/money-figure";
 import { Stamp } from "../../../ui/kit/stamp";
 import { tripNo } from "../../../ui/kit/trip-words";
+import { useRoles } from "../../../ui/theme/scheme";
 import { space } from "../../../ui/theme/tokens";
 import { claimTitle, deliveryLine, reportedPesos, type RowStatus } from "./review-rows";
+import { SentTwiceContext } from "./sent-twice";
 
 export interface ReviewCardProps {
   row: FieldInboxRow;
@@ -27,6 +30,8 @@ export interface ReviewCardProps {
 export function ReviewCard({ row, isNext, status, driver, onReview, disabled, children }: ReviewCardProps) {
   const { claim, download } = row;
   const number = tripNo(download.tripId);
+  const { due } = useRoles();
+  const warning = use(SentTwiceContext).get(bookIdOf(row.wire.sha256));
   return (
     <Card>
       <Heading>{`${claimTitle(row)} · Trip ${number}`}</Heading>
@@ -41,6 +46,11 @@ export function ReviewCard({ row, isNext, status, driver, onReview, disabled, ch
         <Words>{deliveryLine(claim.payload)}</Words>
       ) : (
         <MoneyFigure>{reportedPesos(claim.payload.amountPesos)}</MoneyFigure>
+      )}
+      {warning !== undefined && (
+        <Line strong color={due}>
+          {warning}
+        </Line>
       )}
       {onReview && (
         <ReceiptAction primary={isNext} opens disabled={disabled} onPress={onReview}>
