@@ -12,6 +12,7 @@ import { Stamp } from "../../../ui/kit/stamp";
 import { tripNo } from "../../../ui/kit/trip-words";
 import { useRoles } from "../../../ui/theme/scheme";
 import { type } from "../../../ui/theme/tokens";
+import type { TripChange } from "./trip-news";
 
 /** How far the driver is with a trip. */
 export type TripStand =
@@ -33,6 +34,8 @@ const WARNINGS: Readonly<Partial<Record<TripStand, string>>> = {
 export interface TripCardProps {
   download: FieldDownload;
   stand: TripStand;
+  /** It came, or changed, since the driver last saw their trips. */
+  news: TripChange["what"] | undefined;
   disabled: boolean;
   /** Begins a report of this kind. */
   report(kind: FieldClaimKind): void;
@@ -41,7 +44,7 @@ export interface TripCardProps {
 const MONEY_KINDS = ["expense", "collection"] as const;
 
 /** One trip as it was downloaded, and what can be reported of it. */
-export function TripCard({ download, stand, disabled, report }: TripCardProps) {
+export function TripCard({ download, stand, news, disabled, report }: TripCardProps) {
   const { ink, due } = useRoles();
   const { tripId, customerName, siteName, truckName, lines } = download;
   const number = tripNo(tripId);
@@ -52,6 +55,7 @@ export function TripCard({ download, stand, disabled, report }: TripCardProps) {
         <Heading>{`Trip ${number}`}</Heading>
         {stand === "reported" && <Stamp tone="ok">Reported</Stamp>}
         {stand === "refused" && <Stamp tone="due">Trip changed</Stamp>}
+        {news && <Stamp tone="info">{news === "new" ? "New" : "Changed"}</Stamp>}
       </View>
       <View style={styles.facts}>
         <Line strong>{`${customerName} · ${siteName}`}</Line>

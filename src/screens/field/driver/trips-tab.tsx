@@ -13,7 +13,7 @@ import { TripCard, type TripStand } from "./trip-card";
 
 /** What the driver is to deliver, day by day. */
 export function TripsTab(tab: DriverTabProps) {
-  const { runtime, grant, work, isOnline, isReported, isChanged, isRefused } = tab;
+  const { runtime, grant, work, isOnline, isReported, isChanged, isRefused, news } = tab;
   const { field, sync } = runtime;
   const { downloads, queue, busy, sending } = work;
   // A trip that was cancelled, or went to somebody else, is never reported: it would stay on top for good.
@@ -38,6 +38,7 @@ export function TripsTab(tab: DriverTabProps) {
         key={download.tripId}
         download={download}
         stand={standOf(download)}
+        news={news.changes.find((change) => change.download === download)?.what}
         disabled={busy}
         report={(kind) => field.begin(download, kind, grant)}
       />
