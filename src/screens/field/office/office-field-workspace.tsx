@@ -121,7 +121,9 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
   const moneyWays = money && {
     runtime,
     open: whileCurrent((to: MoneyPlace, after: string) =>
-      stepUp ? stepUp(to.kind === "billing" ? "billing" : "review") : place.open({ ...to, after }),
+      guardEntries(() =>
+        stepUp ? stepUp(to.kind === "billing" ? "billing" : "review") : place.open({ ...to, after }),
+      ),
     ),
   };
   const dispatchPage = isOwner ? "Trips" : "Dispatch";
@@ -161,6 +163,7 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
               oneTrip: openTrip,
               money: money && (() => goTo("Money")),
               recovery: money && openers.recovery,
+              billing: money && openers.billing,
               setup: Dispatch && (() => goTo("Trips", { kind: "catalogue" })),
               team: Team && (() => goTo("Team")),
               trip: Dispatch && (() => goTo("Trips", { kind: "new-trip" })),

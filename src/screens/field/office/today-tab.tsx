@@ -41,7 +41,7 @@ export interface TodayTabProps {
   busy: boolean;
   /** The ways to where things are dealt with. What has no screen yet is only told of. */
   open: { review(): void; changedReports(): void } & Readonly<
-    Record<"trips" | "money" | "recovery" | StepPlace, (() => void) | undefined>
+    Record<"trips" | "money" | "recovery" | "billing" | StepPlace, (() => void) | undefined>
   > & { oneTrip: ((id: string) => void) | undefined };
 }
 
@@ -216,7 +216,7 @@ function MoneyNow({ money }: { money: FieldMoneyState | undefined }) {
       </Card>
     );
   }
-  const { owed, customers, cash, unbilled } = moneyPosition(money);
+  const { owed, customers, unapplied, cash, unbilled } = moneyPosition(money);
   return (
     <Ticket label="Money position" right={manilaDay(money.readAt)}>
       <View style={styles.owed}>
@@ -227,6 +227,7 @@ function MoneyNow({ money }: { money: FieldMoneyState | undefined }) {
           {`Owed by customers · ${counted(customers, "customer")}`}
         </Text>
       </View>
+      {unapplied !== 0 && <TicketRow figure label="Paid, not yet applied" value={formatPesos(unapplied)} />}
       <TicketRow
         figure
         label="Cash with drivers"
