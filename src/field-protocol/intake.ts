@@ -31,6 +31,7 @@ import {
   downloadsToKeep,
   handedOut,
   isRepetition,
+  lastOfTrip,
   repeatedWherePossible,
   withAnswered,
 } from "./stored-downloads";
@@ -205,9 +206,7 @@ export function createFieldIntake(
         const { actor, recheck } = await callerOf(transaction, companyId, false);
         ensure(Array.isArray(tripIds) && tripIds.length <= limits.downloadsPerDriver);
         const fates = tripIds.map((tripId: string): TripFate => {
-          const handed = state.downloads.findLast(
-            (download) => download.tripId === tripId && download.userId === actor.userId,
-          );
+          const handed = lastOfTrip(state.downloads, { tripId, userId: actor.userId });
           if (!handed) return { tripId, since: null };
           const isSameAssignment = assignmentVersion(state, tripId) === handed.assignmentVersion;
           const trip = state.trips.find(({ id }) => id === tripId);
