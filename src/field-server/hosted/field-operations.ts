@@ -45,7 +45,7 @@ export const FIELD_OPERATIONS: Readonly<Record<string, Operation>> = {
   result: takeIn("result"),
   async inbox({ intake, session }, { also }) {
     const rows = await intake.inbox(session.companyId, session.token);
-    return also.includes("seenToAt") ? rows : rows.map(({ seenToAt: _, ...row }) => row);
+    return also.includes("seenToAt") ? rows : rows.map(({ seenToAt: _seenToAt, ...row }) => row);
   },
   "delivery-review": review("post"),
   "delivery-result": review("result"),
