@@ -24,6 +24,7 @@ import { useSettledSnapshot, useSnapshot } from "../../../ui/use-snapshot";
 import { WorkBeforePlanning, type WaysToWork } from "../office/other-work";
 import { DispatchReview } from "./dispatch-review";
 import { HOME, isForm, type DispatchView } from "./dispatch-view";
+import { driverLearns } from "./driver-learns";
 import { OpenForm } from "./open-form";
 import { RetainedDispatch } from "./retained-dispatch";
 import { setupRows } from "./setup-list";
@@ -107,6 +108,7 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
   const list = { busy, open };
   // What has come of a trip is told together with the way to it: its place in the list may be far down.
   const changedId = news === "" ? undefined : (receipt?.childId ?? receipt?.recordId);
+  const learns = news !== "" && receipt && directory ? driverLearns(receipt, directory, today) : "";
   const arm = !original && dispatchService.arm;
 
   function rows() {
@@ -134,6 +136,7 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
     <DetailScreen title={title} subtitle={companyLabel(runtime, lease.companyId)} rows={rows()} step={step}>
       <UpdateBanner />
       <LiveText>{busy ? "Checking with the company service…" : news}</LiveText>
+      {learns !== "" && !busy && <Words>{learns}</Words>}
       <StartsAtTop key={step} />
       {original && (
         <RetainedDispatch {...{ runtime, lease, original, notFound, refused, isUnreadable, refusal, busy }} />

@@ -31,7 +31,7 @@ import {
 import type { StepPlace } from "./first-steps";
 import { isOfMoney, useOpenWork } from "./other-work";
 import { OwnerGuide } from "./owner-guide";
-import { isOfEarlierAssignment, isUndecided, type MoneyDecisions } from "./review-rows";
+import { changedReports, isUndecided, type MoneyDecisions } from "./review-rows";
 
 export interface TodayTabProps {
   runtime: FieldRuntime;
@@ -44,7 +44,7 @@ export interface TodayTabProps {
   busy: boolean;
   /** The ways to where things are dealt with. What has no screen yet is only told of. */
   open: { review(): void; changedReports(): void } & Readonly<
-    Record<"trips" | "money" | "recovery" | StepPlace, (() => void) | undefined>
+    Record<"trips" | "money" | "recovery" | "billing" | StepPlace, (() => void) | undefined>
   > & { oneTrip: ((id: string) => void) | undefined };
 }
 
@@ -112,7 +112,7 @@ function tasksOf({
 }: TasksProps): readonly Task[] {
   const { review: deliveries } = countReports(rows);
   const lacksPhotos = rows.some((row) => isUnreviewedDelivery(row) && row.claim.evidence.length === 0);
-  const changed = rows.filter((row) => isOfEarlierAssignment(row, decisions)).length;
+  const changed = changedReports(rows, decisions).length;
   const undecided = decisions.statusById ? rows.filter((row) => isUndecided(row, decisions)).length : 0;
   const unbilled = money?.kind === "ready" ? money.unpriced.total : 0;
   const tasks: readonly (Task & { isDue: boolean })[] = [
@@ -166,7 +166,7 @@ function tasksOf({
       isDue: changed > 0,
       tone: "info",
       title: `${counted(changed, "report")} from an earlier assignment`,
-      detail: "The trip changed after the Driver reported",
+      detail: "Can't be approved: see what to do instead",
       onPress: open.changedReports,
     },
     {
@@ -227,7 +227,7 @@ function MoneyNow({ money }: { money: FieldMoneyState | undefined }) {
       </Card>
     );
   }
-  const { owed, customers, cash, unbilled } = moneyPosition(money);
+  const { owed, customers, unapplied, cash, unbilled } = moneyPosition(money);
   return (
     <Ticket label="Money position" right={manilaDay(money.readAt)}>
       <View style={styles.owed}>
@@ -238,6 +238,7 @@ function MoneyNow({ money }: { money: FieldMoneyState | undefined }) {
           {`Owed by customers · ${counted(customers, "customer")}`}
         </Text>
       </View>
+      {unapplied !== 0 && <TicketRow figure label="Paid, not yet applied" value={formatPesos(unapplied)} />}
       <TicketRow
         figure
         label="Cash with drivers"

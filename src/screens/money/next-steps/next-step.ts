@@ -60,6 +60,17 @@ export const chargeTrip = (tripId: string): Way => ({
   to: { kind: "billing", intent: { kind: "record-charges", sourceId: tripId } },
 });
 
+interface ChargedTrip {
+  chargeId: string;
+  tripId: string;
+  customerId: string;
+}
+
+export const correctTrip = ({ chargeId, tripId, customerId }: ChargedTrip): Way => ({
+  label: `Correct charges · Trip ${tripNo(tripId)}`,
+  to: { kind: "billing", customerId, intent: { kind: "correct-charges", sourceId: chargeId } },
+});
+
 export const applyReceipt = (customerId: string, known: BillingPatch): Way => ({
   label: "Apply existing receipt",
   to: { kind: "billing", customerId, intent: { kind: "allocate-receipt", sourceId: customerId }, known },
