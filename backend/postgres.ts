@@ -35,16 +35,16 @@ export function openPostgres(socketFolder: string, database: string): PostgresDa
   return databaseOver(sql);
 }
 
-/** Connects to a database by its address, as the user whom that names. */
-export const openPostgresAt = (address: string): PostgresDatabase =>
-  databaseOver(postgres(address, { ...EXACTLY, idle_timeout: 60, query_timeout: LONGEST_QUERY_S }));
-
 /**
  * A connection can fall silent without an end, as when the database moves to another machine. Its company would wait
  * for it until the network gives up: a quarter of an hour, or for good behind a pool. The SQL files of a new version
  * have no longer either.
  */
 const LONGEST_QUERY_S = 30;
+
+/** Connects to a database by its address, as the user whom that names. */
+export const openPostgresAt = (address: string, longestQueryS = LONGEST_QUERY_S): PostgresDatabase =>
+  databaseOver(postgres(address, { ...EXACTLY, idle_timeout: 60, query_timeout: longestQueryS }));
 
 /** A database that stands still answers nobody, and would keep this program for good. */
 const LONGEST_END_S = 5;
