@@ -29,8 +29,9 @@ export function openPostgres(socketFolder: string, database: string): PostgresDa
     username: "postgres",
     // In seconds. A connection is opened anew when it is needed.
     idle_timeout: 1,
-    // In milliseconds. Whoever stands still within a transaction would keep others from the same records for good.
-    connection: { idle_in_transaction_session_timeout: 10_000 },
+    // In milliseconds. Whoever stands still within a transaction would keep others from the same records for good. A
+    // busy machine that works out a large book there takes its time, and stands still for the database alone.
+    connection: { idle_in_transaction_session_timeout: 300_000 },
   });
   return databaseOver(sql);
 }
