@@ -5,7 +5,7 @@ import { openApp, press } from "../test-support/browser/browser";
 /** Presses the browser's own button. Where the app holds it back, nothing is ever loaded. */
 const pressBack = (page: Page) => page.goBack({ timeout: 1000 }).catch(() => null);
 
-test("the browser's Back closes an open list, and asks before entries are lost", async () => {
+test("the browser's Back closes an open list, and asks before entries are lost, as a reload does", async () => {
   const { page, consoleMessages } = await openApp("/money");
   const path = () => new URL(page.url()).pathname;
   await press(page, "Customer receipts");
@@ -19,6 +19,11 @@ test("the browser's Back closes an open list, and asks before entries are lost",
   await page.getByRole("checkbox").click();
   await pressBack(page);
   await press(page, "Keep editing");
+  expect(await amount.inputValue()).toBe("4000.25");
+  const question = page.waitForEvent("dialog");
+  const reload = page.reload({ timeout: 1000 }).catch(() => null);
+  await (await question).dismiss();
+  await reload;
   expect(await amount.inputValue()).toBe("4000.25");
   await pressBack(page);
   await press(page, "Leave workspace");

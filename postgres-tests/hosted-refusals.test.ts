@@ -294,6 +294,20 @@ test("a driver whose name was left empty has none, and closes nothing", async ()
   }
 });
 
+test("whoever was invited again with a new number is told from their earlier account, for trips and money", async () => {
+  const company = await openHostedCompany();
+  const { members } = company.company;
+  const again = await company.backend.accounts.create("+639000000009", "password");
+  for (const { id } of [company.driver, again])
+    members.set(id, { role: "driver", status: "active", name: "Ben Reyes" });
+  const owner = await company.phoneOf(company.owner);
+  for (const { drivers } of [await owner.dispatch.directory(), await owner.readers.directory()] as {
+    drivers: { label: string }[];
+  }[]) {
+    expect(drivers.map(({ label }) => label).sort()).toEqual(["Ben Reyes (…0002)", "Ben Reyes (…0009)"]);
+  }
+});
+
 test("companies are given their place by operators alone, once, whatever the letters of their id", async () => {
   const company = await openHostedCompany();
   const { backend, database } = company;

@@ -5,6 +5,9 @@ import { createServer } from "node:net";
 import { setTimeout } from "node:timers/promises";
 import { installPackages, quietEnv } from "./install.mjs";
 
+/** Browsers keep what people enter by the address, and so by the port. */
+const FIRST_PORT = 8081;
+
 installPackages();
 // Expo ends with an error where it finds no browser to open. Here the address is enough.
 const env = { ...quietEnv, BROWSER: "none" };
@@ -19,13 +22,18 @@ if (options.length > 0) startExpo(options);
 else await serveBrowser();
 
 async function serveBrowser() {
-  const port = await freePort(8081);
+  const port = await freePort(FIRST_PORT);
   const address = `http://localhost:${port}`;
   // Neither its menu for phones, which needs a terminal, nor its debugger for them, which it would download.
   Object.assign(env, { EXPO_UNSTABLE_HEADLESS: "1", EXPO_NO_WEB_SETUP: "0" });
   startExpo(["--web", "--port", port], ["ignore", "pipe", "inherit"]).stdout.pipe(process.stdout);
   while (!(await fetch(address).catch(() => undefined))) await setTimeout(100);
-  console.log(`\nPantrova is at ${address}. Ctrl+C stops it.\n`);
+  console.log(`\nPantrova is at ${address}. Ctrl+C stops it.`);
+  if (port !== FIRST_PORT)
+    console.log(
+      `Another program has port ${FIRST_PORT}. What you entered there, this address doesn't know: stop that program first to go on with it.`,
+    );
+  console.log();
   openBrowser(address);
 }
 

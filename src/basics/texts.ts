@@ -7,6 +7,9 @@ export function isTextUpTo(value: unknown, longest: number): value is string {
 export const isFound = (text: string, search: string): boolean =>
   text.toLocaleLowerCase().includes(search.trim().toLocaleLowerCase());
 
+/** The same for names that people take for one: they read neither the case nor the blanks. */
+export const nameKey = (name: string): string => name.replace(/\s+/g, " ").trim().toLowerCase();
+
 /** Such as "1 trip" and "3 trips". */
 export const counted = (count: number, one: string, many = `${one}s`): string =>
   `${count} ${count === 1 ? one : many}`;

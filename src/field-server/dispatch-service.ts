@@ -1,4 +1,5 @@
 import { deepFreeze, frozenCopy } from "../basics/records";
+import { nameKey } from "../basics/texts";
 import { authorize, json, sendMode, type SendMode } from "../field-protocol/checks";
 import { applyFieldDispatch, type DispatchChange } from "../field-protocol/dispatch/dispatch-apply";
 import {
@@ -16,6 +17,7 @@ import { SAMPLE_FIELD_LIMITS } from "../field-protocol/limits";
 import { schedulesOf, type FieldState } from "../field-protocol/state";
 import type { DriverFacts } from "../money-book/model/snapshots";
 import type { CompanySessionLease } from "../session/company-session";
+import type { Trip } from "../trips/trip";
 import { isDriverOf, requireDrivers } from "./company-drivers";
 import type { FieldServerStore, FieldServiceDeps, FieldSql, SyntheticFault } from "./ports";
 import { readDispatchReceipt, saveDispatchReceipt } from "./store/dispatch-receipts";
@@ -35,7 +37,8 @@ export interface FieldDispatchService {
   /** Has the next post meet this fault. */
   arm(fault: SyntheticFault): void;
   directory(): Promise<DispatchDirectory>;
-  preview(request: unknown): Promise<DispatchPreview>;
+  /** With those newer members of the answer that the caller knows. */
+  preview(request: unknown, also?: readonly string[]): Promise<DispatchPreview>;
   /** Refuses what could not be committed now, and what was committed before. */
   validate(request: unknown): Promise<void>;
   send(request: unknown, mode: SendMode): Promise<DispatchResult>;
@@ -134,7 +137,7 @@ export function createFieldDispatchService({
       );
     },
 
-    async preview(value) {
+    async preview(value, also = []) {
       const asked = requested(value);
       const { lease, request } = asked;
       requireDispatchWindow(request, now());
@@ -142,10 +145,12 @@ export function createFieldDispatchService({
         lease.companyId,
         async (_tx, state, records) => {
           const driverId = assigneeOf(request);
+          const change = apply(state, records, asked);
           const preview = {
             request,
-            ...shownOf(request, apply(state, records, asked)),
+            ...shownOf(request, change),
             driver: driverId === null ? null : frozenCopy(driver(lease.companyId, driverId)),
+            ...(also.includes("alike") && { alike: alikeTo(request, change) }),
           };
           const fingerprint = await digest(json(preview));
           return { result: deepFreeze({ ...preview, fingerprint }) };
@@ -208,6 +213,48 @@ export function createFieldDispatchService({
 /** The driver whom a request gives a trip to. */
 function assigneeOf({ command }: DispatchRequest): string | null {
   return command.kind === "assign-trip" ? command.driverId : null;
+}
+
+/** What a colleague may have entered just before: the ids of others that nobody could tell from what is saved. */
+function alikeTo({ command }: DispatchRequest, change: DispatchChange): readonly string[] {
+  switch (command.kind) {
+    case "save-setup":
+      return recordsLike(change);
+    case "create-trip":
+    case "schedule-trip":
+      return tripsLike(change);
+    default:
+      return [];
+  }
+}
+
+/** Of the same kind and name; for a site, of the same customer. */
+function recordsLike({ records, recordId }: DispatchChange): readonly string[] {
+  const saved = records.find(({ id }) => id === recordId)!;
+  const name = nameKey(saved.label);
+  const isAlike = ({ id, legacy, kind, parentId, label }: SetupRecord) =>
+    id !== recordId &&
+    !legacy &&
+    kind === saved.kind &&
+    parentId === saved.parentId &&
+    nameKey(label) === name;
+  return records.filter(isAlike).map(({ id }) => id);
+}
+
+/** Still to be driven or driven, with the same truck to the same site on the same day. */
+function tripsLike({ state, recordId }: DispatchChange): readonly string[] {
+  const dayById = new Map(schedulesOf(state).map(({ tripId, workDate }) => [tripId, workDate]));
+  const day = dayById.get(recordId) ?? null;
+  if (day === null) return [];
+  const saved = state.trips.find(({ id }) => id === recordId)!;
+  const isAlike = (trip: Trip) =>
+    trip.id !== recordId &&
+    dayById.get(trip.id) === day &&
+    trip.site.id === saved.site.id &&
+    trip.truck.id === saved.truck.id &&
+    trip.state !== "cancelled" &&
+    trip.state !== "failed";
+  return state.trips.filter(isAlike).map(({ id }) => id);
 }
 
 /** The records that a request leaves behind, of those it is about. */

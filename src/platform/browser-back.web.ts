@@ -28,3 +28,11 @@ function hold(event: NavigateEvent) {
     if (navigation.currentEntry === here) window.history.go(steps);
   });
 }
+
+/** Until the returned function is called, the browser asks before it closes or reloads the page. The words are its own. */
+export function holdPage(): () => void {
+  window.addEventListener("beforeunload", askFirst);
+  return () => window.removeEventListener("beforeunload", askFirst);
+}
+
+const askFirst = (event: BeforeUnloadEvent) => event.preventDefault();

@@ -49,6 +49,14 @@ test("each setup is a request of its own, and names the contact by its kind", as
   ]);
 });
 
+test("without any connection nothing is sent, and nothing can have happened", async () => {
+  const { sent, options } = service();
+  const offline = { ...options, isOffline: async () => true };
+  expect(await createDriverSetup(offline)("+639171234567", "code", "password")).toBe("no_signal");
+  expect(await createPasswordReset(offline)("a@b.ph", "code", "123456", "password")).toBe("no_signal");
+  expect(sent).toEqual([]);
+});
+
 test("a reset keeps its request until its result is known, and lends it to no other", async () => {
   const { sent, options } = service(
     [500, ""],

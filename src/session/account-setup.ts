@@ -1,5 +1,5 @@
 import { SAMPLE_SETUP } from "./sample-sign-in";
-import { createSetupService, type SetupServiceOptions } from "./setup-service";
+import { createSetupService, type NoAnswer, type SetupServiceOptions } from "./setup-service";
 
 const TIMEOUT_MS = 20_000;
 
@@ -7,11 +7,7 @@ const TIMEOUT_MS = 20_000;
  * Turns the setup code that the company's owner gave in person into an account with a password.
  * The contact is an e-mail address, or a phone number from `phMobile`. It never fails.
  */
-export type AccountSetup = (
-  contact: string,
-  code: string,
-  password: string,
-) => Promise<"created" | "refused" | "unavailable">;
+export type AccountSetup = (contact: string, code: string, password: string) => Promise<"created" | NoAnswer>;
 
 export function createDriverSetup(options: SetupServiceOptions): AccountSetup {
   const ask = createSetupService("driver setup", TIMEOUT_MS, options);

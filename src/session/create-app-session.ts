@@ -37,8 +37,9 @@ export interface AppSession {
 export function createConnectedSession(settings: SessionSettings, ports: AppSessionPorts): AppSession {
   const { authUrl, apiOrigin, publishableKey, driverSetupUrl, googleWebClientId } = settings;
   const { fetcher, newRequestId, google, now = Date.now } = ports;
+  const { isOffline } = ports.network;
   const audience = `${authUrl}|${apiOrigin}`;
-  const help = { url: driverSetupUrl, publishableKey, fetcher, newRequestId };
+  const help = { url: driverSetupUrl, publishableKey, fetcher, newRequestId, isOffline };
 
   return {
     sessionController: createSessionController({
@@ -49,7 +50,7 @@ export function createConnectedSession(settings: SessionSettings, ports: AppSess
       backupCodes: createHostedBackupCodes({ origin: apiOrigin, fetcher, newRequestId }),
       access: (getToken, distrust) =>
         createHttpAccessGateway({ origin: apiOrigin, getToken, distrust, fetcher }),
-      isOffline: ports.network.isOffline,
+      isOffline,
       now: () => Math.floor(now() / 1000),
     }),
     driverSetup: createDriverSetup(help),

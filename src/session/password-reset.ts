@@ -1,4 +1,4 @@
-import { createSetupService, type SetupServiceOptions } from "./setup-service";
+import { createSetupService, type NoAnswer, type SetupServiceOptions } from "./setup-service";
 
 const TIMEOUT_MS = 30_000;
 
@@ -11,7 +11,7 @@ export type PasswordReset = (
   resetCode: string,
   factorCode: string,
   password: string,
-) => Promise<"reset" | "refused" | "unconfirmed" | "unavailable">;
+) => Promise<"reset" | "unconfirmed" | NoAnswer>;
 
 export function createPasswordReset(options: SetupServiceOptions): PasswordReset {
   const ask = createSetupService("password reset", TIMEOUT_MS, options);

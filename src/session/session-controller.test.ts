@@ -155,20 +155,26 @@ test.each([
     "signed_out",
     (app) => app.signin("phone", "0917", "x"),
     "Enter a valid email or +country-code phone number and password.",
+    "contact",
   ],
-  ["challenge", (app) => app.verify("12345"), "Enter the six-digit authenticator code."],
-  ["enrol", (app) => app.confirmEnrolment("12345a"), "Enter the six-digit code from your authenticator."],
-  ["challenge", (app) => app.useBackupCode(" "), "Enter one of your backup codes."],
-  ["challenge", (app) => app.useBackupCode("x".repeat(33)), "Enter one of your backup codes."],
-] as [SessionKind, Operation, string][])(
+  ["challenge", (app) => app.verify("12345"), "Enter the six-digit authenticator code.", "code"],
+  [
+    "enrol",
+    (app) => app.confirmEnrolment("12345a"),
+    "Enter the six-digit code from your authenticator.",
+    "code",
+  ],
+  ["challenge", (app) => app.useBackupCode(" "), "Enter one of your backup codes.", "backup code"],
+  ["challenge", (app) => app.useBackupCode("x".repeat(33)), "Enter one of your backup codes.", "backup code"],
+] as [SessionKind, Operation, string, string][])(
   "in %s, malformed input is answered without asking",
-  async (state, enter, message) => {
+  async (state, enter, message, refused) => {
     const world = createSignInWorld();
     const app = await ROADS[state](world);
     const { length } = world.service.calls;
     const before = app.getSnapshot();
     await enter(app, world);
-    expect(app.getSnapshot()).toEqual({ ...before, message });
+    expect(app.getSnapshot()).toEqual({ ...before, message, refused });
     expect(world.service.calls).toHaveLength(length);
   },
 );
@@ -182,7 +188,7 @@ test("a refused code leads to the next one, without signal and whatever the phon
   world.phone.failNext("secureStore.set", "before");
   await app.askForNewCode();
   const message = "That code was not accepted. Check the authenticator and try the new code.";
-  expect(app.getSnapshot()).toEqual({ kind: "challenge", busy: false, message });
+  expect(app.getSnapshot()).toEqual({ kind: "challenge", busy: false, message, refused: "code" });
   expect(world.service.calls).toEqual([]);
   await app.verify("000001");
   await app.askForNewCode();

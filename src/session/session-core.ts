@@ -36,7 +36,7 @@ export interface SessionControllerOptions {
 export const SESSION_NOT_CHECKED =
   "Unable to check the saved session. Your field reports remain on this phone.";
 
-const NO_SIGNAL = "No signal, so nothing was sent. Try again when this phone is connected.";
+export const NO_SIGNAL = "No signal, so nothing was sent. Try again when this phone is connected.";
 
 /** A token is renewed this long before it ends. */
 const RENEWAL_LEAD_S = 60;
@@ -83,6 +83,7 @@ export function createSessionCore(options: SessionControllerOptions) {
     isRestored: false,
     isCodeRefused: false,
     message: "",
+    refused: null,
     enrolment: null,
     backupCodes: null,
     isSteppingUp: false,
@@ -134,10 +135,11 @@ export function createSessionCore(options: SessionControllerOptions) {
     const isOvertaken = () => state.get() !== checking;
     try {
       if (needsSignal && isOffline && (await isOffline())) {
-        state.set({ ...state.get(), message: NO_SIGNAL });
+        state.set({ ...state.get(), message: NO_SIGNAL, refused: undefined });
         return;
       }
       memory.message = "";
+      memory.refused = null;
       memory.isCodeRefused = false;
       access.reset();
       // What was locked while the phone looked for a signal stays so, and the operation goes on behind it.

@@ -2,7 +2,7 @@ import { SESSION_NOT_CHECKED, type SessionControllerOptions, type SessionCore } 
 import { isFailure } from "./session-failure";
 import { SIGN_IN_AGAIN } from "./session-inspection";
 import { credentials, type PendingStep, type SignInCredentials, type SignInKind } from "./session-records";
-import type { SessionKind } from "./session-snapshot";
+import type { SessionEntry, SessionKind } from "./session-snapshot";
 import { sessionFromToken, type Session } from "./session-token";
 
 export const LOST_PHONE =
@@ -38,8 +38,13 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
   }
 
   /** Answers malformed input, without a run. */
-  function note(message: string) {
-    state.set({ ...state.get(), message });
+  function note(message: string, refused: SessionEntry) {
+    state.set({ ...state.get(), message, refused });
+  }
+
+  function refuse(message: string, refused: SessionEntry) {
+    memory.message = message;
+    memory.refused = refused;
   }
 
   /** Comes before the service is asked for what it must not be asked twice. False when nothing may be sent. */
@@ -60,7 +65,7 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
     try {
       entered = credentials(kind, value, password);
     } catch {
-      note("Enter a valid email or +country-code phone number and password.");
+      note("Enter a valid email or +country-code phone number and password.", "contact");
       return;
     }
     await start(() => auth.signin(entered), "Sign-in was not accepted. Check your details.");
@@ -86,7 +91,8 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
         const hasNoAccount = isFailure(failure, "no_account");
         if (!hasNoAccount && !isFailure(failure, "rejected")) throw failure;
         await journal.clear();
-        memory.message = hasNoAccount ? NO_GOOGLE_ACCOUNT : refusalText;
+        if (hasNoAccount) memory.message = NO_GOOGLE_ACCOUNT;
+        else refuse(refusalText, "password");
         return "signed_out";
       }
       const session = sessionFromToken(grant.token);
@@ -104,7 +110,7 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
     const factorId = verifiedFactorId();
     if (!session || !factorId) return;
     if (!isSixDigits(code)) {
-      note(ENTER_CODE);
+      note(ENTER_CODE, "code");
       return;
     }
     const kept = phoneKeep?.opened();
@@ -137,7 +143,7 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
     await run(async () => {
       // What the phone does not write down, its next app run settles by the session.
       await journal.save(null).catch(() => {});
-      memory.message = codeRefused();
+      refuse(codeRefused(), "code");
       return "challenge";
     }, SESSION_NOT_CHECKED);
   }
@@ -166,7 +172,7 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
     const { enrolment } = memory;
     if (!session || !enrolment) return;
     if (!isSixDigits(code)) {
-      note("Enter the six-digit code from your authenticator.");
+      note("Enter the six-digit code from your authenticator.", "code");
       return;
     }
     const kept = phoneKeep?.opened();
@@ -181,7 +187,7 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
         grant = await auth.verify(session, enrolment.factorId, challengeId, code);
       } catch (failure) {
         if (!isFailure(failure, "rejected")) throw failure;
-        memory.message = codeRefused();
+        refuse(codeRefused(), "code");
         return "enrol";
       }
       await journal.save(null, await renewal.adoptProof(grant, kept));
@@ -209,12 +215,12 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
     if (session?.aal !== "aal1" || !backupCodes) return;
     const entered = code.trim();
     if (!entered || entered.length > 32) {
-      note("Enter one of your backup codes.");
+      note("Enter one of your backup codes.", "backup code");
       return;
     }
     await run(async () => {
       if ((await backupCodes.use(session.token, entered)) === "refused") {
-        memory.message = "That backup code was not accepted. Check it and try again.";
+        refuse("That backup code was not accepted. Check it and try again.", "backup code");
         return "challenge";
       }
       memory.message = "Backup code accepted. Your old authenticator was removed. Set up a new one now.";

@@ -14,11 +14,16 @@ export type SessionKind =
   | "recovery_required"
   | "unavailable";
 
+/** What the user enters into a sign-in, one step after the other. */
+export type SessionEntry = "contact" | "password" | "code" | "backup code";
+
 export interface SessionSnapshot {
   readonly kind: SessionKind;
   readonly busy: boolean;
   /** The sentence that the account screen shows; empty for none. */
   readonly message: string;
+  /** The entry that this sentence refuses. */
+  readonly refused?: SessionEntry | undefined;
   /** The user may go on to a session with the authenticator. */
   readonly stepUp?: true;
   /** That way can still be left again. */
@@ -36,6 +41,7 @@ export interface SessionSnapshot {
 /** What the user should see of an operation besides the state that it led to. */
 export interface ShownDetails {
   message: string;
+  refused: SessionEntry | null;
   enrolment: AuthenticatorEnrolment | null;
   backupCodes: readonly string[] | null;
   /** While the user adds the authenticator to a session that was ready without it. */
@@ -48,7 +54,7 @@ export const LOCKED_NO_SCREEN_LOCK =
 /** Where an operation has led. An authenticator may open more to the user of a ready session. */
 export function resultSnapshot(
   kind: SessionKind,
-  { message, enrolment, backupCodes, isSteppingUp }: ShownDetails,
+  { message, refused, enrolment, backupCodes, isSteppingUp }: ShownDetails,
   mayProveMore: boolean,
 ): SessionSnapshot {
   return deepFreeze({
@@ -58,6 +64,7 @@ export function resultSnapshot(
       kind === "recovery_required"
         ? "The previous request is unresolved. Press Check session to go on."
         : message,
+    ...(refused && { refused }),
     ...(kind === "ready" && mayProveMore && { stepUp: true }),
     ...(isSteppingUp && kind !== "backup_codes" && { cancelable: true }),
     ...(kind === "enrol" && enrolment && { enrolment: { secret: enrolment.secret, uri: enrolment.uri } }),

@@ -9,7 +9,12 @@ export interface SetupServiceOptions {
   publishableKey: string;
   fetcher: Fetcher;
   newRequestId(): string;
+  /** Whether the device says for certain that nothing it sends can arrive. Without it, all is tried. */
+  isOffline?: () => Promise<boolean>;
 }
+
+/** "no_signal": nothing was sent. "unavailable": nobody can say what became of it. */
+export type NoAnswer = "refused" | "no_signal" | "unavailable";
 
 /** Judges a reply by its status and its record, which is empty when the body holds none. */
 type Judge<Answer> = (reply: Response, body: UnknownRecord) => Answer;
@@ -18,16 +23,14 @@ type Judge<Answer> = (reply: Response, body: UnknownRecord) => Answer;
 export function createSetupService(
   purpose: string,
   timeoutMs: number,
-  { url, publishableKey, fetcher }: SetupServiceOptions,
+  { url, publishableKey, fetcher, isOffline }: SetupServiceOptions,
 ) {
   if (!isSetupAddress(url) || !isPublishableKey(publishableKey))
     throw new Error(`Invalid ${purpose} configuration`);
   const headers = { apikey: publishableKey, "Content-Type": "application/json" };
 
-  return async <Answer>(
-    body: Record<string, string>,
-    judge: Judge<Answer>,
-  ): Promise<Answer | "refused" | "unavailable"> => {
+  return async <Answer>(body: Record<string, string>, judge: Judge<Answer>): Promise<Answer | NoAnswer> => {
+    if (isOffline && (await isOffline())) return "no_signal";
     try {
       const request = { method: "POST" as const, headers, body: JSON.stringify(body), timeoutMs };
       return await sendRequest(fetcher, url, request, async (reply) => {

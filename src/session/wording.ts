@@ -8,6 +8,7 @@ const connected = {
   banner: "",
   downloaded: "Assignments saved on phone. Offline reporting is available for eight hours.",
   dispatchSaved: "Saved to the company records.",
+  setupSubject: 'Your trips use this list. "Company records" in your account is another.',
   dispatchTitle: "No trips yet",
   dispatchBody:
     "Add a customer, site, truck and material in company setup, then plan your first trip and assign a Driver. Deliveries, reviews and billing follow the same trip.",
@@ -65,6 +66,7 @@ const preview: FieldCopy = {
   banner: "LOCAL PREVIEW · SAMPLE DATA",
   downloaded: "Assignments saved on phone. Sample offline unlock is available for eight hours.",
   dispatchSaved: "Saved in this local company workspace.",
+  setupSubject: "",
   dispatchTitle: "Local company work",
   dispatchBody:
     "Create current setup and draft trips, then assign a Driver. Delivery reports, review and billing use this same synthetic workspace.",

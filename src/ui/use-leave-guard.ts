@@ -1,7 +1,7 @@
 import { useIsFocused, useNavigation } from "expo-router";
 import { usePreventRemove } from "expo-router/react-navigation";
 import { useEffect, useEffectEvent, useRef } from "react";
-import { holdBrowserBack } from "../platform/browser-back";
+import { holdBrowserBack, holdPage } from "../platform/browser-back";
 import { dialogs } from "../platform/dialogs";
 import { DISCARD_TEXT, DISCARD_TITLE } from "./home-back";
 
@@ -25,8 +25,8 @@ export interface LeaveGuard {
 
 /**
  * Holds every attempt to leave the screen while it has something to lose: the header's Back, the phone's and
- * the browser's, and a move to another route. What it returns does the same for a button of the screen's
- * own: `leave(action)` runs the action at once, or when the user agrees.
+ * the browser's, a move to another route, and in a browser a reload. What it returns does the same for a
+ * button of the screen's own: `leave(action)` runs the action at once, or when the user agrees.
  */
 export function useLeaveGuard(guard: LeaveGuard): (action: () => void) => void {
   const { unsaved, busy = false } = guard;
@@ -62,6 +62,8 @@ export function useLeaveGuard(guard: LeaveGuard): (action: () => void) => void {
   const pressBack = useEffectEvent(leaveWith);
   const isHeld = isFocused && isHolding;
   useEffect(() => (isHeld ? holdBrowserBack((leave) => pressBack(leave)) : undefined), [isHeld]);
+  // Also under another screen: a reload takes that away, too.
+  useEffect(() => (unsaved ? holdPage() : undefined), [unsaved]);
 
   return leaveWith;
 }

@@ -1,3 +1,4 @@
+import type { FieldDownload } from "../../src/field-protocol/download";
 import type { FieldLimits } from "../../src/field-protocol/limits";
 import {
   createMemoryFieldServer,
@@ -6,6 +7,7 @@ import {
   fieldState,
   memoryIntake,
   sealed,
+  uuid,
 } from "../records/field";
 import { actor, COMPANY } from "../records/money";
 import { assignedTrip } from "../records/trips";
@@ -21,11 +23,8 @@ export async function busyCompany(limits: FieldLimits, share: number) {
   }));
   const server = createMemoryFieldServer(fieldState(trips), drivers);
   const intake = memoryIntake(server, { limits });
-  while (server.state.downloads.length < limits.downloads * share) {
-    const { length } = server.state.downloads;
-    for (const { userId } of drivers) await intake.download(COMPANY, userId);
-    if (server.state.downloads.length === length) throw new Error(`The server keeps ${length} downloads`);
-  }
+  for (const { userId } of drivers) await intake.download(COMPANY, userId);
+  server.state = { ...server.state, downloads: readAgain(server.state.downloads, limits.downloads * share) };
   const { downloads } = server.state;
   for (let n = 1; n < limits.claims * share; n += 1) {
     const download = downloads[n % downloads.length]!;
@@ -36,3 +35,7 @@ export async function busyCompany(limits: FieldLimits, share: number) {
   const download = downloads.at(-1)!;
   return { server, driver: download.userId, report: sealed(expenseClaim(download, 9999)) };
 }
+
+/** So many downloads, as earlier versions of the server have left them: those stored each reading. */
+export const readAgain = (first: readonly FieldDownload[], count: number): readonly FieldDownload[] =>
+  Array.from({ length: count }, (_, n) => ({ ...first[n % first.length]!, receiptId: uuid(10_000_000 + n) }));

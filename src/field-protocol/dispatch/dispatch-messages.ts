@@ -46,6 +46,11 @@ export interface DispatchPreview {
   child: Trip | null;
   schedule: ScheduleEntry | null;
   driver: DriverFacts | null;
+  /**
+   * The ids of other trips for the same site, truck and day, or of other records with the same name: a colleague may
+   * just have entered this one. Older servers don't tell, and older phones don't ask.
+   */
+  alike?: readonly string[];
   /** The digest of all that. While it is the same, the request would still do what was shown. */
   fingerprint: string;
 }

@@ -24,7 +24,7 @@ function createWorld() {
     seconds: 0,
     user: () => json({ id: USER }),
     members: [{ role: "office", aal: "aal2" }],
-    drivers: [{ id: uuid(4), label: "Ramon Cruz" }],
+    drivers: [{ id: uuid(4), label: "Ramon Cruz", phone: null as string | null }],
     operator: [{ ok: 1 }],
     asked: [] as [string, RequestInit][],
   };
@@ -109,7 +109,11 @@ test.each<[string, (world: ReturnType<typeof createWorld>["world"]) => unknown, 
   ["the member's role changes", (world) => (world.members = [{ role: "driver", aal: "aal2" }])],
   ["the authenticator is reset", (world) => (world.members = [{ role: "office", aal: "aal1" }])],
   ["a driver leaves", (world) => (world.drivers = []), "unavailable"],
-  ["a driver is renamed", (world) => (world.drivers = [{ id: uuid(4), label: "Ramon" }]), "unavailable"],
+  [
+    "a driver is renamed",
+    (world) => (world.drivers = [{ id: uuid(4), label: "Ramon", phone: null }]),
+    "unavailable",
+  ],
   ["the member leaves with a driver", (world) => (world.members = world.drivers = [])],
 ])("a request ends when %s", async (_, change, reason = "forbidden") => {
   const { world, tx, authority } = createWorld();

@@ -3,6 +3,7 @@ import { bearer, sendRequest, type Fetcher } from "../../app-api/http-request";
 import { isUuid } from "../../basics/identifiers";
 import { deepFreeze, isRecord } from "../../basics/records";
 import { together } from "../../basics/together";
+import { toldApart } from "../../basics/told-apart";
 import { json } from "../../field-protocol/checks";
 import { ensure, FieldError } from "../../field-protocol/field-error";
 import { MOST_DRIVERS, type CompanyRole, type DriverFacts } from "../../money-book/model/snapshots";
@@ -61,6 +62,10 @@ export interface HostedOperator {
 export interface HostedAuthority {
   operator(token: string): Promise<HostedOperator>;
   resolve(token: string, companyId: string): Promise<HostedResolution>;
+}
+
+interface DriverRow extends Pick<FieldDriver, "id" | "label"> {
+  phone: string | null;
 }
 
 interface Membership {
@@ -189,13 +194,19 @@ async function membershipOf(
 }
 
 async function driversOf(tx: FieldSql, companyId: string): Promise<readonly FieldDriver[]> {
-  const rows = await tx.queryAll<Pick<FieldDriver, "id" | "label">>(
-    "SELECT id,label FROM field_private.field_drivers(?::uuid)",
+  const rows = await tx.queryAll<DriverRow>(
+    "SELECT id,label,phone FROM field_private.field_drivers(?::uuid)",
     [companyId],
   );
   ensure(rows.length <= MOST_DRIVERS, "unavailable");
   return deepFreeze(
-    rows.map(({ id, label }) => ({ id, companyId, role: "driver" as const, label, active: true })),
+    toldApart(rows, ({ id, phone }) => phone ?? `account ${id.slice(0, 8)}`).map(({ id, label }) => ({
+      id,
+      companyId,
+      role: "driver" as const,
+      label,
+      active: true,
+    })),
   );
 }
 

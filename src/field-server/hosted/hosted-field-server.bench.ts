@@ -129,9 +129,11 @@ function filled(state: FieldState, share: number): FieldState {
           .replaceAll(/\b(expense|delivery)(-request)?-0\b/g, `$1$2-${place}`),
       ) as Row;
     });
+  const trips = copies(state.trips, limits.trips);
   return {
     ...state,
-    trips: copies(state.trips, limits.trips),
+    // The driver has still to drive the last ones.
+    trips: trips.map((trip, n) => (n < trips.length - 3 ? trip : { ...trip, state: "assigned" })),
     assignments: copies(state.assignments, limits.trips),
     downloads: copies(state.downloads, limits.downloads),
     claims: copies(state.claims, limits.claims),
@@ -210,6 +212,15 @@ export const benchmarks: Benchmark[] = [
     work: "A customer's payment recorded by the hosted server",
     mustHold: "linear at most: the database seals the company's field work anew",
     runs: { "a bare handler with the same writes": bareHandler, ...atShares(receipt) },
+  },
+  {
+    work: "A driver's trips read again, with nothing new, from the hosted server",
+    mustHold: "linear at most, and nothing is written: the database proves the company's field work",
+    runs: atShares(
+      ({ phone }) =>
+        () =>
+          phone("download"),
+    ),
   },
   {
     work: "A driver's report taken in by the hosted server",

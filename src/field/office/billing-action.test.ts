@@ -94,8 +94,10 @@ test("an action is entered, shown with what it changes, and sent once", async ()
     pendingProtocol: null,
     context: null,
     draft: null,
+    begun: null,
     confirmation: null,
     receipt: expect.objectContaining({ requestId: "request-1", revision: 1 }),
+    saved: expect.objectContaining({ preview: confirmation!.preview }),
   });
   expect((await journals.billing.read())?.completed?.bytes).toBe(confirmation?.preview.bytes);
   expect(await company.revision()).toBe(1);

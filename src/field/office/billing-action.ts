@@ -21,6 +21,7 @@ import { CostError, type Refusal } from "../../money-book/cost-error";
 import { FinancialError, requireFinancial } from "../../money-book/financial-error";
 import {
   parseFinancialRequest,
+  type FinancialCommand,
   type FinancialReceipt,
   type FinancialRequest,
 } from "../../money-book/messages/financial-request";
@@ -54,10 +55,21 @@ export interface BillingActionPorts {
 interface BillingFields {
   context: BillingContext | null;
   draft: BillingDraft | null;
+  /** What the form began with: that is no entry. */
+  begun: BillingDraft | null;
   confirmation: { readonly preview: BillingPreview } | null;
   /** Of the request, once it is confirmed. */
   receipt: FinancialReceipt | null;
+  /** What was saved, once it is, with the records that it was made of. */
+  saved: SavedBilling | null;
 }
+
+export interface SavedBilling {
+  readonly command: FinancialCommand;
+  readonly context: BillingContext;
+  readonly preview: BillingPreview;
+}
+
 export type BillingActionSnapshot = ActionSnapshot<BillingFields>;
 
 /** Charges a customer, records what they paid, or settles either. */
@@ -69,6 +81,8 @@ export function createFieldBillingAction(
   scope: RetainedScope,
   given: BillingIntent,
   { reads, journal, sender, session, newRequestId, openWork, clock = systemTimers }: BillingActionPorts,
+  /** What is known of the entries already. Only the first form begins with it. */
+  known?: BillingPatch,
 ): FieldBillingAction {
   const member = emptyFinancialJournal(scope).scope;
   const intent = parseBillingIntent(given);
@@ -79,7 +93,7 @@ export function createFieldBillingAction(
     controller,
     openWork,
     createRecovery: (source) => createFinancialRecoveryView(member, journal, sender, source, clock),
-    empty: { context: null, draft: null, confirmation: null, receipt: null },
+    empty: { context: null, draft: null, begun: null, confirmation: null, receipt: null, saved: null },
     messages: {
       idle: "Read current billing records before entering an action.",
       loading: "Reading current billing sources and retained originals.",
@@ -102,17 +116,17 @@ export function createFieldBillingAction(
   });
   const { controls, idleIn, replace, update, refuse } = action;
 
-  function complete(receipt: FinancialReceipt, message: string): true {
-    replace("completed", message, { receipt });
+  function complete(receipt: FinancialReceipt, saved: SavedBilling, message: string): true {
+    replace("completed", message, { receipt, saved });
     return true;
   }
 
   /** For a request that was kept and not confirmed at once: the journal says what has become of it. */
-  async function showOutcome(bytes: string, current: () => unknown): Promise<boolean> {
+  async function showOutcome(saved: SavedBilling, current: () => unknown): Promise<boolean> {
     const kept = await journal.read();
     current();
-    if (kept?.completed?.bytes === bytes) {
-      return complete(kept.completed.receipt, "Original billing action confirmed.");
+    if (kept?.completed?.bytes === saved.preview.bytes) {
+      return complete(kept.completed.receipt, saved, "Original billing action confirmed.");
     }
     if (kept?.pending) {
       const message = "Original save outcome needs checking. Recover it without creating another copy.";
@@ -146,8 +160,9 @@ export function createFieldBillingAction(
       action.open(async (current) => {
         const context = await reads.context(intent);
         current();
-        const draft = emptyBillingDraft(intent.kind);
-        replace("editing", "Enter the verified details, then review.", { context, draft });
+        const empty = emptyBillingDraft(intent.kind);
+        const draft = known && controls.sentId() === null ? changeBillingDraft(empty, known) : empty;
+        replace("editing", "Enter the verified details, then review.", { context, draft, begun: draft });
         return true;
       }),
 
@@ -208,9 +223,11 @@ export function createFieldBillingAction(
         current();
         const sent = await action.send(request, "Retaining and sending this original once.", current);
         if (sent === "not_kept") return false;
-        if (sent === "open") return showOutcome(bytes, current);
+        const saved = { command: request.command, context, preview };
+        if (sent === "open") return showOutcome(saved, current);
         return complete(
           sent.receipt,
+          saved,
           "Original billing action confirmed. Read current statements for balances.",
         );
       });

@@ -22,7 +22,15 @@ const CONFIRMED = "Office delivery review confirmed. Driver can sync to refresh 
 const REFUSED =
   "The server refused this request and has no saved result for it. You may discard it, or retry this exact request.";
 const DISCARDED = "Refused request discarded. Nothing was saved. New work can continue.";
-const NOTHING = { rows: [], original: null, notFound: false, refused: false, busy: false, message: "" };
+const NOTHING = {
+  rows: [],
+  approved: null,
+  original: null,
+  notFound: false,
+  refused: false,
+  busy: false,
+  message: "",
+};
 
 /** A company with one delivery report, whose photo both of its reviewers have seen, and the phone of one of them. */
 async function openOffice() {
@@ -88,6 +96,7 @@ async function openOffice() {
 const approve = (review: FieldReviewController, lease: CompanySessionLease) =>
   review.confirm(review.getSnapshot().rows[0]!, lease, PHOTOS, "");
 const approvedRow = { receipt: { review: "approved", reviewVersion: 2 } };
+const CONFIRMED_ROW = { rows: [approvedRow], approved: approvedRow, message: CONFIRMED };
 
 test.each(["post", "answer"] as const)(
   "an approval whose %s was lost is settled once, also by the next app run",
@@ -130,7 +139,7 @@ test.each(["post", "answer"] as const)(
         });
         await review.retry(original, lease);
       }
-      expect(review.getSnapshot()).toMatchObject({ ...NOTHING, rows: [approvedRow], message: CONFIRMED });
+      expect(review.getSnapshot()).toMatchObject({ ...NOTHING, ...CONFIRMED_ROW });
       expect(new Set(desk.posted)).toEqual(new Set([original.requestId]));
       expect(await pending()).toMatchObject({ review: null });
     }
@@ -191,7 +200,7 @@ test("an approval that arrives late is confirmed, not given up", async () => {
   await review.result(original, desk.lease!);
   expect(review.getSnapshot()).toMatchObject({ original, refused: true });
   await review.discard(original, desk.lease!);
-  expect(review.getSnapshot()).toMatchObject({ ...NOTHING, rows: [approvedRow], message: CONFIRMED });
+  expect(review.getSnapshot()).toMatchObject({ ...NOTHING, ...CONFIRMED_ROW });
 });
 
 test("a refusal that may pass leaves nothing but to send the same approval again", async () => {

@@ -24,6 +24,8 @@ import {
 export interface ReviewSnapshot extends OriginalSnapshot<DeliveryReview> {
   /** The company's uploaded reports. */
   readonly rows: readonly FieldInboxRow[];
+  /** The report whose approval the message tells of. */
+  readonly approved: FieldInboxRow | null;
 }
 
 /** How the office approves drivers' delivery reports, one at a time. Other calls while one runs do nothing. */
@@ -42,6 +44,8 @@ export interface FieldReviewController {
     viewedPhotoIds: readonly string[],
     exceptionReason: string,
   ): Promise<void>;
+  /** Notes that nothing is left to do for a report whose trip has changed. */
+  seeTo(row: FieldInboxRow, lease: CompanySessionLease): Promise<void>;
   /** Asks what became of the original. */
   result(original: DeliveryReview, lease: CompanySessionLease): Promise<void>;
   retry(original: DeliveryReview, lease: CompanySessionLease): Promise<void>;
@@ -52,9 +56,10 @@ export interface FieldReviewController {
 export interface ReviewService {
   inbox(companyId: string, token: string): Promise<readonly unknown[]>;
   review(token: string, review: DeliveryReview, mode: SendMode): Promise<unknown>;
+  seeTo(companyId: string, token: string, sourceId: string): Promise<unknown>;
 }
 
-const NOTHING: ReviewSnapshot = { ...NO_ORIGINAL, rows: [] };
+const NOTHING: ReviewSnapshot = { ...NO_ORIGINAL, rows: [], approved: null };
 /** Said after every failure, also where no approval was kept. */
 export const NOT_CONFIRMED =
   "Result not confirmed. Keep the original review and check its result before any retry.";
@@ -82,10 +87,11 @@ export function createFieldReviewController(
     complete: (original, receipt, { lease, check }) =>
       store.completeReview(lease, json(original), receipt, check),
     discard: (original, { lease, check }) => store.discardReview(lease, json(original), check),
-    confirmed: (receipt) => ({
-      rows: state.get().rows.map((row) => approved(row, receipt)),
-      message: CONFIRMED,
-    }),
+    confirmed(receipt) {
+      const rows = state.get().rows.map((row) => reviewedBy(row, receipt));
+      const approved = rows.find(({ claim }) => claim.sourceId === receipt.claimId) ?? null;
+      return { rows, approved, message: CONFIRMED };
+    },
     /** The reports are read anew: a colleague may have been faster. */
     async isOvertaken(original, step) {
       // What was asked for is known, also when the list doesn't come.
@@ -109,7 +115,7 @@ export function createFieldReviewController(
     if (flight.busy()) return;
     isOpenSince = opened.next();
     await flight.run(async () => {
-      publish({ busy: true, message: "" });
+      publish({ busy: true, message: "", approved: null });
       try {
         const lease = reviewerLease();
         await work({ lease, check: () => ensure(reviewerLease() === lease, "forbidden") });
@@ -185,13 +191,21 @@ export function createFieldReviewController(
       });
     },
 
+    seeTo: ({ claim }, lease) =>
+      run(async (step) => {
+        ensure(step.lease === lease, "forbidden");
+        await service.seeTo(lease.companyId, lease.token, claim.sourceId);
+        step.check();
+        publish({ rows: await readRows(step) });
+      }),
+
     result: settling("result"),
     retry: settling("retry"),
     discard: settling("discard"),
   };
 }
 
-function approved(row: FieldInboxRow, { claimId, reviewVersion }: ReviewReceipt): FieldInboxRow {
+function reviewedBy(row: FieldInboxRow, { claimId, reviewVersion }: ReviewReceipt): FieldInboxRow {
   if (row.claim.sourceId !== claimId) return row;
   return { ...row, receipt: { ...row.receipt, review: "approved", reviewVersion } };
 }

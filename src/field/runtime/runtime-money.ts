@@ -1,5 +1,6 @@
 import type { TimerPorts } from "../../basics/expiry-timer";
 import type { BillingIntent } from "../../field-protocol/billing-context";
+import type { BillingPatch } from "../../field-protocol/billing-draft";
 import { reasonOf } from "../../field-protocol/field-error";
 import { PILOT_FIELD_LIMITS } from "../../field-protocol/limits";
 import type { CompanyMoneyReply, MoneyDirectory } from "../../field-server/money/company-money";
@@ -22,6 +23,7 @@ import {
 } from "../../requests/recovery-view";
 import type { RetainedScope, RetainedSender } from "../../requests/retained-journal";
 import type { SessionSource } from "../../requests/session-boundary";
+import type { ActionPatch } from "../../requests/source-actions/action-draft";
 import { createSourceAction, type SourceActionWorkflow } from "../../requests/source-actions/source-action";
 import { createSourceNavigation, type SourceNavigation } from "../../requests/source-navigation";
 import type { SourceReaders } from "../../requests/source-reads";
@@ -43,10 +45,11 @@ export interface RuntimeMoney {
   billingDirectory: OfficeBillingReads["directory"];
   /** Refused while a money request of the reader's own is open. */
   billingContext: OfficeBillingReads["context"];
-  billingAction(scope: RetainedScope, intent: BillingIntent): FieldBillingAction;
+  /** Its form begins with what is known of the entries already. */
+  billingAction(scope: RetainedScope, intent: BillingIntent, known?: BillingPatch): FieldBillingAction;
   billingRecovery(scope: RetainedScope): RetainedRecoveryView<FinancialReceipt>;
   /** An action on a record of the money of trips and drivers. */
-  financialAction(scope: RetainedScope, intent: ActionIntent): SourceActionWorkflow;
+  financialAction(scope: RetainedScope, intent: ActionIntent, known?: ActionPatch): SourceActionWorkflow;
   financialRead(scope: RetainedScope): FinancialReadController;
   financialNavigation(scope: RetainedScope): SourceNavigation;
   /** Whose money the office can open. */
@@ -118,26 +121,20 @@ export function createRuntimeMoney(parts: RuntimeMoneyParts): RuntimeMoney {
     billing,
     billingDirectory: billingReads.directory,
     billingContext: billingReads.context,
-    billingAction: (scope, intent) =>
-      createFieldBillingAction(scope, intent, {
-        reads: billingReads,
-        journal: journals.billingJournal(scope),
-        sender: billing,
-        session,
-        newRequestId,
-        openWork: finance.openWork,
-        clock,
-      }),
+    billingAction(scope, intent, known) {
+      const journal = journals.billingJournal(scope);
+      const { openWork } = finance;
+      const ports = { reads: billingReads, journal, sender: billing, session, newRequestId, openWork, clock };
+      return createFieldBillingAction(scope, intent, ports, known);
+    },
     billingRecovery: (scope) =>
       createFinancialRecoveryView(scope, journals.billingJournal(scope), billing, session, clock),
-    financialAction: (scope, intent) =>
-      createSourceAction(scope, intent, {
-        ...sourcePorts(scope),
-        newRequestId,
-        openWork: finance.openWork,
-        // As many as the largest server has: the one of a preview build offers fewer.
-        mostTrips: PILOT_FIELD_LIMITS.trips,
-      }),
+    financialAction(scope, intent, known) {
+      // As many as the largest server has: the one of a preview build offers fewer.
+      const mostTrips = PILOT_FIELD_LIMITS.trips;
+      const ports = { ...sourcePorts(scope), newRequestId, openWork: finance.openWork, mostTrips };
+      return createSourceAction(scope, intent, ports, known);
+    },
     financialRead: (scope) => createFinancialReadController(scope, history, session, clock),
     financialNavigation: (scope) => createSourceNavigation(scope, sourcePorts(scope)),
     financialDirectory: () => call("result", moneyReaders.directory),

@@ -1,4 +1,5 @@
 import { json } from "../../field-protocol/checks";
+import type { DispatchRequest } from "../../field-protocol/dispatch/dispatch-messages";
 import { ensure } from "../../field-protocol/field-error";
 import {
   createFieldDispatchService as createServerDispatchService,
@@ -31,5 +32,9 @@ export function createPreviewDispatchService(
       }
     },
   };
-  return { ...createFieldDispatchService({ store, server, lease, now }), arm: server.arm };
+  const dispatchServer = {
+    ...server,
+    preview: (request: DispatchRequest) => server.preview(request, ["alike"]),
+  };
+  return { ...createFieldDispatchService({ store, server: dispatchServer, lease, now }), arm: server.arm };
 }

@@ -6,6 +6,7 @@ import type { ActionContext } from "../../money-book/messages/action-context";
 import type { CostSourceDetail } from "../../money-book/messages/cost-source";
 import {
   parseOperationRequest,
+  type OperationCommand,
   type OperationReceipt,
   type OperationRequest,
 } from "../../money-book/messages/operation-request";
@@ -40,12 +41,23 @@ export interface ActionConfirmation {
 interface SourceActionFields {
   bundle: ActionBundle | null;
   draft: ActionDraft | null;
+  /** What the form began with: that is no entry. */
+  begun: ActionDraft | null;
   confirmation: ActionConfirmation | null;
   /** Of the action, once it is completed. */
   receipt: OperationReceipt | null;
+  /** What was saved, once it is, with the records that it was made of. */
+  saved: SavedAction | null;
   /** The photos that the user opened, in order. */
   viewedIds: readonly string[];
 }
+
+export interface SavedAction {
+  readonly command: OperationCommand;
+  readonly bundle: ActionBundle;
+  readonly preview: readonly PreviewLine[];
+}
+
 export type SourceActionSnapshot = ActionSnapshot<SourceActionFields>;
 
 /** An action on one record of the company's money. */
@@ -63,6 +75,8 @@ export function createSourceAction(
   scope: RetainedScope,
   given: ActionIntent,
   ports: SourceActionPorts,
+  /** What is known of the entries already. Only the first form begins with it. */
+  known?: ActionPatch,
 ): SourceActionWorkflow {
   const member = emptyOperationJournal(scope).scope;
   const intent = parseActionIntent(given);
@@ -76,7 +90,15 @@ export function createSourceAction(
     controller,
     openWork,
     createRecovery: (source) => createOperationRecoveryView(member, journal, sender, source, clock),
-    empty: { bundle: null, draft: null, confirmation: null, receipt: null, viewedIds: [] },
+    empty: {
+      bundle: null,
+      draft: null,
+      begun: null,
+      confirmation: null,
+      receipt: null,
+      saved: null,
+      viewedIds: [],
+    },
     messages: {
       idle: "Read the current source before entering an action.",
       loading: "Reading the current source and retained work.",
@@ -131,8 +153,9 @@ export function createSourceAction(
       action.open(async (current) => {
         const { bundle } = await reads.load(current());
         current();
-        const draft = emptyActionDraft(intent.action);
-        replace("editing", "Enter the action details, then review.", { bundle, draft });
+        const empty = emptyActionDraft(intent.action);
+        const draft = known && controls.sentId() === null ? changeActionDraft(empty, known) : empty;
+        replace("editing", "Enter the action details, then review.", { bundle, draft, begun: draft });
         return true;
       }),
 
@@ -208,7 +231,8 @@ export function createSourceAction(
           return false;
         }
         const message = "Original action confirmed. Return to source records for current totals.";
-        replace("completed", message, sent);
+        const saved = { command: request.command, bundle: loaded.bundle, preview: confirmation.preview };
+        replace("completed", message, { receipt: sent.receipt, saved });
         return true;
       });
     },

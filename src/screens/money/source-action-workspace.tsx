@@ -3,7 +3,6 @@ import { Keyboard } from "react-native";
 import { financialJson } from "../../money-book/canonical-json";
 import { workElsewhere } from "../../requests/action-workflow";
 import { openWorkWords, type OpenWork } from "../../requests/open-work";
-import { emptyActionDraft } from "../../requests/source-actions/action-draft";
 import type {
   ActionConfirmation,
   SourceActionSnapshot,
@@ -21,6 +20,7 @@ import { useRoles } from "../../ui/theme/scheme";
 import { useForegroundController } from "../../ui/use-foreground-controller";
 import { useLeaveGuard } from "../../ui/use-leave-guard";
 import { useSnapshotPart } from "../../ui/use-snapshot";
+import { SavedStep, useSavedStep } from "./next-steps/saved-step";
 import { OperationRecoveryWorkspace } from "./operation-recovery-workspace";
 import { OperationRequestSummary } from "./operation-request-summary";
 import { operationTitles } from "./request-presentation";
@@ -36,11 +36,13 @@ export type SourceActionWorkspaceProps = ActionPhotos & {
   recoveryWorkspace?: ReactNode;
   /** Names a request that is settled elsewhere, and leads there. */
   OtherWork?: ComponentType<{ work: OpenWork }>;
+  /** What the user has to know before the decision. */
+  warnings?: ReactNode;
 };
 
 /** One decision of the office about one record: entered, confirmed beside that record, and sent once. */
 export function SourceActionWorkspace(props: SourceActionWorkspaceProps) {
-  const { controller, onBack, recoveryWorkspace, OtherWork, ...photos } = props;
+  const { controller, onBack, recoveryWorkspace, OtherWork, warnings, ...photos } = props;
   const { action } = controller.intent;
   // Only what changes with a step: each field draws its own entry.
   const phase = useSnapshotPart(controller, (snapshot) => snapshot.phase);
@@ -50,10 +52,11 @@ export function SourceActionWorkspace(props: SourceActionWorkspaceProps) {
   const elsewhere = useSnapshotPart(controller, workElsewhere);
   const bundle = useSnapshotPart(controller, (snapshot) => snapshot.bundle);
   const confirmation = useSnapshotPart(controller, (snapshot) => snapshot.confirmation);
-  const hasEntries = useSnapshotPart(controller, ({ draft }) => draft !== null && isEntered(draft));
+  const hasEntries = useSnapshotPart(controller, isEntered);
   const [choice, setChoice] = useState<{ snapshot: SourceActionSnapshot; request: ChoiceRequest }>();
   const isChoosing = useSnapshotPart(controller, (snapshot) => snapshot === choice?.snapshot);
   const isSaved = phase === "completed";
+  const step = useSavedStep(useSnapshotPart(controller, ({ saved }) => saved));
   const busy = phase === "loading" || phase === "reviewing" || phase === "saving";
 
   useForegroundController(controller, { read: () => void controller.open() });
@@ -100,6 +103,7 @@ export function SourceActionWorkspace(props: SourceActionWorkspaceProps) {
         <Words>{openWorkWords(pendingProtocol)}</Words>
       )}
       {bundle && <SourceDetailCard detail={bundle.detail} />}
+      {(phase === "editing" || phase === "confirmation") && warnings}
       {phase === "editing" && bundle && (
         <SourceActionFields
           {...photos}
@@ -114,6 +118,7 @@ export function SourceActionWorkspace(props: SourceActionWorkspaceProps) {
           <Confirmation controller={controller} confirmation={confirmation} />
         </TakesOver>
       )}
+      {step && <SavedStep step={step} />}
       {((phase === "pending" && !elsewhere) || isSaved) && (
         <ReceiptAction primary={!isSaved} quiet={isSaved} onPress={() => void controller.openRecovery()}>
           Open original request recovery
@@ -127,7 +132,7 @@ export function SourceActionWorkspace(props: SourceActionWorkspaceProps) {
       <ReceiptAction
         // The message of a refusal can ask for either: then this button weighs as much as the other.
         quiet={phase !== "error"}
-        primary={isSaved}
+        primary={isSaved && step?.next?.way === undefined}
         disabled={busy}
         onPress={() => leave(onBack)}
       >
@@ -145,8 +150,8 @@ export function SourceActionWorkspace(props: SourceActionWorkspaceProps) {
   );
 }
 
-function isEntered(draft: NonNullable<SourceActionSnapshot["draft"]>): boolean {
-  return financialJson(draft) !== financialJson(emptyActionDraft(draft.kind));
+function isEntered({ draft, begun }: SourceActionSnapshot): boolean {
+  return draft !== null && financialJson(draft) !== financialJson(begun);
 }
 
 interface ConfirmationProps {

@@ -80,6 +80,7 @@ function BackupCodeForm(props: AuthenticatorStepProps & { backupCode: string }) 
           entries={[
             {
               label: "Backup code",
+              refusedAs: "backup code",
               inCapitals: true,
               secureTextEntry: true,
               autoComplete: "off",
@@ -225,6 +226,7 @@ function CodeForm({
       entries={[
         {
           label,
+          refusedAs: "code",
           secureTextEntry,
           keyboardType: "number-pad",
           autoComplete: "one-time-code",

@@ -2,6 +2,7 @@ import { useState } from "react";
 import { phMobile } from "../../basics/ph-mobile";
 import type { AccountSetup } from "../../session/account-setup";
 import { SAMPLE_SETUP } from "../../session/sample-sign-in";
+import { NO_SIGNAL } from "../../session/session-core";
 import { ReceiptAction } from "../frames/receipt-action";
 import { Heading, Words } from "../frames/words";
 import {
@@ -26,7 +27,8 @@ export interface DriverSetupFormProps {
   preview: boolean;
   setup: AccountSetup;
   done(contact: string): void;
-  notice(text: string): void;
+  /** Stands at the entry of this name, or at the top. */
+  notice(text: string, entry?: string): void;
   cancel(): void;
 }
 
@@ -50,12 +52,13 @@ export function DriverSetupForm(props: DriverSetupFormProps) {
         office
           ? "Enter the email address your Owner set up for you."
           : `Enter your Philippine mobile number, like ${SAMPLE_MOBILE}.`,
+        "contact",
       );
       return;
     }
     const problem = newPasswordProblem(password, confirmation);
     if (problem) {
-      notice(problem);
+      notice(problem, "password");
       return;
     }
     change({ code: "", password: "", confirmation: "" });
@@ -64,7 +67,11 @@ export function DriverSetupForm(props: DriverSetupFormProps) {
     const result = await setup(contact, code, password);
     setSubmitting(false);
     if (result === "created") done(contact);
-    else notice(result === "refused" ? SETUP_REFUSED : NOT_CONFIRMED);
+    else if (result === "no_signal") {
+      change({ code, password, confirmation });
+      notice(NO_SIGNAL);
+    } else if (result === "refused") notice(SETUP_REFUSED, "code");
+    else notice(NOT_CONFIRMED);
   }
 
   return (
@@ -83,9 +90,9 @@ export function DriverSetupForm(props: DriverSetupFormProps) {
       <EntryForm
         disabled={submitting}
         entries={[
-          { ...(office ? EMAIL_ADDRESS : MOBILE_NUMBER), ...entry("contact") },
-          { ...TOLD_CODE, label: "Setup code", ...entry("code") },
-          { ...NEW_PASSWORD, ...entry("password") },
+          { ...(office ? EMAIL_ADDRESS : MOBILE_NUMBER), refusedAs: "contact", ...entry("contact") },
+          { ...TOLD_CODE, label: "Setup code", refusedAs: "code", ...entry("code") },
+          { ...NEW_PASSWORD, refusedAs: "password", ...entry("password") },
           { ...REPEATED_PASSWORD, ...entry("confirmation") },
         ]}
         action={submitting ? "Setting up…" : "Set up account"}

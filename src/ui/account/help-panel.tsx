@@ -90,7 +90,8 @@ export const FAQ = [
   },
   {
     question: "I forgot my password.",
-    answer: "Contact Pantrova support; we will give you a one-time reset code.",
+    answer:
+      "Contact Pantrova support; we will give you a one-time reset code. Drivers who sign in with a phone number get a new password instead.",
   },
 ] as const;
 

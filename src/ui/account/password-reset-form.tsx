@@ -1,5 +1,6 @@
 import { useState } from "react";
 import type { PasswordReset } from "../../session/password-reset";
+import { NO_SIGNAL } from "../../session/session-core";
 import { ReceiptAction } from "../frames/receipt-action";
 import { Heading, Words } from "../frames/words";
 import {
@@ -22,7 +23,8 @@ export interface PasswordResetFormProps {
   reset: PasswordReset;
   initialEmail: string;
   done(email: string): void;
-  notice(text: string): void;
+  /** Stands at the entry of this name, or at the top. */
+  notice(text: string, entry?: string): void;
   cancel(): void;
 }
 
@@ -42,12 +44,12 @@ export function PasswordResetForm(props: PasswordResetFormProps) {
     const { resetCode, factorCode, password, confirmation } = texts;
     const email = emailAddress(texts.email);
     if (!email) {
-      notice("Enter the email address you sign in with.");
+      notice("Enter the email address you sign in with.", "email");
       return;
     }
     const problem = newPasswordProblem(password, confirmation);
     if (problem) {
-      notice(problem);
+      notice(problem, "password");
       return;
     }
     change({ resetCode: "", factorCode: "", password: "", confirmation: "" });
@@ -56,8 +58,12 @@ export function PasswordResetForm(props: PasswordResetFormProps) {
     const result = await reset(email, resetCode, factorCode, password);
     setSubmitting(false);
     if (result === "reset") done(email);
+    else if (result === "no_signal") {
+      change({ resetCode, factorCode, password, confirmation });
+      notice(NO_SIGNAL);
+    } else if (result === "refused") notice(RESET_REFUSED, "resetCode");
     // Where no answer came, the password may have changed all the same.
-    else notice(result === "refused" ? RESET_REFUSED : RESET_UNCONFIRMED);
+    else notice(RESET_UNCONFIRMED);
   }
 
   return (
@@ -81,10 +87,10 @@ export function PasswordResetForm(props: PasswordResetFormProps) {
       <EntryForm
         disabled={submitting}
         entries={[
-          { ...EMAIL_ADDRESS, ...entry("email") },
-          { ...TOLD_CODE, label: "Reset code from support", ...entry("resetCode") },
+          { ...EMAIL_ADDRESS, refusedAs: "email", ...entry("email") },
+          { ...TOLD_CODE, label: "Reset code from support", refusedAs: "resetCode", ...entry("resetCode") },
           { ...FACTOR_CODE, ...entry("factorCode") },
-          { ...NEW_PASSWORD, ...entry("password") },
+          { ...NEW_PASSWORD, refusedAs: "password", ...entry("password") },
           { ...REPEATED_PASSWORD, ...entry("confirmation") },
         ]}
         action={submitting ? "Checking…" : "Change password"}

@@ -87,6 +87,7 @@ test("a code is sent when it has six digits, by the keyboard too, and is good fo
   }
   await enter(field, "000000{Enter}");
   await screen.findByText("That code was not accepted. Check the authenticator and try the new code.");
+  expect(screen.getByLabelText("Six-digit authenticator code").getAttribute("aria-invalid")).toBe("true");
   expect((await screen.findByLabelText<HTMLInputElement>(field)).value).toBe("");
 
   // As the authenticator shows it.

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef, useState } from "react";
+import { type ReactNode, useEffect, useMemo, useRef, useState } from "react";
 import { StyleSheet, Text } from "react-native";
 import { appEvents } from "../../platform/app-events";
 import type { AppState } from "../../platform/ports";
@@ -14,6 +14,7 @@ import { useHeldAround, useNewStep } from "../frames/held-presses";
 import { LiveText } from "../frames/live-text";
 import { officeStyles } from "../frames/office-styles";
 import { ReceiptAction, type ReceiptActionProps } from "../frames/receipt-action";
+import { RefusedContext, useRefusal } from "../frames/refusal";
 import { useScrollToTop } from "../frames/scrolling-page";
 import { TakesOver } from "../frames/taking-focus";
 import { Heading, Words } from "../frames/words";
@@ -83,11 +84,13 @@ export function SessionContent({
     if (session.codeRefused) void controller.askForNewCode();
   }, [controller, session]);
 
+  const told = useMemo(() => ({ message: session.message, entry: session.refused }), [session]);
+  const { refused, unsaid } = useRefusal(told);
   const scrollToTop = useScrollToTop();
   useEffect(() => {
     // What was pressed may stand a screen below the line that answers it.
-    if (session.message !== "") scrollToTop();
-  }, [session, scrollToTop]);
+    if (unsaid !== "") scrollToTop();
+  }, [unsaid, scrollToTop]);
 
   const { kind } = session;
   const busy = session.busy || session.codeRefused === true;
@@ -103,9 +106,9 @@ export function SessionContent({
   };
 
   return (
-    <>
+    <RefusedContext value={refused}>
       <LiveText style={kind === "signed_out" && styles.centred}>
-        {busy ? "Checking securely…" : session.message}
+        {busy ? "Checking securely…" : unsaid}
       </LiveText>
       {kind === "signed_out" &&
         (signIn ?? (
@@ -185,7 +188,7 @@ export function SessionContent({
         Need help signing in?
       </ReceiptAction>
       {showsHelp && <RecoveryGuidance />}
-    </>
+    </RefusedContext>
   );
 }
 

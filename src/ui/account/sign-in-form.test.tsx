@@ -61,11 +61,13 @@ test("a driver's setup code becomes an account that is ready to sign in", async 
   await press("Set up account");
   expect(shownAs()).toEqual(["password", "password"]);
   screen.getByText("The passwords don't match.");
+  expect(field("New password").getAttribute("aria-invalid")).toBe("true");
   expect(setup).not.toHaveBeenCalled();
 
   for (const [result, notice] of [
     ["refused", SETUP_REFUSED],
     ["unavailable", /^Account setup could not be confirmed\./],
+    ["no_signal", /^No signal, so nothing was sent\./],
     ["created", SETUP_DONE],
   ] as const) {
     setup.mockResolvedValueOnce(result);

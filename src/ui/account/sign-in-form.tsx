@@ -9,6 +9,7 @@ import { previewSettings } from "../../session/settings";
 import { useNewStep } from "../frames/held-presses";
 import { LiveText } from "../frames/live-text";
 import { ReceiptAction } from "../frames/receipt-action";
+import { RefusedContext, useRefusal } from "../frames/refusal";
 import { useScrollToTop } from "../frames/scrolling-page";
 import { SegmentedChoice } from "../frames/segmented-choice";
 import { TakesOver } from "../frames/taking-focus";
@@ -26,6 +27,12 @@ export const OFFICE_SETUP_DONE =
   "Account ready. Sign in with your email and password, then set up your authenticator.";
 export const RESET_DONE =
   "Password changed. Sign in with your email and new password. You were signed out everywhere else.";
+
+/** What a form has to say, at the entry that it refuses or at its top. */
+interface Told {
+  message: string;
+  entry?: string | undefined;
+}
 
 export interface SignInFormProps {
   /** Offers the sample account alone. */
@@ -45,19 +52,20 @@ export function SignInForm({ preview, busy, signin, setup, reset, google }: Sign
   const [openForm, setOpenForm] = useState<"driver" | "office" | "reset">();
   const [prefersPassword, setPrefersPassword] = useState(account.identifier !== "");
   const [showsSetupChoices, setShowsSetupChoices] = useState(false);
-  const [notice, setNotice] = useState("");
+  const [told, setTold] = useState<Told>({ message: "" });
+  const { refused, unsaid: notice } = useRefusal(told);
   const scrollToTop = useScrollToTop();
   useNewStep([openForm, prefersPassword, showsSetupChoices].join());
 
-  function tell(text: string) {
-    setNotice(text);
-    if (text !== "") scrollToTop();
+  function tell(message: string, entry?: string) {
+    setTold({ message, entry });
+    if (message !== "" && entry === undefined) scrollToTop();
   }
 
   /** Shows the form from its top; without one, the ways to sign in. */
   function open(form: typeof openForm, text = "") {
     setOpenForm(form);
-    setNotice(text);
+    setTold({ message: text });
     scrollToTop();
   }
 
@@ -72,16 +80,18 @@ export function SignInForm({ preview, busy, signin, setup, reset, google }: Sign
   if (reset && openForm === "reset") {
     return (
       <TakesOver key="reset">
-        <Notice>{notice}</Notice>
-        <PasswordResetForm
-          reset={reset}
-          initialEmail={
-            account.kind === "email" && !phMobile(account.identifier) ? account.identifier.trim() : ""
-          }
-          done={(email) => signInAs("email", email, RESET_DONE)}
-          notice={tell}
-          cancel={() => open(undefined)}
-        />
+        <RefusedContext value={refused}>
+          <Notice>{notice}</Notice>
+          <PasswordResetForm
+            reset={reset}
+            initialEmail={
+              account.kind === "email" && !phMobile(account.identifier) ? account.identifier.trim() : ""
+            }
+            done={(email) => signInAs("email", email, RESET_DONE)}
+            notice={tell}
+            cancel={() => open(undefined)}
+          />
+        </RefusedContext>
       </TakesOver>
     );
   }
@@ -89,19 +99,21 @@ export function SignInForm({ preview, busy, signin, setup, reset, google }: Sign
     const office = openForm === "office";
     return (
       <TakesOver key="setup">
-        <Notice>{notice}</Notice>
-        <DriverSetupForm
-          office={office}
-          preview={preview}
-          setup={setup}
-          done={(contact) =>
-            contact.includes("@")
-              ? signInAs("email", contact, OFFICE_SETUP_DONE)
-              : signInAs("phone", contact, SETUP_DONE)
-          }
-          notice={tell}
-          cancel={() => open(undefined)}
-        />
+        <RefusedContext value={refused}>
+          <Notice>{notice}</Notice>
+          <DriverSetupForm
+            office={office}
+            preview={preview}
+            setup={setup}
+            done={(contact) =>
+              contact.includes("@")
+                ? signInAs("email", contact, OFFICE_SETUP_DONE)
+                : signInAs("phone", contact, SETUP_DONE)
+            }
+            notice={tell}
+            cancel={() => open(undefined)}
+          />
+        </RefusedContext>
       </TakesOver>
     );
   }
@@ -187,11 +199,13 @@ function PasswordSignIn({ busy, signin, account, onChange }: PasswordSignInProps
         entries={[
           {
             ...(kind === "email" ? EMAIL_ADDRESS : PHONE_OR_EMAIL),
+            refusedAs: "contact",
             value: identifier,
             onChangeText: (text) => onChange({ kind, identifier: text }),
           },
           {
             label: "Password",
+            refusedAs: "password",
             isPassword: true,
             autoComplete: "current-password",
             value: password,

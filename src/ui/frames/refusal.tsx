@@ -9,11 +9,16 @@ import {
   useState,
 } from "react";
 import { Text } from "react-native";
-import type { Refusal } from "../../money-book/cost-error";
 import { useRoles } from "../theme/scheme";
 import { type } from "../theme/tokens";
 import { useReveal } from "./scrolling-page";
 import { REACHABLE, takeFocus, UNRINGED } from "./taking-focus";
+
+/** Why what was entered can't go on: a rule's own refusal, or an account's. */
+interface Refusal {
+  readonly message: string;
+  readonly entry?: string | undefined;
+}
 
 /**
  * Has the entry that a refusal means say why, where people look for it. What none says is left for the screen's

@@ -9,6 +9,7 @@ import { themes } from "../theme/material-themes";
 import { loadSchemePreference, useScheme } from "../theme/scheme";
 import { redrawsText, useAppFonts } from "../theme/use-app-fonts";
 import { AppStack } from "./app-stack";
+import { isAddressUnsafe, UnsafeAddress } from "./unsafe-address";
 
 /** What stands around every screen. */
 export function Layout() {
@@ -26,7 +27,7 @@ export function Layout() {
           <View style={[styles.ground, { backgroundColor: themes[scheme].colors.background }]}>
             {(canDrawText || redrawsText) && (
               <View style={[styles.ground, !canDrawText && styles.unseen]}>
-                <AppStack />
+                {isAddressUnsafe ? <UnsafeAddress /> : <AppStack />}
               </View>
             )}
           </View>

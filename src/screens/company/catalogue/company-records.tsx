@@ -127,6 +127,7 @@ function RecordList({ reader, editor, isBusy }: PartProps) {
   const mayNotEdit = isBusy || flow.kind === "pending";
   return (
     <>
+      <Words>{'Your trips use another list: "Company setup", where they are planned.'}</Words>
       <OptionButtons
         options={KINDS}
         value={kind}

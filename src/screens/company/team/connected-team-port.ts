@@ -1,4 +1,5 @@
 import type { ApiClientOptions } from "../../../app-api/api-client";
+import { toldApart } from "../../../basics/told-apart";
 import { createTeamHttpClient } from "../../../team/team-client";
 import { ROLE_NAMES } from "../../../team/team-names";
 import type { TeamMember } from "../../../team/team-records";
@@ -25,10 +26,13 @@ export function connectedTeamPort({ company, uuid, ...api }: ConnectedTeamOption
       ]);
       const setups = [...office.setups, ...drivers.setups];
       const members = team.members.map((member) => {
-        const { userId, role, status } = member;
-        return { userId, role, status, label: labelOf(member, setups) };
+        const { userId, role, status, name } = member;
+        const contact = contactIn(setups, userId);
+        const label = name ?? `${ROLE_NAMES[role]} ${contact ? `· ${contact}` : accountOf(userId)}`;
+        return { userId, role, status, label };
       });
-      return { members, setups };
+      const knownBy = ({ userId }: TeamMember) => contactIn(setups, userId) ?? accountOf(userId);
+      return { members: toldApart(members, knownBy), setups };
     },
     addDriver: (phone, name) =>
       client.write("create_driver_setup", company, { requestId: uuid(), phone, name }),
@@ -49,13 +53,12 @@ export function connectedTeamPort({ company, uuid, ...api }: ConnectedTeamOption
   };
 }
 
-/** Who has no name yet is told by the contact of the setup that made the account, which has its id. */
-function labelOf({ userId, role, name }: TeamMember, setups: readonly SetupListingRow[]): string {
-  if (name !== undefined) return name;
+/** The contact of the setup that made the account, which has its id. */
+function contactIn(setups: readonly SetupListingRow[], userId: string): string | undefined {
   const setup = setups.find(({ id, state }) => id === userId && state === "consumed");
-  return setup
-    ? `${ROLE_NAMES[role]} · ${contactOf(setup)}`
-    : `${ROLE_NAMES[role]} account ${userId.slice(0, 8)}`;
+  return setup && contactOf(setup);
 }
+
+const accountOf = (userId: string) => `account ${userId.slice(0, 8)}`;
 
 const versionOf = ({ id, version }: SetupListingRow) => ({ setupId: id, expectedVersion: version });

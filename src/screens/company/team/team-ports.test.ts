@@ -38,6 +38,13 @@ test("members are told by name, by how they were set up, or by their account", a
     `Office account ${office.id.slice(0, 8)}`,
     "Driver · +639171234567",
   ]);
+
+  for (const { id } of [office, driver]) company.members.get(id)!.name = "Ben Reyes";
+  expect((await port.load()).members.map(({ label }) => label)).toEqual([
+    "Joy Cruz",
+    `Ben Reyes (account ${office.id.slice(0, 8)})`,
+    "Ben Reyes (…4567)",
+  ]);
 });
 
 /** What an owner does here holds in the sample as it does at the company's server. */

@@ -1,10 +1,13 @@
 import { use, useMemo, useState } from "react";
 import { Keyboard } from "react-native";
 import type { BillingIntent } from "../../../field-protocol/billing-context";
-import { type BillingDraft, emptyBillingDraft } from "../../../field-protocol/billing-draft";
+import type { BillingDraft, BillingPatch } from "../../../field-protocol/billing-draft";
+import type { BillingPreview as Preview } from "../../../field-protocol/billing-reads";
 import { json } from "../../../field-protocol/checks";
 import type { BillingActionSnapshot, FieldBillingAction } from "../../../field/office/billing-action";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import { parseFinancialRequest } from "../../../money-book/messages/financial-request";
+import { parsePesos } from "../../../money-book/money";
 import { workElsewhere } from "../../../requests/action-workflow";
 import { openWorkWords } from "../../../requests/open-work";
 import type { RetainedScope } from "../../../requests/retained-journal";
@@ -23,6 +26,8 @@ import { useForegroundController } from "../../../ui/use-foreground-controller";
 import { useLeaveGuard } from "../../../ui/use-leave-guard";
 import { useOwned } from "../../../ui/use-owned";
 import { useSnapshotPart } from "../../../ui/use-snapshot";
+import { SavedStep, useSavedStep } from "../../money/next-steps/saved-step";
+import { PaymentsAlike } from "../money/payments-alike";
 import { OtherWork } from "../office/other-work";
 import { billedRecords } from "./billed-records";
 import { BillingForms } from "./billing-forms";
@@ -36,6 +41,8 @@ export interface BillingActionScreenProps {
   /** Whose action it is. */
   scope: RetainedScope;
   intent: BillingIntent;
+  /** What is known of the entries already. */
+  known?: BillingPatch | undefined;
   onBack(): void;
   /** Leaves for the request about trips' costs or drivers' money that must be settled first. */
   operationRecovery(): void;
@@ -43,8 +50,8 @@ export interface BillingActionScreenProps {
 
 /** One change of what a customer owes or has paid: entered, confirmed with what it changes, and sent once. */
 export function BillingActionScreen(props: BillingActionScreenProps) {
-  const { runtime, scope, intent, onBack, operationRecovery } = props;
-  const controller = useOwned(() => runtime.billingAction(scope, intent));
+  const { runtime, scope, intent, known, onBack, operationRecovery } = props;
+  const controller = useOwned(() => runtime.billingAction(scope, intent, known));
   // Only what changes with a step: each field draws its own entry.
   const phase = useSnapshotPart(controller, (snapshot) => snapshot.phase);
   const message = useSnapshotPart(controller, (snapshot) => snapshot.message);
@@ -52,11 +59,15 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
   const elsewhere = useSnapshotPart(controller, workElsewhere);
   const context = useSnapshotPart(controller, (snapshot) => snapshot.context);
   const confirmation = useSnapshotPart(controller, (snapshot) => snapshot.confirmation);
-  const hasEntries = useSnapshotPart(controller, ({ draft }) => draft !== null && isEntered(draft));
+  const hasEntries = useSnapshotPart(
+    controller,
+    ({ draft, begun }) => draft !== null && isEntered(draft, begun),
+  );
   const [choice, setChoice] = useState<{ snapshot: BillingActionSnapshot; request: ChoiceRequest }>();
   // A list is about the records and entries that it was opened on.
   const isChoosing = useSnapshotPart(controller, (snapshot) => snapshot === choice?.snapshot);
   const isSaved = phase === "completed";
+  const step = useSavedStep(useSnapshotPart(controller, ({ saved }) => saved));
   const around = use(KnownRecordsContext);
   const records = useMemo(() => (context ? billedRecords(context) : around), [context, around]);
   const busy = phase === "loading" || phase === "reviewing" || phase === "saving";
@@ -97,7 +108,12 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
       subtitle={context?.customer?.label ?? context?.driver?.label}
       notice={<LocalNotice title={billingActionTitle}>{billingActionBody}</LocalNotice>}
       back={
-        <ReceiptAction quiet primary={isSaved} disabled={busy} onPress={() => leave(onBack)}>
+        <ReceiptAction
+          quiet
+          primary={isSaved && step?.next?.way === undefined}
+          disabled={busy}
+          onPress={() => leave(onBack)}
+        >
           Back to customer billing
         </ReceiptAction>
       }
@@ -121,9 +137,11 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
       )}
       {phase === "confirmation" && confirmation && (
         <TakesOver>
+          <PaymentTwice runtime={runtime} preview={confirmation.preview} />
           <Confirmation controller={controller} confirmation={confirmation} />
         </TakesOver>
       )}
+      {step && <SavedStep step={step} />}
       {isSaved && receipt && <Words selectable>{`Confirmed original: ${receipt.requestId}`}</Words>}
       {phase === "pending" && !elsewhere && pendingProtocol && (
         <>
@@ -151,8 +169,23 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
   return <KnownRecordsContext value={records}>{screen}</KnownRecordsContext>;
 }
 
-const isEntered = (draft: BillingDraft) =>
-  "rates" in draft ? hasChargeEntries(draft) : json(draft) !== json(emptyBillingDraft(draft.kind));
+const isEntered = (draft: BillingDraft, begun: BillingDraft | null) =>
+  "rates" in draft ? hasChargeEntries(draft) : json(draft) !== json(begun);
+
+/** A payment that was entered already is easily entered again, under another reference. */
+function PaymentTwice({ runtime, preview }: { runtime: FieldRuntime; preview: Preview }) {
+  const { command } = parseFinancialRequest(JSON.parse(preview.bytes));
+  if (command.kind !== "record-customer-receipt") return null;
+  return (
+    <PaymentsAlike
+      runtime={runtime}
+      customerId={command.customerId}
+      amountCentavos={parsePesos(command.amountPesos)}
+      paidOn={command.receivedDate}
+      advice="If it is the same money, go back."
+    />
+  );
+}
 
 interface ConfirmationProps {
   controller: FieldBillingAction;

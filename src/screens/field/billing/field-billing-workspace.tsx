@@ -1,5 +1,6 @@
 import { useState } from "react";
 import type { BillingIntent } from "../../../field-protocol/billing-context";
+import type { BillingPatch } from "../../../field-protocol/billing-draft";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { CompanySessionLease } from "../../../session/company-session";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
@@ -9,6 +10,7 @@ import { useHomeBack } from "../../../ui/home-back";
 import { shortIds } from "../../../ui/kit/trip-words";
 import { useCurrentStep } from "../../../ui/use-current-step";
 import { useSnapshot } from "../../../ui/use-snapshot";
+import type { BillingPlace } from "../../money/next-steps/next-step";
 import { FieldRecoveryEntry } from "../money/field-recovery-entry";
 import { BillingActionScreen } from "./billing-action-screen";
 import { BillingCustomer } from "./billing-customer";
@@ -18,14 +20,16 @@ import { BillingStatement, type StatementSelection } from "./billing-statement";
 
 export interface FieldBillingWorkspaceProps {
   runtime: FieldRuntime;
+  /** Where an action that was just saved leads. */
+  start?: BillingPlace | undefined;
   onBack(): void;
 }
 
 /** Where the office bills its customers. Every lease starts it anew. */
-export function FieldBillingWorkspace({ runtime, onBack }: FieldBillingWorkspaceProps) {
+export function FieldBillingWorkspace({ runtime, start, onBack }: FieldBillingWorkspaceProps) {
   const lease = useSnapshot(runtime.session);
   if (lease?.online && lease.role !== "driver") {
-    return <ScopedBilling key={lease.leaseId} runtime={runtime} lease={lease} back={onBack} />;
+    return <ScopedBilling key={lease.leaseId} {...{ runtime, lease, start }} back={onBack} />;
   }
   return (
     <DetailScreen title="Customer billing locked">
@@ -37,19 +41,20 @@ export function FieldBillingWorkspace({ runtime, onBack }: FieldBillingWorkspace
 
 /** What is open over the customer's account, or over the list of all. */
 type Opened =
-  | { kind: "action"; intent: BillingIntent }
+  | { kind: "action"; intent: BillingIntent; known?: BillingPatch | undefined }
   | { kind: "recovery"; protocol: PendingProtocol }
   | { kind: "statement"; selection: StatementSelection };
 
-interface ScopedBillingProps {
-  runtime: FieldRuntime;
+interface ScopedBillingProps extends Pick<FieldBillingWorkspaceProps, "runtime" | "start"> {
   lease: CompanySessionLease;
   back(): void;
 }
 
-function ScopedBilling({ runtime, lease, back }: ScopedBillingProps) {
-  const [customerId, setCustomerId] = useState<string | null>(null);
-  const [opened, setOpened] = useState<Opened | null>(null);
+function ScopedBilling({ runtime, lease, start, back }: ScopedBillingProps) {
+  const [customerId, setCustomerId] = useState(start?.customerId ?? null);
+  const [opened, setOpened] = useState<Opened | null>(
+    start?.intent ? { kind: "action", intent: start.intent, known: start.known } : null,
+  );
   const whileCurrent = useCurrentStep({ session: runtime.session, lease });
 
   const close = whileCurrent(() => setOpened(null));
@@ -78,6 +83,7 @@ function ScopedBilling({ runtime, lease, back }: ScopedBillingProps) {
         runtime={runtime}
         scope={lease}
         intent={opened.intent}
+        known={opened.known}
         onBack={close}
         operationRecovery={() => recover("operation")}
       />

@@ -7,6 +7,8 @@ import { Card } from "../../../ui/frames/card";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Heading, Line, Words } from "../../../ui/frames/words";
 import { useHomeBack } from "../../../ui/home-back";
+import { tripNo } from "../../../ui/kit/trip-words";
+import { useRoles } from "../../../ui/theme/scheme";
 import { Fact } from "./fact";
 import { TripSummary } from "./trip-summary";
 
@@ -22,7 +24,8 @@ export interface DispatchReviewProps {
 /** What a change would save, before it is sent. */
 export function DispatchReview(props: DispatchReviewProps) {
   const { preview, records, drivers, busy, onConfirm, onBack } = props;
-  const { request, record, trip, child, schedule } = preview;
+  const { request, record, trip, child, schedule, alike = [] } = preview;
+  const { wait } = useRoles();
   useHomeBack(2, () => onBack, { keepsEntries: true });
   return (
     <>
@@ -35,6 +38,13 @@ export function DispatchReview(props: DispatchReviewProps) {
           <Heading>Linked remainder to create</Heading>
           <TripSummary trip={child} drivers={drivers} />
         </>
+      )}
+      {alike.length > 0 && (
+        <Line strong color={wait}>
+          {record
+            ? `There is another ${record.kind} with this name.`
+            : `Planned already for this site, truck and day: trip ${alike.map(tripNo).join(", ")}.`}
+        </Line>
       )}
       <Line strong>{fieldCopy(!isSessionPreview).dispatchConfirm}</Line>
       <ReceiptAction primary disabled={busy} onPress={onConfirm}>

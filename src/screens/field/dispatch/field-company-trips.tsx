@@ -8,6 +8,7 @@ import {
 } from "react";
 import { StyleSheet, View } from "react-native";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import { unplannedRest } from "../../../trips/other-quantity";
 import { Card } from "../../../ui/frames/card";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
@@ -18,6 +19,7 @@ import { FilterChips, type FilterOption } from "../../../ui/kit/choices/filter-c
 import { Stamp } from "../../../ui/kit/stamp";
 import { stateOnScreen, tripNo, tripState, tripWord } from "../../../ui/kit/trip-words";
 import { officeGroupLabel, WORK_GROUPS } from "../../../ui/kit/work-dates";
+import { useRoles } from "../../../ui/theme/scheme";
 import { fieldRuntimeOwner } from "../../../workspaces/app-field-runtime";
 import { workspaceCompanies } from "../../../workspaces/sample-company/accounts";
 import { type FieldTodayState, type TodayTrip, useFieldToday } from "../office/company-today";
@@ -130,18 +132,28 @@ const chip = <Value extends string>(value: Value, label: string, count: number):
 });
 
 function TripCard({ trip }: { trip: TodayTrip }) {
-  const { id, customer, site, truck, driver, workDate, parentId, remainderId } = trip;
+  const { due } = useRoles();
+  const { id, customer, site, truck, driver, lacksDriver, workDate, parentId, remainderId } = trip;
   const state = stateOnScreen(trip);
+  const rest = unplannedRest(trip);
+  const plan = `${tripWord(state)} · ${truck.label} · ${driver}`;
   return (
     <Card>
       <View style={officeStyles.between}>
         <Line strong style={styles.place}>{`${customer.label} · ${site.label}`}</Line>
         <Stamp tone={tripState[state]?.tone ?? "info"}>{tripWord(state)}</Stamp>
       </View>
-      <Words>{`${tripWord(state)} · ${truck.label} · ${driver}`}</Words>
+      {lacksDriver ? (
+        <Line strong color={due}>
+          {plan}
+        </Line>
+      ) : (
+        <Words>{plan}</Words>
+      )}
       <Words>{`Work date: ${workDate ?? "Unscheduled"}`}</Words>
       <Words selectable>{`Trip ${tripNo(id)}`}</Words>
       {parentId !== null && <Words>{`Rest of trip ${tripNo(parentId)}`}</Words>}
+      {rest !== "" && <Line strong color={due}>{`Rest not planned: ${rest}`}</Line>}
       {remainderId !== null && <Words>{`Rest carried to trip ${tripNo(remainderId)}`}</Words>}
     </Card>
   );

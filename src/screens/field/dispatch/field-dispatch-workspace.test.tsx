@@ -16,6 +16,7 @@ import {
 } from "../../../../test-support/workspaces/preview-workspace";
 import type { SetupDefinition, SetupKind } from "../../../field-protocol/dispatch/setup-records";
 import { emptyFieldState } from "../../../field-protocol/state";
+import { tripNo } from "../../../ui/kit/trip-words";
 import { officeScreens } from "../office/office-screens";
 
 const TODAY = "2026-03-02";
@@ -110,6 +111,8 @@ test("a company with nothing yet is set up, and plans its first trip", async () 
   await press("Assign · Sample Driver");
   await confirm();
   expect(screen.queryByText("Driver: Unassigned")).toBeNull();
+  screen.getByText("The driver sees this once their phone is in use and has signal.");
+  screen.getByText("Driver: Sample Driver");
   await press(/^Back to trip/);
   await press("Back to setup and dispatch");
   expect(screen.queryByRole("button", { name: /^Back to trip/ })).toBeNull();
@@ -173,6 +176,53 @@ test("entries outlast their preview, a colleague's change and the refresh after 
   expect((await workspace.directory()).trips).toHaveLength(4);
 });
 
+test("trips are planned for the day in sight, and one that a colleague has just planned is told", async () => {
+  const workspace = await openTrips({ before: addSetup });
+  const TOMORROW = "2026-03-03";
+  const LATER = "2026-03-06";
+  async function planTrip() {
+    await press("Create draft trip");
+    for (const choice of ["customer", "site", "truck"]) await press(`Trip ${choice} · New ${choice}`);
+    await press("Line 1 material · New material (m3)");
+    await fill("Line 1 planned quantity", "8");
+    return field("Work date (YYYY-MM-DD)").value;
+  }
+  async function colleaguePlans(n: number, workDate: string) {
+    const [customer, site, truck, material] = NEW_SETUP.map(({ id }) => ({ id, version: 1 }));
+    const lines = [{ id: uuid(n + 1), material: material!, quantity: "8" }];
+    const plan = { customer: customer!, site: site!, truck: truck!, lines, workDate };
+    await workspace.dispatchAs(secondOwner, { kind: "create-trip", tripId: uuid(n), ...plan });
+  }
+
+  await fill("Show one work date (YYYY-MM-DD)", TOMORROW);
+  screen.getByText("No trips for this work date.");
+  expect(await planTrip()).toBe(TOMORROW);
+  await press("Review draft trip");
+  await screen.findByText("Review setup or dispatch save");
+  expect(screen.queryByText(/^Planned already/)).toBeNull();
+
+  await colleaguePlans(50, TOMORROW);
+  await press("Confirm setup or dispatch save");
+  await screen.findByText(/^Not saved. Company setup or trips changed/);
+  await press("Review draft trip");
+  await screen.findByText(`Planned already for this site, truck and day: trip ${tripNo(uuid(50))}.`);
+  await pressBack();
+  await fill("Work date (YYYY-MM-DD)", LATER);
+  await press("Review draft trip");
+  await screen.findByText("Review setup or dispatch save");
+  expect(screen.queryByText(/^Planned already/)).toBeNull();
+  await confirm();
+
+  // The list still shows the other day.
+  screen.getByText("Upcoming · 1");
+  screen.getByText(`Planned · ${LATER} · New truck · Unassigned`);
+  await press("Show all work dates");
+  expect(await planTrip()).toBe(LATER);
+  await press("Discard unsaved form");
+  await fill("Show one work date (YYYY-MM-DD)", "2026-02-27");
+  expect(await planTrip()).toBe(TODAY);
+});
+
 test("a record is changed or archived, but not what others rely on", async () => {
   await openTrips();
   await press("Manage company setup");
@@ -184,6 +234,13 @@ test("a record is changed or archived, but not what others rely on", async () =>
   await press("Manage company setup");
   await press("Edit material · New material");
   screen.getByText("m3 · Unit stays fixed for this material.");
+  await press("Discard unsaved form");
+  await press("Manage company setup");
+  await press("Add customer");
+  await fill("customer name", "new  Customer");
+  await press("Review setup save");
+  await screen.findByText("There is another customer with this name.");
+  await pressBack();
   await press("Discard unsaved form");
   await press("Manage company setup");
   await press("Edit site · New site");

@@ -15,6 +15,7 @@ export function setupRows(
   records: readonly SetupRecord[],
   { busy, open }: DispatchListProps,
 ): readonly ReactElement[] {
+  const { setupSubject } = fieldCopy(!isSessionPreview);
   const missing = KINDS.find((kind) => usableRecords(records, kind).length === 0);
   const ofKind = (setupKind: SetupKind) => [
     <ReceiptAction
@@ -39,6 +40,7 @@ export function setupRows(
   ];
   return [
     <Heading key="title">Company setup</Heading>,
+    ...(setupSubject === "" ? [] : [<Words key="subject">{setupSubject}</Words>]),
     ...KINDS.flatMap(ofKind),
     <ReceiptAction key="back" quiet disabled={busy} onPress={() => open(HOME)}>
       Back to setup and dispatch

@@ -1,8 +1,10 @@
 import type { ReactElement } from "react";
 import { View } from "react-native";
+import { scheduleOf } from "../../../field-protocol/dispatch/work-dates";
 import type { OfficeDirectory } from "../../../field/services/dispatch-service";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
+import { unplannedRest } from "../../../trips/other-quantity";
 import { isOpenTrip } from "../../../trips/rules";
 import type { Trip } from "../../../trips/trip";
 import { Card } from "../../../ui/frames/card";
@@ -17,38 +19,59 @@ import { stateOnScreen, tripNo, tripState, tripWord } from "../../../ui/kit/trip
 import { groupWork, officeGroupLabel } from "../../../ui/kit/work-dates";
 import { useRoles } from "../../../ui/theme/scheme";
 import type { DispatchListProps } from "./dispatch-view";
+import { driverOf, lacksDriver } from "./trip-driver";
 import { DateField, WORK_DATE_FORMAT } from "./work-date-input";
 
 export interface TripListHeadProps extends DispatchListProps {
-  hasTrips: boolean;
+  directory: OfficeDirectory;
   today: string;
   /** The one work date that is shown; empty for all. */
   date: string;
   onDate(date: string): void;
-  /** The one that was just changed. */
-  saved: Trip | undefined;
+  /** The id of the trip that was just changed. */
+  savedId: string | undefined;
 }
 
-const waitsForDriver = (trip: Trip) => isOpenTrip(trip) && trip.driverId === null;
-
 /** Above the trips, which can be hundreds: what to do next, and which of them to show. */
-export function TripListHead({ hasTrips, today, date, onDate, saved, busy, open }: TripListHeadProps) {
+export function TripListHead(props: TripListHeadProps) {
+  const { directory, today, date, onDate, savedId, busy, open } = props;
+  const { trips, schedules, drivers } = directory;
   const copy = fieldCopy(!isSessionPreview);
-  const isNext = saved !== undefined && waitsForDriver(saved);
+  const hasTrips = trips.length > 0;
+  const saved = trips.find(({ id }) => id === savedId);
+  const savedDay = saved && scheduleOf(schedules, saved.id).workDate;
+  const isNext = saved !== undefined && lacksDriver(saved, drivers);
+  // One trip after another is planned for the same day. For one that has passed, hardly any is.
+  const dayInSight = dayOf(date) ?? savedDay ?? today;
+  const workDate = dayInSight < today ? today : dayInSight;
   return (
     <>
       {!hasTrips && <LocalNotice title={copy.dispatchTitle}>{copy.dispatchBody}</LocalNotice>}
       {saved && (
-        <ReceiptAction
-          primary={isNext}
-          opens
-          disabled={busy}
-          onPress={() => open({ kind: "trip", id: saved.id })}
-        >
-          {`${isNext ? "Choose a Driver for" : "Back to"} trip ${tripNo(saved.id)}`}
-        </ReceiptAction>
+        <>
+          {/* The list below may show another day, or this trip far down. */}
+          <View>
+            <Line strong>{`${saved.customer.label} · ${saved.site.label}`}</Line>
+            <Words>
+              {[
+                tripWord(stateOnScreen(saved)),
+                savedDay ?? "Unscheduled",
+                saved.truck.label,
+                driverOf(saved, drivers),
+              ].join(" · ")}
+            </Words>
+          </View>
+          <ReceiptAction
+            primary={isNext}
+            opens
+            disabled={busy}
+            onPress={() => open({ kind: "trip", id: saved.id })}
+          >
+            {`${isNext ? "Choose a Driver for" : "Back to"} trip ${tripNo(saved.id)}`}
+          </ReceiptAction>
+        </>
       )}
-      <ReceiptAction primary={!isNext} disabled={busy} onPress={() => open({ kind: "new-trip" })}>
+      <ReceiptAction primary={!isNext} disabled={busy} onPress={() => open({ kind: "new-trip", workDate })}>
         {hasTrips ? "Create draft trip" : "Plan your first trip"}
       </ReceiptAction>
       <ReceiptAction opens disabled={busy} onPress={() => open({ kind: "catalogue" })}>
@@ -70,47 +93,78 @@ export function TripListHead({ hasTrips, today, date, onDate, saved, busy, open 
   );
 }
 
+/** The one day that the list shows. */
+function dayOf(date: string): string | undefined {
+  const day = date.trim();
+  return WORK_DATE_FORMAT.test(day) ? day : undefined;
+}
+
 /** The trips of one work date, or of all, as the rows of a page. */
 export function tripRows(
-  { trips, schedules }: OfficeDirectory,
+  { trips, schedules, drivers }: OfficeDirectory,
   { date, today }: Pick<TripListHeadProps, "date" | "today">,
   { busy, open }: DispatchListProps,
 ): readonly ReactElement[] {
   const workDates = new Map(schedules.map(({ tripId, workDate }) => [tripId, workDate]));
   const dateOf = ({ id }: Trip) => workDates.get(id) ?? null;
-  const wanted = date.trim();
-  const shown = WORK_DATE_FORMAT.test(wanted) ? trips.filter((trip) => dateOf(trip) === wanted) : trips;
+  const day = dayOf(date);
+  const shown = day === undefined ? trips : trips.filter((trip) => dateOf(trip) === day);
   if (shown.length === 0 && trips.length > 0) {
     return [<Words key="none">No trips for this work date.</Words>];
   }
   const groups = groupWork(openFirst(shown, isOpenTrip), dateOf, isOpenTrip, today);
   // The earlier trips grow for years: whoever looks for one that has no date yet must not pass them all.
-  return openFirst(groups, ({ rows }) => rows.some(isOpenTrip)).flatMap(({ group, rows }) => [
+  const listed = openFirst(groups, ({ rows }) => rows.some(isOpenTrip)).flatMap(({ group, rows }) => [
     <SectionLabel key={group}>{`${officeGroupLabel[group]} · ${rows.length}`}</SectionLabel>,
     ...rows.map((trip) => (
       <TripCard
         key={trip.id}
         trip={trip}
         workDate={dateOf(trip)}
+        drivers={drivers}
         busy={busy}
         onOpen={() => open({ kind: "trip", id: trip.id })}
       />
     )),
   ]);
+  return [...restRows(shown, { busy, open }), ...listed];
+}
+
+/** A delivery that was approved in part is over for its list: only here does the rest wait for somebody. */
+function restRows(trips: readonly Trip[], { busy, open }: DispatchListProps): readonly ReactElement[] {
+  const inPart = trips.filter((trip) => unplannedRest(trip) !== "");
+  if (inPart.length === 0) return [];
+  return [
+    <SectionLabel key="rests">{`Rest to plan · ${inPart.length}`}</SectionLabel>,
+    ...inPart.map((trip) => (
+      <ReceiptAction
+        key={`rest of ${trip.id}`}
+        opens
+        sharedWords="Plan the rest · "
+        detail={`${unplannedRest(trip)} · ${trip.customer.label}`}
+        disabled={busy}
+        onPress={() => open({ kind: "trip", id: trip.id })}
+      >
+        {`Plan the rest · ${tripNo(trip.id)}`}
+      </ReceiptAction>
+    )),
+  ];
 }
 
 interface TripCardProps {
   trip: Trip;
   workDate: string | null;
+  drivers: OfficeDirectory["drivers"];
   busy: boolean;
   onOpen(): void;
 }
 
-function TripCard({ trip, workDate, busy, onOpen }: TripCardProps) {
+function TripCard({ trip, workDate, drivers, busy, onOpen }: TripCardProps) {
   const { due } = useRoles();
   const { id, customer, site, truck } = trip;
   const state = stateOnScreen(trip);
   const number = tripNo(id);
+  const driver = `Driver: ${driverOf(trip, drivers)}`;
   return (
     <Card>
       <View style={officeStyles.between}>
@@ -120,10 +174,12 @@ function TripCard({ trip, workDate, busy, onOpen }: TripCardProps) {
       <Line strong>{`${customer.label} · ${site.label}`}</Line>
       <Words>{truck.label}</Words>
       <Words>{`Work date: ${workDate ?? "Unscheduled"}`}</Words>
-      {waitsForDriver(trip) && (
+      {lacksDriver(trip, drivers) ? (
         <Line strong color={due}>
-          Driver: Unassigned
+          {driver}
         </Line>
+      ) : (
+        trip.driverId !== null && <Words>{driver}</Words>
       )}
       <ReceiptAction opens sharedWords="Open trip · " disabled={busy} onPress={onOpen}>
         {`Open trip · ${number}`}

@@ -5,6 +5,7 @@ import type { Trip } from "../../../trips/trip";
 import { Card } from "../../../ui/frames/card";
 import { stateOnScreen } from "../../../ui/kit/trip-words";
 import { Fact } from "./fact";
+import { driverOf } from "./trip-driver";
 
 export interface TripSummaryProps {
   trip: Trip;
@@ -24,7 +25,7 @@ export function TripSummary({ trip, drivers, schedule }: TripSummaryProps) {
       <Fact label="Customer" value={trip.customer.label} />
       <Fact label="Site" value={trip.site.label} />
       <Fact label="Truck" value={trip.truck.label} />
-      <Fact label="Driver" value={driverLabel(trip, drivers)} />
+      <Fact label="Driver" value={driverOf(trip, drivers)} />
       {trip.lines.map(({ id, label, quantity, unit }, place) => (
         <Fact key={id} label={`Line ${place + 1}`} value={`${label} · ${quantityLabel(quantity)} ${unit}`} />
       ))}
@@ -33,9 +34,4 @@ export function TripSummary({ trip, drivers, schedule }: TripSummaryProps) {
       {cancellationReason !== null && <Fact label="Cancellation reason" value={cancellationReason} />}
     </Card>
   );
-}
-
-function driverLabel({ driverId }: Trip, drivers: readonly DriverFacts[]): string {
-  if (driverId === null) return "Unassigned";
-  return drivers.find(({ id }) => id === driverId)?.label ?? "Unavailable Driver";
 }

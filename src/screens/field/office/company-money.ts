@@ -1,6 +1,7 @@
 import { isRecord } from "../../../basics/records";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { requireFinancial } from "../../../money-book/financial-error";
+import type { UnrecordedMoney } from "../../../money-book/messages/unrecorded-money";
 import type { Centavos } from "../../../money-book/money";
 import type { FollowUpList, HistoricalFollowUpRow } from "../../../money-book/views/follow-up";
 import { useLeaseRead, type NoResult } from "../../../ui/use-lease-read";
@@ -14,6 +15,7 @@ export interface CompanyMoney {
   followUp: FollowUpList<HistoricalFollowUpRow>;
   /** Delivered trips that nobody has charged yet. Some are of customers who were archived since. */
   unpriced: { total: number; archived: number };
+  unrecorded: readonly UnrecordedMoney[];
 }
 
 export type FieldMoneyState =
@@ -33,8 +35,8 @@ export function useFieldMoney(runtime: FieldRuntime | undefined): FieldMoneyStat
       const reply = await runtime!.today.money();
       if (reply.pending) return { kind: "pending" };
       requireFinancial(reply.companyId === companyId, "unavailable");
-      const { followUp, unpriced } = reply;
-      return { kind: "ready", company: companyId, readAt: Date.now(), followUp, unpriced };
+      const { followUp, unpriced, unrecorded = [] } = reply;
+      return { kind: "ready", company: companyId, readAt: Date.now(), followUp, unpriced, unrecorded };
     } catch (failure) {
       if (isRecord(failure) && failure["reason"] === "mfa_required") return { kind: "step_up" };
       throw failure;
@@ -46,6 +48,8 @@ export interface MoneyPosition {
   owed: Centavos;
   /** How many customers owe it. */
   customers: number;
+  /** Paid by customers, and not yet applied to what they owe. */
+  unapplied: Centavos;
   /** With drivers. Below zero, they paid more than they had. */
   cash: Centavos;
   /** How many delivered trips nobody has charged yet. */
@@ -56,10 +60,14 @@ export function moneyPosition({
   followUp,
   unpriced,
 }: Pick<CompanyMoney, "followUp" | "unpriced">): MoneyPosition {
-  const position = { owed: 0, customers: 0, cash: 0, unbilled: unpriced.total };
+  const position = { owed: 0, customers: 0, unapplied: 0, cash: 0, unbilled: unpriced.total };
   for (const row of followUp.rows) {
-    if (row.kind === "driver") position.cash += row.cash;
-    else if (row.outstanding > 0) {
+    if (row.kind === "driver") {
+      position.cash += row.cash;
+      continue;
+    }
+    position.unapplied += row.unapplied;
+    if (row.outstanding > 0) {
       position.owed += row.outstanding;
       position.customers += 1;
     }

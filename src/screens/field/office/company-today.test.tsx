@@ -50,10 +50,11 @@ test("a trip names its driver, or says why it can't", () => {
     b: ["assigned", TODAY, "somebody-who-left"],
     c: ["draft", TODAY, null],
   });
-  expect(summarizeToday(trips, COMPANY, TODAY).trips.map((trip) => trip.driver)).toEqual([
-    "Ben Reyes",
-    "Unavailable Driver",
-    "Unassigned",
+  const today = summarizeToday(trips, COMPANY, TODAY);
+  expect(today.trips.map((trip) => [trip.driver, trip.lacksDriver])).toEqual([
+    ["Ben Reyes", false],
+    ["Unavailable Driver", true],
+    ["Unassigned", true],
   ]);
 });
 
@@ -76,6 +77,6 @@ test("deliveries wait for a review, and reports of any kind can answer an earlie
     ["delivery", "approved"],
     ["expense", "needs_review"],
     ["expense", "assignment_changed"],
-  ].map(([kind, review]) => ({ claim: { kind }, receipt: { review } }) as FieldInboxRow);
+  ].map(([kind, review]) => ({ claim: { kind }, receipt: { review }, download: {} }) as FieldInboxRow);
   expect(countReports(rows)).toEqual({ review: 1, changed: 1 });
 });

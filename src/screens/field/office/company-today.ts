@@ -2,16 +2,21 @@ import type { SetupKind } from "../../../field-protocol/dispatch/setup-records";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { OfficeDirectory } from "../../../field/services/dispatch-service";
+import { unplannedRest } from "../../../trips/other-quantity";
 import { isOpenTrip } from "../../../trips/rules";
 import type { Trip } from "../../../trips/trip";
 import { groupWork, uiManilaToday, type WorkGroup } from "../../../ui/kit/work-dates";
 import { useLeaseRead, type NoResult } from "../../../ui/use-lease-read";
+import { driverOf, lacksDriver } from "../dispatch/trip-driver";
+import { deliverersOf, isSeenTo } from "./changed-reports";
 
 /** A trip with what people know it by. */
 export interface TodayTrip extends Trip {
   workDate: string | null;
   /** A name, or why there is none. */
   driver: string;
+  /** Nobody will set out, as things are. */
+  lacksDriver: boolean;
 }
 
 /** The company's trips, as they stand today. */
@@ -24,6 +29,8 @@ export interface CompanyToday {
   counts: Readonly<Record<WorkGroup, number>>;
   /** The overdue trips, then those of today. */
   due: readonly TodayTrip[];
+  /** Approved in part, and nobody has planned the rest. */
+  inPart: readonly TodayTrip[];
   /** In the order in which the company lists them. */
   trips: readonly TodayTrip[];
   /** A request of the reader's own is kept and not settled. */
@@ -65,11 +72,12 @@ export function useFieldTodayWithReports(
 export function summarizeToday(directory: OfficeDirectory, company: string, today: string): CompanyToday {
   const { records, schedules, drivers, pending } = directory;
   const workDates = new Map(schedules.map(({ tripId, workDate }) => [tripId, workDate]));
-  const names = new Map(drivers.map(({ id, label }) => [id, label]));
-  const trips = directory.trips.map((trip): TodayTrip => {
-    const driver = trip.driverId === null ? "Unassigned" : (names.get(trip.driverId) ?? "Unavailable Driver");
-    return { ...trip, workDate: workDates.get(trip.id) ?? null, driver };
-  });
+  const trips = directory.trips.map((trip): TodayTrip => ({
+    ...trip,
+    workDate: workDates.get(trip.id) ?? null,
+    driver: driverOf(trip, drivers),
+    lacksDriver: lacksDriver(trip, drivers),
+  }));
 
   const groups = groupWork(trips, ({ workDate }) => workDate, isOpenTrip, today);
   const rowsOf = (wanted: WorkGroup) => groups.find(({ group }) => group === wanted)?.rows ?? [];
@@ -86,6 +94,7 @@ export function summarizeToday(directory: OfficeDirectory, company: string, toda
       unscheduled: rowsOf("unscheduled").length,
     },
     due: [...rowsOf("overdue"), ...rowsOf("today")],
+    inPart: trips.filter((trip) => unplannedRest(trip) !== ""),
     trips,
     retained: Object.values(pending).some((work) => work !== null),
     kinds: Array.from(new Set(active.map(({ kind }) => kind))),
@@ -97,9 +106,10 @@ export const isUnreviewedDelivery = ({ claim, receipt }: FieldInboxRow) =>
   claim.kind === "delivery" && receipt.review === "needs_review";
 
 export function countReports(rows: readonly FieldInboxRow[]): ReportCounts {
+  const deliverers = deliverersOf(rows);
   const countOf = (isCounted: (row: FieldInboxRow) => boolean) => rows.filter(isCounted).length;
   return {
     review: countOf(isUnreviewedDelivery),
-    changed: countOf(({ receipt }) => receipt.review === "assignment_changed"),
+    changed: countOf((row) => row.receipt.review === "assignment_changed" && !isSeenTo(row, deliverers)),
   };
 }

@@ -1,5 +1,5 @@
 import { usePreventRemove } from "expo-router/react-navigation";
-import { useLayoutEffect, useState } from "react";
+import { useLayoutEffect, useMemo, useState } from "react";
 import { sentenceOf } from "../../../field-protocol/field-error";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import { companyLabel } from "../../../field/runtime/company-label";
@@ -16,6 +16,9 @@ import { NavBar } from "../../../ui/kit/nav-bar";
 import { setSchemeRole } from "../../../ui/theme/scheme";
 import { useCurrentStep } from "../../../ui/use-current-step";
 import { useSettledSnapshot, useSnapshot } from "../../../ui/use-snapshot";
+import type { MoneyPlace } from "../../money/next-steps/next-step";
+import { MoneyWaysContext } from "../../money/next-steps/saved-step";
+import type { DispatchView } from "../dispatch/dispatch-view";
 import { DeliveryReview } from "./delivery-review";
 import { OfficeHead, OfficePage } from "./office-page";
 import { officeScreens, type OfficeScreens, type OfficeTarget } from "./office-screens";
@@ -23,6 +26,7 @@ import { officeTabs } from "./office-tabs";
 import { OpenedMoney } from "./opened-money";
 import { isOfMoney, WaysToWorkContext } from "./other-work";
 import { isUnread, ReviewPage } from "./review-page";
+import { sentTwice, SentTwiceContext } from "./sent-twice";
 import { TodayTab } from "./today-tab";
 import { useDriverNames } from "./use-driver-names";
 import { useMoneyDecisions } from "./use-money-decisions";
@@ -53,6 +57,7 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
   const reviews = useSettledSnapshot(runtime.review);
   const { rows, original } = reviews;
   const decisions = useMoneyDecisions(runtime, rows);
+  const warnings = useMemo(() => sentTwice(rows, decisions), [rows, decisions]);
   const [failure, setFailure] = useState("");
   const [isPreparing, setPreparing] = useState(false);
   const whileCurrent = useCurrentStep({ session: runtime.session, lease });
@@ -114,7 +119,16 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
   const opener = (kind: "billing" | "history" | "recovery") => () =>
     stepUp ? stepUp(kind) : place.open({ kind });
   const openers = { billing: opener("billing"), history: opener("history"), recovery: opener("recovery") };
+  const moneyWays = money && {
+    runtime,
+    open: whileCurrent((to: MoneyPlace, after: string) =>
+      guardEntries(() =>
+        stepUp ? stepUp(to.kind === "billing" ? "billing" : "review") : place.open({ ...to, after }),
+      ),
+    ),
+  };
   const dispatchPage = isOwner ? "Trips" : "Dispatch";
+  const openTrips = Dispatch && ((view?: DispatchView) => goTo(dispatchPage, view));
   const waysToWork = {
     review: () => goTo("Review"),
     recovery: money && (() => guardEntries(openers.recovery)),
@@ -129,7 +143,11 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
       );
     if (page === "CompanyTrips" && CompanyTrips)
       return (
-        <CompanyTrips runtime={runtime} onPlan={() => goTo("Dispatch", "new-trip")} Frame={OfficePage} />
+        <CompanyTrips
+          runtime={runtime}
+          onPlan={() => goTo("Dispatch", { kind: "new-trip" })}
+          Frame={OfficePage}
+        />
       );
     if (page === "Today")
       return (
@@ -143,11 +161,13 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
               review: () => goTo("Review"),
               changedReports: () => goTo("Review", "changed-reports"),
               trips: Dispatch && (() => goTo("Trips")),
+              oneTrip: openTrips && ((id) => openTrips({ kind: "trip", id })),
               money: money && (() => goTo("Money")),
               recovery: money && openers.recovery,
-              setup: Dispatch && (() => goTo("Trips", "catalogue")),
+              billing: money && openers.billing,
+              setup: Dispatch && (() => goTo("Trips", { kind: "catalogue" })),
               team: Team && (() => goTo("Team")),
-              trip: Dispatch && (() => goTo("Trips", "new-trip")),
+              trip: Dispatch && (() => goTo("Trips", { kind: "new-trip" })),
             }}
           />
         </OfficePage>
@@ -174,6 +194,7 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
       <ReviewPage
         {...{ runtime, lease, reviews, decisions, driverNames, isBusy }}
         openDelivery={({ claim }) => place.open({ kind: "delivery", sourceId: claim.sourceId })}
+        openTrips={openTrips}
         openMoney={money && ((row) => void openDecision(row))}
         refresh={place.close}
         startsWithChanged={place.startsWithChanged}
@@ -218,7 +239,11 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
         }}
       >
         <WaysToWorkContext value={waysToWork}>
-          <HeldPresses step={delivery?.claim.sourceId}>{openScreen()}</HeldPresses>
+          <MoneyWaysContext value={moneyWays ?? null}>
+            <SentTwiceContext value={warnings}>
+              <HeldPresses step={delivery?.claim.sourceId}>{openScreen()}</HeldPresses>
+            </SentTwiceContext>
+          </MoneyWaysContext>
         </WaysToWorkContext>
       </OfficeHead>
       {!isOwner && !original && initial === null && <OfficeTour lease={lease} />}

@@ -1,6 +1,8 @@
 import type { ComponentType } from "react";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { ActionIntent } from "../../../money-book/messages/source-actions";
+import type { ActionPatch } from "../../../requests/source-actions/action-draft";
+import type { BillingPlace } from "../../money/next-steps/next-step";
 import { FieldBillingWorkspace } from "../billing/field-billing-workspace";
 import { FieldCompanyTrips } from "../dispatch/field-company-trips";
 import {
@@ -30,10 +32,10 @@ interface OpenedScreen extends OfWorkspace {
 export interface MoneyScreens {
   Tab: ComponentType<MoneyTabProps>;
   /** Decides on an expense or a collection that a driver reported. */
-  Review: ComponentType<OpenedScreen & { intent: ActionIntent }>;
+  Review: ComponentType<OpenedScreen & { intent: ActionIntent; known?: ActionPatch | undefined }>;
   /** Settles the one money request that is under way. */
   Recovery: ComponentType<OpenedScreen>;
-  Billing: ComponentType<OpenedScreen>;
+  Billing: ComponentType<OpenedScreen & { start?: BillingPlace | undefined }>;
   Records: ComponentType<OpenedScreen>;
 }
 

@@ -23,12 +23,12 @@ function Task({ opened, screens, ...shared }: OpenedMoneyProps) {
   const { Review, Recovery, Billing, Records } = screens;
   switch (opened.kind) {
     case "billing":
-      return <Billing {...shared} />;
+      return <Billing key={opened.after} {...shared} start={opened} />;
     case "history":
       return <Records {...shared} />;
     case "recovery":
       return <Recovery {...shared} />;
     case "decision":
-      return <Review {...shared} intent={opened.intent} />;
+      return <Review key={opened.after} {...shared} intent={opened.intent} known={opened.known} />;
   }
 }

@@ -1,4 +1,6 @@
+import { use, type ReactNode } from "react";
 import { StyleSheet, View } from "react-native";
+import { bookIdOf } from "../../../field-protocol/admission";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import { Card } from "../../../ui/frames/card";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
@@ -6,8 +8,10 @@ import { Heading, Line, Words } from "../../../ui/frames/words";
 import { MoneyFigure } from "../../../ui/kit/money-figure";
 import { Stamp } from "../../../ui/kit/stamp";
 import { tripNo } from "../../../ui/kit/trip-words";
+import { useRoles } from "../../../ui/theme/scheme";
 import { space } from "../../../ui/theme/tokens";
 import { claimTitle, deliveryLine, reportedPesos, type RowStatus } from "./review-rows";
+import { SentTwiceContext } from "./sent-twice";
 
 export interface ReviewCardProps {
   row: FieldInboxRow;
@@ -18,12 +22,16 @@ export interface ReviewCardProps {
   /** Opens the review of the report; absent when there is nothing left to decide. */
   onReview: (() => void) | undefined;
   disabled: boolean;
+  /** What else can be done about it. */
+  children?: ReactNode;
 }
 
 /** One driver's report in the office's list. */
-export function ReviewCard({ row, isNext, status, driver, onReview, disabled }: ReviewCardProps) {
+export function ReviewCard({ row, isNext, status, driver, onReview, disabled, children }: ReviewCardProps) {
   const { claim, download } = row;
   const number = tripNo(download.tripId);
+  const { due } = useRoles();
+  const warning = use(SentTwiceContext).get(bookIdOf(row.wire.sha256));
   return (
     <Card>
       <Heading>{`${claimTitle(row)} · Trip ${number}`}</Heading>
@@ -39,11 +47,17 @@ export function ReviewCard({ row, isNext, status, driver, onReview, disabled }: 
       ) : (
         <MoneyFigure>{reportedPesos(claim.payload.amountPesos)}</MoneyFigure>
       )}
+      {warning !== undefined && (
+        <Line strong color={due}>
+          {warning}
+        </Line>
+      )}
       {onReview && (
         <ReceiptAction primary={isNext} opens disabled={disabled} onPress={onReview}>
           {`Review ${claim.kind} · ${number}`}
         </ReceiptAction>
       )}
+      {children}
     </Card>
   );
 }

@@ -1,17 +1,25 @@
 import { useMemo, useState } from "react";
 import { View } from "react-native";
+import type { FieldDownload } from "../../../field-protocol/download";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
+import { otherQuantities } from "../../../field-protocol/other-quantities";
 import { REFUSED } from "../../../field/office/kept-original";
 import { NOT_CONFIRMED, type ReviewSnapshot } from "../../../field/office/review-controller";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { CompanySessionLease } from "../../../session/company-session";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
+import { missingPart } from "../../../trips/other-quantity";
 import { LiveText } from "../../../ui/frames/live-text";
 import { LocalNotice } from "../../../ui/frames/local-notice";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { pageStyles } from "../../../ui/frames/scrolling-page";
 import { Words } from "../../../ui/frames/words";
+import { tripNo } from "../../../ui/kit/trip-words";
+import { SavedStep, useSavedStep, type SavedWork } from "../../money/next-steps/saved-step";
+import type { DispatchView } from "../dispatch/dispatch-view";
+import { ChangedReport } from "./changed-report";
+import { nextStep, seenToQuestion } from "./changed-reports";
 import { OfficePage } from "./office-page";
 import { OtherWork, useOpenWork } from "./other-work";
 import { RetainedReview } from "./retained-review";
@@ -28,6 +36,8 @@ export interface ReviewPageProps {
   openDelivery(row: FieldInboxRow): void;
   /** Leads to the decision on reported money, where there is a screen for it. */
   openMoney: ((row: FieldInboxRow) => void) | undefined;
+  /** Leads to the planning of trips, where there is a screen for it. */
+  openTrips: ((start: DispatchView) => void) | undefined;
   refresh(): void;
   /** The user came for the reports of earlier assignments. */
   startsWithChanged: boolean;
@@ -41,13 +51,17 @@ export interface ReviewPageProps {
 export function ReviewPage(props: ReviewPageProps) {
   const { runtime, lease, reviews, decisions, driverNames, isBusy, openDelivery, openMoney } = props;
   const { startsWithChanged } = props;
-  const { rows, original, message, busy } = reviews;
+  const { rows, original, message, busy, approved } = reviews;
   const [showsAll, setShowsAll] = useState(false);
-  const { listed, heldBack } = useMemo(
+  const { listed, heldBack, deliverers } = useMemo(
     () => listedRows(rows, decisions, showsAll, startsWithChanged),
     [rows, decisions, showsAll, startsWithChanged],
   );
+  // Once the report is out of sight, nobody thinks of the rest.
+  const missing = approved ? missingOf(approved) : "";
   const copy = fieldCopy(!isSessionPreview);
+  const saved = useMemo(() => approved && approvalOf(approved), [approved]);
+  const step = useSavedStep(saved);
   // Read anew with the reports. An approval of the user's own is shown in their place.
   const work = useOpenWork(runtime, rows);
   const head = (
@@ -55,6 +69,9 @@ export function ReviewPage(props: ReviewPageProps) {
       {work && work !== "review" && <OtherWork work={work} busy={isBusy} />}
       {copy.labControls && <LocalNotice title={copy.officeTitle}>{copy.officeBody}</LocalNotice>}
       <LiveText>{reviewMessage(reviews)}</LiveText>
+      {approved && missing !== "" && props.openTrips && (
+        <PlanRest {...{ missing, isBusy }} download={approved.download} openTrips={props.openTrips} />
+      )}
       {props.verify && (
         <>
           <Words>Expenses and collections show here after your authenticator code.</Words>
@@ -79,9 +96,9 @@ export function ReviewPage(props: ReviewPageProps) {
     const isOpen = row.claim.kind === "delivery" && row.receipt.review === "needs_review";
     return isOpen ? () => openDelivery(row) : undefined;
   }
-  // Whatever is not confirmed yet comes before all of them.
-  const next = work ? undefined : listed.find(({ row }) => reviewOf(row));
-  const cards = listed.map(({ row, status }) => (
+  // Whatever is not confirmed yet comes before all of them, and so does what the last approval leads to.
+  const next = work || missing !== "" ? undefined : listed.find(({ row }) => reviewOf(row));
+  const cards = listed.map(({ row, status, isChanged }) => (
     <ReviewCard
       key={row.claim.sourceId}
       row={row}
@@ -90,7 +107,18 @@ export function ReviewPage(props: ReviewPageProps) {
       driver={driverNames.get(row.authorId) ?? "Driver"}
       onReview={reviewOf(row)}
       disabled={isBusy || (row.claim.kind !== "delivery" && !decisions.isCurrent)}
-    />
+    >
+      {isChanged && (
+        <ChangedReport
+          number={tripNo(row.download.tripId)}
+          next={nextStep(row, deliverers, driverNames.get(row.authorId) ?? "the Driver")}
+          question={seenToQuestion(row)}
+          openTrips={props.openTrips}
+          onSeenTo={() => void runtime.review.seeTo(row, lease)}
+          disabled={isBusy}
+        />
+      )}
+    </ReviewCard>
   ));
   const { arm, finance } = runtime;
   const below = (
@@ -123,12 +151,39 @@ export function ReviewPage(props: ReviewPageProps) {
   return (
     <OfficePage rows={[...cards, below]}>
       {head}
+      {step && <SavedStep step={step} isFirst={!next && missing === ""} />}
       {rows.length === 0 && message === "" && (
         <Words>{busy ? "Reading Driver reports…" : copy.officeEmpty}</Words>
       )}
     </OfficePage>
   );
 }
+
+/** What the driver reported less than was planned. */
+const missingOf = ({ claim, download }: FieldInboxRow) =>
+  claim.kind === "delivery" ? missingPart(otherQuantities(claim.payload, download.lines)) : "";
+
+interface PlanRestProps extends Pick<ReviewPageProps, "isBusy"> {
+  missing: string;
+  download: FieldDownload;
+  openTrips(view: DispatchView): void;
+}
+
+const PlanRest = ({ missing, download: { tripId, customerName }, isBusy, openTrips }: PlanRestProps) => (
+  <ReceiptAction
+    primary
+    opens
+    detail={`Missing: ${missing} · ${customerName}`}
+    disabled={isBusy}
+    onPress={() => openTrips({ kind: "trip", id: tripId })}
+  >
+    {`Plan the rest of trip ${tripNo(tripId)}`}
+  </ReceiptAction>
+);
+const approvalOf = (row: FieldInboxRow): SavedWork => ({
+  command: { kind: "approve-delivery", requestId: row.claim.sourceId },
+  row,
+});
 
 /** Where no approval is kept, only the reports themselves can have failed to come. */
 export const isUnread = ({ message, original }: ReviewSnapshot) => !original && message === NOT_CONFIRMED;

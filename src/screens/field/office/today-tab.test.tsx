@@ -33,6 +33,7 @@ const followUp = {
 test("what customers owe and what drivers hold are sums of the whole company", () => {
   expect(moneyPosition({ followUp, unpriced })).toEqual({
     owed: 100_000,
+    unapplied: 20_000,
     customers: 1,
     cash: -5000,
     unbilled: 1,
@@ -61,7 +62,8 @@ test("the owner reads at one glance where the company stands, without all of its
     },
   });
   await screen.findByText("Owed by customers · 1 customer");
-  for (const text of ["₱1,000.00", "-₱50.00", "1 delivered trip not billed"]) screen.getByText(text);
+  for (const text of ["₱1,000.00", "₱200.00", "-₱50.00", "1 delivered trip not billed"])
+    screen.getByText(text);
   await screen.findByText("1 trip today");
   screen.getByText("1 overdue · 1 coming up");
   expect(runtime.today.inbox).not.toHaveBeenCalled();
@@ -145,8 +147,8 @@ test("money of a trip that was cancelled or assigned anew is no decision, and is
   });
   await screen.findByText("1 expense or collection to decide");
   await press("2 reports from an earlier assignment. Open");
-  await screen.findByText("The trip was cancelled after this report. The report can't be approved any more.");
-  screen.getByText(/^The trip was assigned anew .* has to report it again from the current assignment, /);
+  await screen.findByText("The trip changed after this report. Now it is cancelled.");
+  screen.getByText("The trip changed after this report. Now the same Driver has it again.");
   const stamps = screen.getAllByLabelText(/^Status: /).map((stamp) => stamp.getAttribute("aria-label"));
   expect(stamps).toEqual([
     "Status: Trip changed",
@@ -155,4 +157,12 @@ test("money of a trip that was cancelled or assigned anew is no decision, and is
     "Status: For review",
   ]);
   expect(screen.getAllByRole("button", { name: /^Review expense/ })).toHaveLength(1);
+
+  await press(/^Mark as seen to · FIELD-002$/);
+  await press("Not yet");
+  await press(/^Mark as seen to · FIELD-002$/);
+  await press("Yes, seen to");
+  await screen.findByText(/^Seen to · /);
+  await press("Back to Today");
+  await screen.findByText("1 report from an earlier assignment");
 });

@@ -1,9 +1,11 @@
+import { use } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import { counted } from "../../../basics/texts";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { formatPesos } from "../../../money-book/money";
 import type { OpenWork } from "../../../requests/open-work";
+import { unplannedRest } from "../../../trips/other-quantity";
 import { Card } from "../../../ui/frames/card";
 import { LiveText } from "../../../ui/frames/live-text";
 import { officeStyles } from "../../../ui/frames/office-styles";
@@ -16,12 +18,20 @@ import { Ticket, TicketRow } from "../../../ui/kit/ticket";
 import { useScheme } from "../../../ui/theme/scheme";
 import { brand, space, type } from "../../../ui/theme/tokens";
 import { useSnapshot } from "../../../ui/use-snapshot";
+import { MoneyWaysContext, type MoneyWays } from "../../money/next-steps/saved-step";
+import { unrecordedTasks } from "../money/unrecorded-tasks";
 import { moneyPosition, useFieldMoney, type FieldMoneyState } from "./company-money";
-import { countReports, isUnreviewedDelivery, useFieldToday, type CompanyToday } from "./company-today";
+import {
+  countReports,
+  isUnreviewedDelivery,
+  useFieldToday,
+  type CompanyToday,
+  type TodayTrip,
+} from "./company-today";
 import type { StepPlace } from "./first-steps";
 import { isOfMoney, useOpenWork } from "./other-work";
 import { OwnerGuide } from "./owner-guide";
-import { isOfEarlierAssignment, isUndecided, type MoneyDecisions } from "./review-rows";
+import { changedReports, isUndecided, type MoneyDecisions } from "./review-rows";
 
 export interface TodayTabProps {
   runtime: FieldRuntime;
@@ -34,8 +44,8 @@ export interface TodayTabProps {
   busy: boolean;
   /** The ways to where things are dealt with. What has no screen yet is only told of. */
   open: { review(): void; changedReports(): void } & Readonly<
-    Record<"trips" | "money" | "recovery" | StepPlace, (() => void) | undefined>
-  >;
+    Record<"trips" | "money" | "recovery" | "billing" | StepPlace, (() => void) | undefined>
+  > & { oneTrip: ((id: string) => void) | undefined };
 }
 
 /** The owner's first page: what needs them now, and the way there. */
@@ -44,7 +54,9 @@ export function TodayTab(props: TodayTabProps) {
   const today = useFieldToday(runtime);
   const money = useFieldMoney(runtime);
   const work = useOpenWork(runtime);
-  const tasks = tasksOf({ ...props, money, work });
+  const ways = use(MoneyWaysContext);
+  const inPart = today?.kind === "ready" ? today.inPart : [];
+  const tasks = tasksOf({ ...props, inPart, money, work, ways });
   const isReading = busy || !decisions.isCurrent || money?.kind === "loading";
   // The first reading of all reports takes a while over a mobile line: what is shown is not all there is.
   const isFirstReading = (busy && rows.length === 0) || (!decisions.statusById && !decisions.hasFailed);
@@ -80,19 +92,27 @@ export function TodayTab(props: TodayTabProps) {
 
 type Task = Pick<TaskRowProps, "tone" | "title" | "detail" | "onPress">;
 
+interface TasksProps extends TodayTabProps, Pick<CompanyToday, "inPart"> {
+  money: FieldMoneyState | undefined;
+  work: OpenWork | null;
+  ways: MoneyWays | null;
+}
+
 /** What waits for the owner, the most urgent first. */
 function tasksOf({
   rows,
   decisions,
   hasOriginal,
   isUnread,
+  inPart,
   money,
   work,
+  ways,
   open,
-}: TodayTabProps & { money: FieldMoneyState | undefined; work: OpenWork | null }): readonly Task[] {
+}: TasksProps): readonly Task[] {
   const { review: deliveries } = countReports(rows);
   const lacksPhotos = rows.some((row) => isUnreviewedDelivery(row) && row.claim.evidence.length === 0);
-  const changed = rows.filter((row) => isOfEarlierAssignment(row, decisions)).length;
+  const changed = changedReports(rows, decisions).length;
   const undecided = decisions.statusById ? rows.filter((row) => isUndecided(row, decisions)).length : 0;
   const unbilled = money?.kind === "ready" ? money.unpriced.total : 0;
   const tasks: readonly (Task & { isDue: boolean })[] = [
@@ -138,12 +158,23 @@ function tasksOf({
       detail: "Driver reports with money attached",
       onPress: open.money && open.review,
     },
+    ...(money?.kind === "ready" ? unrecordedTasks(money, ways) : []).map((task) => ({
+      isDue: true,
+      ...task,
+    })),
     {
       isDue: changed > 0,
       tone: "info",
       title: `${counted(changed, "report")} from an earlier assignment`,
-      detail: "The trip changed after the Driver reported",
+      detail: "Can't be approved: see what to do instead",
       onPress: open.changedReports,
+    },
+    {
+      isDue: inPart.length > 0,
+      tone: "wait",
+      title: `${counted(inPart.length, "part delivery", "part deliveries")}: plan the rest`,
+      detail: inPart.slice(0, 2).map(restLine).join(", "),
+      onPress: inPart.length === 1 && open.oneTrip ? () => open.oneTrip!(inPart[0]!.id) : open.trips,
     },
     {
       isDue: unbilled > 0,
@@ -155,6 +186,8 @@ function tasksOf({
   ];
   return tasks.filter(({ isDue }) => isDue);
 }
+
+const restLine = (trip: TodayTrip) => `${unplannedRest(trip)} · ${trip.customer.label}`;
 
 interface TripsTodayProps {
   counts: CompanyToday["counts"];
@@ -194,7 +227,7 @@ function MoneyNow({ money }: { money: FieldMoneyState | undefined }) {
       </Card>
     );
   }
-  const { owed, customers, cash, unbilled } = moneyPosition(money);
+  const { owed, customers, unapplied, cash, unbilled } = moneyPosition(money);
   return (
     <Ticket label="Money position" right={manilaDay(money.readAt)}>
       <View style={styles.owed}>
@@ -205,6 +238,7 @@ function MoneyNow({ money }: { money: FieldMoneyState | undefined }) {
           {`Owed by customers · ${counted(customers, "customer")}`}
         </Text>
       </View>
+      {unapplied !== 0 && <TicketRow figure label="Paid, not yet applied" value={formatPesos(unapplied)} />}
       <TicketRow
         figure
         label="Cash with drivers"

@@ -1,17 +1,18 @@
 import { useState } from "react";
-import type { ActionIntent } from "../../../money-book/messages/source-actions";
 import { useHomeBack, useHomeGuard } from "../../../ui/home-back";
-import type { DispatchStart } from "../dispatch/dispatch-view";
+import type { MoneyPlace } from "../../money/next-steps/next-step";
+import type { DispatchView } from "../dispatch/dispatch-view";
 import type { OfficeTarget } from "./office-screens";
 
 /** What is open over the pages: one thing at a time. */
 export type Opened =
-  | { readonly kind: "billing" | "history" | "recovery" }
-  | { readonly kind: "decision"; readonly intent: ActionIntent }
+  | { readonly kind: "history" | "recovery" }
+  /** After a saved action each form is a new one, even if it is of the same kind. */
+  | (MoneyPlace & { readonly after?: string })
   | { readonly kind: "delivery"; readonly sourceId: string };
 
 /** Where a page starts: the planning of trips on one of its forms, the reports with those of earlier assignments. */
-export type PageStart = DispatchStart | "changed-reports";
+export type PageStart = DispatchView | "changed-reports";
 
 export interface OfficePlacePorts {
   /** The label of the page that the workspace is left from. */

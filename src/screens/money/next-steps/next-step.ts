@@ -1,0 +1,106 @@
+import type { BillingIntent } from "../../../field-protocol/billing-context";
+import type { BillingPatch } from "../../../field-protocol/billing-draft";
+import type { BillingDirectory } from "../../../field-protocol/billing-reads";
+import type { CostSourceExpense } from "../../../money-book/messages/cost-source";
+import type { ActionIntent } from "../../../money-book/messages/source-actions";
+import { plainPesos, type Centavos } from "../../../money-book/money";
+import type { ActionPatch } from "../../../requests/source-actions/action-draft";
+import type { PreviewLine } from "../../../requests/source-actions/action-form";
+import { paidFromCash, type DriverCashFields } from "../../../requests/source-actions/payments";
+import { tripNo } from "../../../ui/kit/trip-words";
+
+/** A form of money, with what is known of its entries already. */
+export type MoneyPlace = BillingPlace | { kind: "decision"; intent: ActionIntent; known?: ActionPatch };
+
+export interface BillingPlace {
+  kind: "billing";
+  /** Whose account the form is opened over; without one, it is the list of all. */
+  customerId?: string | undefined;
+  /** Without one, no form is opened. */
+  intent?: BillingIntent;
+  known?: BillingPatch;
+}
+
+/** What was saved, as its user would tell it. */
+export interface SavedMoney {
+  /** Whose money it is, or what it was paid for. */
+  name: string;
+  amount?: Centavos;
+  balances?: readonly PreviewLine[];
+}
+
+/** What the money needs now. Without a way, it waits for nobody: the user goes back to where they came from. */
+export interface NextStep {
+  /** Why, in one short sentence. */
+  words?: string;
+  way?: Way;
+  /** What may have happened at the same time, and is recorded apart. */
+  besides?: Way;
+}
+
+export interface Way {
+  label: string;
+  to: MoneyPlace;
+}
+
+/** The company's confirmed trips, as they are now. */
+export type ReadTrips = () => Promise<BillingDirectory["trips"]>;
+
+/** What one kind of action says once it was saved, and where it leads. */
+export interface StepOf<Work> {
+  saved(work: Work): SavedMoney;
+  next?(work: Work, readTrips: ReadTrips): NextStep | Promise<NextStep>;
+}
+
+export const isUncharged = ({ billable, chargeId }: BillingDirectory["trips"][number]) =>
+  billable && chargeId === null;
+
+export const chargeTrip = (tripId: string): Way => ({
+  label: `Record charges · Trip ${tripNo(tripId)}`,
+  to: { kind: "billing", intent: { kind: "record-charges", sourceId: tripId } },
+});
+
+interface ChargedTrip {
+  chargeId: string;
+  tripId: string;
+  customerId: string;
+}
+
+export const correctTrip = ({ chargeId, tripId, customerId }: ChargedTrip): Way => ({
+  label: `Correct charges · Trip ${tripNo(tripId)}`,
+  to: { kind: "billing", customerId, intent: { kind: "correct-charges", sourceId: chargeId } },
+});
+
+export const applyReceipt = (customerId: string, known: BillingPatch): Way => ({
+  label: "Apply existing receipt",
+  to: { kind: "billing", customerId, intent: { kind: "allocate-receipt", sourceId: customerId }, known },
+});
+
+/** What happened to the company's cash that a driver holds. */
+export const recordCash = (driverId: string, label: string, known: Partial<DriverCashFields>): Way => ({
+  label,
+  to: {
+    kind: "decision",
+    intent: { view: "driver-cash", sourceId: driverId, action: "record-driver-cash" },
+    known,
+  },
+});
+
+/** An approved expense that a driver paid from the company's cash counts as cash they hold, until this. */
+export const recordAsPaid = (driverId: string, expense: Parameters<typeof paidFromCash>[0]): Way =>
+  recordCash(driverId, "Record it as paid", paidFromCash(expense));
+
+export const recordReimbursement = ({
+  id,
+  amountCentavos,
+}: Pick<CostSourceExpense, "id" | "amountCentavos">): Way => ({
+  label: "Record reimbursement",
+  to: {
+    kind: "decision",
+    intent: { view: "reimbursement", sourceId: id, action: "record-reimbursement" },
+    known: { total: plainPesos(amountCentavos) },
+  },
+});
+
+/** Money that came before its charge can't be applied yet. */
+export const CHARGE_FIRST = "Charge the trip first, then apply this money to it.";

@@ -1,0 +1,123 @@
+import { createContext, use } from "react";
+import type { FieldInboxRow } from "../../../field-protocol/intake";
+import type { SavedBilling } from "../../../field/office/billing-action";
+import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import { formatPesos } from "../../../money-book/money";
+import type { SavedAction } from "../../../requests/source-actions/source-action";
+import { Card } from "../../../ui/frames/card";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { Words } from "../../../ui/frames/words";
+import { MoneyFigure } from "../../../ui/kit/money-figure";
+import { AmountLine } from "../../../ui/kit/money/amount-line";
+import { tripNo } from "../../../ui/kit/trip-words";
+import { useLeaseRead, type LeaseSource } from "../../../ui/use-lease-read";
+import { AFTER_BILLING } from "./after-billing";
+import { AFTER_DECISIONS } from "./after-decisions";
+import {
+  chargeTrip,
+  type MoneyPlace,
+  type NextStep,
+  type SavedMoney,
+  type StepOf,
+  type Way,
+} from "./next-step";
+
+/** A delivery report that the office has just approved. */
+export interface ApprovedDelivery {
+  readonly command: { readonly kind: "approve-delivery"; readonly requestId: string };
+  readonly row: FieldInboxRow;
+}
+
+/** An action that was saved, with the records that it was made of. */
+export type SavedWork = SavedBilling | SavedAction | ApprovedDelivery;
+
+/** Every kind of action that changes money, or brings some. */
+const STEPS = {
+  ...AFTER_BILLING,
+  ...AFTER_DECISIONS,
+  "approve-delivery": {
+    saved: ({ row: { download } }) => ({
+      name: `Trip ${tripNo(download.tripId)} · ${download.customerName}`,
+    }),
+    next: ({ row: { claim, download } }) =>
+      claim.kind === "delivery" && claim.payload.outcome === "delivered"
+        ? { way: chargeTrip(download.tripId) }
+        : {},
+  } satisfies StepOf<ApprovedDelivery>,
+};
+
+/** What leads from one form of money to the next, in the office's workspace. Elsewhere, nothing does. */
+export interface MoneyWays {
+  runtime: LeaseSource & Pick<FieldRuntime, "billingDirectory">;
+  /** The form is a new one for each action that it comes after. */
+  open(place: MoneyPlace, after: string): void;
+}
+
+export const MoneyWaysContext = createContext<MoneyWays | null>(null);
+
+export interface SavedStepOf {
+  saved: SavedMoney;
+  /** Undefined while it is read. */
+  next: NextStep | undefined;
+  go(way: Way): void;
+}
+
+/** What was saved, and what comes next. The work must stay the same object. */
+export function useSavedStep(work: SavedWork | null): SavedStepOf | null {
+  const ways = use(MoneyWaysContext);
+  const answer = useLeaseRead(
+    ways?.runtime,
+    async () => {
+      const next = await (work && stepOf(work).next?.(work, readTrips));
+      return { kind: "known" as const, next: next ?? NOTHING };
+    },
+    work,
+  );
+  async function readTrips() {
+    return (await ways!.runtime.billingDirectory()).trips;
+  }
+  if (!work) return null;
+  const isRead = answer?.kind !== "loading";
+  const next = answer?.kind === "known" ? answer.next : isRead ? NOTHING : undefined;
+  return {
+    saved: stepOf(work).saved(work),
+    next,
+    go: ({ to }) => ways?.open(to, work.command.requestId),
+  };
+}
+
+const NOTHING: NextStep = {};
+
+const stepOf = ({ command }: SavedWork) => STEPS[command.kind as keyof typeof STEPS] as StepOf<SavedWork>;
+
+export interface SavedStepProps {
+  step: SavedStepOf;
+  /** Nothing else on the screen comes before what it leads to. */
+  isFirst?: boolean;
+}
+
+/** Says what was saved, and leads on. */
+export function SavedStep({ step: { saved, next, go }, isFirst = true }: SavedStepProps) {
+  const { name, amount, balances = [] } = saved;
+  return (
+    <Card title={name}>
+      {amount !== undefined && <MoneyFigure size={28}>{formatPesos(amount)}</MoneyFigure>}
+      {balances.map(({ label, value }) => (
+        <AmountLine key={label} label={`${label}: `}>
+          {value}
+        </AmountLine>
+      ))}
+      {next?.words !== undefined && <Words>{next.words}</Words>}
+      {next?.way && (
+        <ReceiptAction primary={isFirst} opens onPress={() => go(next.way!)}>
+          {next.way.label}
+        </ReceiptAction>
+      )}
+      {next?.besides && (
+        <ReceiptAction opens onPress={() => go(next.besides!)}>
+          {next.besides.label}
+        </ReceiptAction>
+      )}
+    </Card>
+  );
+}
