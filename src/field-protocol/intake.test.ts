@@ -227,6 +227,30 @@ test("the office learns what became of a trip whose driver had reported before",
   expect(await read({}, 3)).toEqual(["assigned-anew", "assigned-anew"]);
 });
 
+test("a driver learns why a trip has gone, also after a late report on an earlier assignment of it", async () => {
+  const server = createMemoryFieldServer(fieldState(), [driver]);
+  const intake = memoryIntake(server);
+  await intake.download(COMPANY, driver.userId);
+  const [early] = await intake.download(COMPANY, driver.userId);
+  const [trip] = server.state.trips;
+  const become = (changes: Partial<Trip>, version: number) => {
+    const trips = [{ ...trip!, ...changes }];
+    server.state = { ...server.state, trips, assignments: [{ tripId: trip!.id, version }] };
+  };
+  become({}, 3);
+  await intake.download(COMPANY, driver.userId);
+  await intake.intake(COMPANY, driver.userId, sealed(expenseClaim(early!, 1)), "post");
+
+  const fate = async (changes: Partial<Trip>, version: number) => {
+    become(changes, version);
+    return (await intake.fates(COMPANY, driver.userId, [trip!.id]))[0]!.since;
+  };
+  expect(await fate({ state: "reported" }, 3)).toBeNull();
+  expect(await fate({ state: "cancelled" }, 3)).toBe("cancelled");
+  expect(await fate({ driverId: null }, 4)).toBe("unassigned");
+  expect(await fate({ driverId: "driver-2" }, 4)).toBe("given-to-another");
+});
+
 test.each([
   ["draft", "assignment_changed"],
   ["assigned", "needs_review"],

@@ -30,6 +30,7 @@ import {
   downloadsToKeep,
   handedOut,
   isRepetition,
+  lastOfTrip,
   repeatedWherePossible,
   withAnswered,
 } from "./stored-downloads";
@@ -45,11 +46,19 @@ export interface FieldInboxRow extends FieldClaimRow {
 /** What became of a trip after its driver reported: the last one has it again, by a new assignment. */
 export type TripSince = "cancelled" | "unassigned" | "given-to-another" | "assigned-anew";
 
+/** What became of a trip that its driver was handed; null for nothing that took it from them. */
+export interface TripFate {
+  readonly tripId: string;
+  readonly since: TripSince | null;
+}
+
 /** The server's side of a driver's day: trips go out, reports come in, the office approves them. */
 export interface FieldIntake {
   openProof(companyId: string, token: string, sourceId: string, photoId: string): Promise<ProofLink>;
   clearProofReads(): void;
   download(companyId: string, token: string): Promise<readonly FieldDownload[]>;
+  /** For a driver from whose list these have gone. */
+  fates(companyId: string, token: string, tripIds: readonly string[]): Promise<readonly TripFate[]>;
   intake(companyId: string, token: string, body: unknown, mode: SendMode): Promise<IntakeReply>;
   inbox(companyId: string, token: string): Promise<readonly FieldInboxRow[]>;
   review(token: string, review: DeliveryReview, mode: SendMode): Promise<ReviewResult>;
@@ -187,6 +196,22 @@ export function createFieldIntake(
         await transaction.save({ ...state, revision: state.revision + 1, downloads: kept });
         await recheck();
         return downloads;
+      }),
+
+    fates: (companyId, token, tripIds) =>
+      server.transaction(companyId, token, async (transaction) => {
+        const { state } = transaction;
+        const { actor, recheck } = await callerOf(transaction, companyId, false);
+        ensure(Array.isArray(tripIds) && tripIds.length <= limits.downloadsPerDriver);
+        const fates = tripIds.map((tripId: string): TripFate => {
+          const handed = lastOfTrip(state.downloads, { tripId, userId: actor.userId });
+          if (!handed) return { tripId, since: null };
+          const isSameAssignment = assignmentVersion(state, tripId) === handed.assignmentVersion;
+          const trip = state.trips.find(({ id }) => id === tripId);
+          return { tripId, since: tripSince(trip, actor.userId, isSameAssignment) ?? null };
+        });
+        await recheck();
+        return fates;
       }),
 
     async intake(companyId, token, body, mode) {

@@ -1,5 +1,6 @@
 import type { DispatchRequest } from "../field-protocol/dispatch/dispatch-messages";
 import type { FieldDownload, FieldOwner } from "../field-protocol/download";
+import type { TripFate } from "../field-protocol/intake";
 import type { FieldGrant, FieldQueueRows } from "../field-protocol/queue";
 import type { ReviewReceipt } from "../field-protocol/review-messages";
 import type { FinancialReceipt } from "../money-book/messages/financial-request";
@@ -21,6 +22,15 @@ export interface StoredGrant extends FieldOwner {
   /** In milliseconds since the epoch. */
   expiresAt: number;
   enabled: boolean;
+}
+
+/** What a driver is told of their trips: how those that are assigned now differ from those that they have seen. */
+export interface KnownTrips {
+  /** The receipts of the downloads that the server listed last. Others stay for the driver's work on them. */
+  readonly listed: readonly string[];
+  readonly seen: readonly FieldDownload[];
+  /** Why some of those are no longer listed, as far as the server was asked. */
+  readonly gone: readonly TripFate[];
 }
 
 /** The one checkpoint of each driver. */
@@ -86,8 +96,26 @@ export interface DeviceStore {
     grant: StoredGrant,
     check: StoreCheck,
   ): Promise<void>;
+  /**
+   * The same for a driver who works on under their grant, which then lasts until `expiresAt`. "forbidden" when it
+   * has ended, or another has taken its place.
+   */
+  renewDownloads(
+    grant: FieldGrant,
+    downloads: readonly FieldDownload[],
+    expiresAt: number,
+    check: StoreCheck,
+  ): Promise<void>;
   /** The newest first. */
   downloads(owner: FieldOwner): Promise<readonly FieldDownload[]>;
+  /** Null before the first download. */
+  knownTrips(owner: FieldOwner): Promise<KnownTrips | null>;
+  /** Keeps what the driver has seen by now, or what became of that. */
+  noteTrips(
+    owner: FieldOwner,
+    changes: Partial<Pick<KnownTrips, "seen" | "gone">>,
+    check: StoreCheck,
+  ): Promise<void>;
   grant(owner: FieldOwner): Promise<StoredGrant | null>;
   /** The user's grants that are still good, of every company: the one that lasts longest first. */
   openGrants(userId: string, now: number): Promise<readonly StoredGrant[]>;

@@ -23,6 +23,8 @@ function start(
   const state = createObservable<FieldControllerSnapshot>({
     grant,
     downloads: [],
+    known: null,
+    isBehind: false,
     queue: [],
     draft: null,
     photoRecovery: false,

@@ -21,6 +21,7 @@ import { assign, draft } from "../../src/trips/rules";
 import { createMemoryStorage, type MemoryStorage } from "../phone/storage";
 import { digest, uuid } from "../records/field";
 import { actor } from "../records/money";
+import type { OfficeChange } from "../workspaces/office-changes";
 import { storeCompany, type CompanyRecords } from "./booked-company";
 import { createPhoneDatabase, leaseOf } from "./field-server";
 import { createMemoryPhotos } from "./memory-photos";
@@ -118,6 +119,16 @@ export async function startHostedServer({ companyIds, driverIds, memberOf, now }
         )
         .transaction(companyId, "", ({ state, save }) =>
           save({ ...state, revision: state.revision + 1, ...earlier }),
+        ),
+    /** The office plans anew, while its drivers are on the road. */
+    plan: (companyId: string, change: OfficeChange) =>
+      store
+        .server(
+          () => actor("office", { companyId }),
+          () => "",
+        )
+        .transaction(companyId, "", ({ state, save }) =>
+          save({ ...state, revision: state.revision + 1, ...change(state) }),
         ),
     /** Gives a company that is still new all of this. */
     takeOver: (records: CompanyRecords) => storeCompany({ store, database }, records, companyIds),

@@ -12,6 +12,7 @@ import { digest, driverLease, fieldState, memoryIntake } from "../records/field"
 import { at, driver, office } from "../records/money";
 import { draftInput } from "../records/trips";
 import { createPhoneDatabase, createFieldStore } from "../server/field-server";
+import type { OfficeChange } from "./office-changes";
 
 export const EIGHT_HOURS_MS = 28_800_000;
 export const driver2: ActorFacts = { ...driver, userId: "driver-2" };
@@ -34,6 +35,11 @@ export async function startCompany() {
   members.set(driver2.userId, driver2);
   return {
     intake: memoryIntake(server),
+    /** The office plans anew, while its drivers are on the road. */
+    plan: (change: OfficeChange) =>
+      server.transaction(driver.companyId, driver.userId, ({ state, save }) =>
+        save({ ...state, revision: state.revision + 1, ...change(state) }),
+      ),
     /** The reports that have arrived. */
     claims: () => server.transaction(driver.companyId, driver.userId, async ({ state }) => state.claims),
   };
@@ -81,6 +87,7 @@ export async function createDriverPhone({ intake }: Pick<Company, "intake">) {
       const network = eventful(
         {
           download: (companyId: string, token: string) => intake.download(companyId, token),
+          fates: intake.fates,
           send: intake.intake,
         },
         whileItRuns,
@@ -93,6 +100,7 @@ export async function createDriverPhone({ intake }: Pick<Company, "intake">) {
           now: phone.clock.now,
           lease: () => world.lease,
           download: (lease, token) => network.download(lease.companyId, token),
+          fates: ({ companyId, token }, tripIds) => network.fates(companyId, token, tripIds),
           verify: verifyFieldEvidence,
           transport: { send: (wire, token, mode) => network.send(wire.companyId, token, wire, mode) },
         },

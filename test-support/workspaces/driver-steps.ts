@@ -22,6 +22,8 @@ export function nextDriverStep(
   const { grant, downloads, queue, draft, photoRecovery, checkpointRecovery } = field.getSnapshot();
   if (!grant || checkpointRecovery) return field.refresh;
   if (!draft) {
+    // The office may have taken back all of them.
+    if (downloads.length === 0) return field.download;
     const download = random.pick(downloads);
     const isReported = queue.some(
       (record) => record.download.tripId === download.tripId && claimIn(record).kind === "delivery",

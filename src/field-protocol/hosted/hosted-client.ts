@@ -81,6 +81,12 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
       ...opener(ask),
       download: (companyId: string, token: string) =>
         ask("download", { caller: { companyId, token }, read: (reply) => listOf(reply, MOST_DOWNLOADS) }),
+      fates: (companyId: string, token: string, tripIds: readonly string[]) =>
+        ask("trip-fates", {
+          caller: { companyId, token },
+          members: { tripIds },
+          read: (reply) => listOf(reply, MOST_DOWNLOADS),
+        }),
       intake: async (companyId: string, token: string, request: FieldWire, mode: SendMode) =>
         ask(inMode(mode, { post: "intake", result: "result" }), { caller: { companyId, token }, request }),
       inbox: (companyId: string, token: string) =>

@@ -39,6 +39,8 @@ const sendMoney =
 /** Everything that phones ask the company's server, by the name in the address. */
 export const FIELD_OPERATIONS: Readonly<Record<string, Operation>> = {
   download: ({ intake, session }) => intake.download(session.companyId, session.token),
+  "trip-fates": ({ intake, session }, { content }) =>
+    intake.fates(session.companyId, session.token, content["tripIds"] as readonly string[]),
   intake: takeIn("post"),
   result: takeIn("result"),
   inbox: ({ intake, session }) => intake.inbox(session.companyId, session.token),

@@ -4,12 +4,13 @@ import { json, type Digest } from "../../field-protocol/checks";
 import { parseClaim } from "../../field-protocol/claim";
 import { knownTime, type FieldDownload, type FieldOwner } from "../../field-protocol/download";
 import { ensure } from "../../field-protocol/field-error";
+import type { TripFate } from "../../field-protocol/intake";
 import { createFieldQueue, type FieldGrant, type FieldQueueRecord } from "../../field-protocol/queue";
 import type { VerifyEvidence } from "../../field-protocol/server-ports";
 import type { FieldTransport } from "../../field-protocol/synchronizer";
 import type { Refusal } from "../../money-book/cost-error";
 import type { CompanySessionLease } from "../../session/company-session";
-import type { DeviceStore } from "../device-store-port";
+import type { DeviceStore, KnownTrips } from "../device-store-port";
 import { draftClaim, type DraftCheckpoint, type FieldDraft } from "../draft";
 import {
   isSameReport,
@@ -29,6 +30,9 @@ export interface FieldControllerPorts {
     | "drafts"
     | "downloads"
     | "saveDownloads"
+    | "renewDownloads"
+    | "knownTrips"
+    | "noteTrips"
     | "grant"
     | "openGrants"
     | "disable"
@@ -41,6 +45,8 @@ export interface FieldControllerPorts {
   lease(): CompanySessionLease | null;
   /** The trips that are assigned to the driver now. */
   download(lease: CompanySessionLease, token: string): Promise<readonly FieldDownload[]>;
+  /** What became of trips that are no longer theirs. */
+  fates(lease: CompanySessionLease, tripIds: readonly string[]): Promise<readonly TripFate[]>;
   verify: VerifyEvidence;
   transport: FieldTransport;
 }
@@ -50,6 +56,10 @@ export interface FieldControllerSnapshot {
   readonly grant: FieldGrant | null;
   /** The newest of each trip, the newest first. */
   readonly downloads: readonly FieldDownload[];
+  /** Which of them are still the driver's, and what the driver has seen; null before the first download. */
+  readonly known: KnownTrips | null;
+  /** The company could not be asked for the trips the last time. */
+  readonly isBehind: boolean;
   /** In the order in which the reports were saved. */
   readonly queue: readonly FieldQueueRecord[];
   /** The report that is being entered. */
@@ -77,6 +87,8 @@ const STILL_ENABLED =
 /** What the controller remembers beside its snapshot, in memory alone. */
 interface ControllerMemory {
   grant: FieldGrant | null;
+  /** Makes that very grant last until then: the steps under way hold on to it. */
+  prolong(expiresAt: number): void;
   /** Outlasts a lock, and is shown again only to the driver whose report it is. */
   report: ReportInHand;
   /** Counts the locks: an operation that began before one must not show its end after it. */
@@ -93,15 +105,26 @@ export function createControllerCore(ports: FieldControllerPorts) {
   const flight = createSingleFlight();
   const reportingTime = () => knownTime(state.get().downloads, now());
   const queue = createFieldQueue(store.queue, digest, verify, now, reportingTime);
-  const memory: ControllerMemory = { grant: null, report: NO_REPORT, locks: 0, signOut: "none" };
+  const memory: ControllerMemory = {
+    grant: null,
+    prolong() {},
+    report: NO_REPORT,
+    locks: 0,
+    signOut: "none",
+  };
   const state = createObservable<FieldControllerSnapshot>(lockedView());
-  let readings = 0;
-  let newest: { reading: number; records: readonly FieldQueueRecord[] } = { reading: 0, records: [] };
+  const reports = createNewest<readonly FieldQueueRecord[]>([]);
+  const trips = createNewest<{ downloads: readonly FieldDownload[]; known: KnownTrips | null }>({
+    downloads: [],
+    known: null,
+  });
 
   function lockedView(): FieldControllerSnapshot {
     return {
       grant: null,
       downloads: [],
+      known: null,
+      isBehind: false,
       queue: [],
       draft: null,
       photoRecovery: false,
@@ -173,11 +196,24 @@ export function createControllerCore(ports: FieldControllerPorts) {
   }
 
   /** Opens the driver's work with a new unlock. Another driver's report in hand is forgotten. */
-  async function open({ companyId, userId, id, expiresAt }: OpenedGrant) {
+  async function open({ companyId, userId, id, ...stored }: OpenedGrant) {
     const { draft } = memory.report;
     if (draft && !(draft.companyId === companyId && draft.userId === userId)) memory.report = NO_REPORT;
-    const grant = Object.freeze({ companyId, userId, id, expiresAt, leaseId: ports.id(), unlocked: true });
+    let { expiresAt } = stored;
+    const grant: FieldGrant = Object.freeze({
+      companyId,
+      userId,
+      id,
+      get expiresAt() {
+        return expiresAt;
+      },
+      leaseId: ports.id(),
+      unlocked: true,
+    });
     memory.grant = grant;
+    memory.prolong = (until) => {
+      expiresAt = until;
+    };
     await reload(grant);
   }
 
@@ -200,21 +236,34 @@ export function createControllerCore(ports: FieldControllerPorts) {
   const reloadQueue = (grant: FieldGrant) =>
     reload(grant, async () => {
       await readQueue(grant);
+      requireHeld(grant);
       const { draft } = state.get();
       // A report that is just being saved is shown by that step, which lets go of its draft.
-      if (!draft || !isInQueue(draft)) publish({ queue: newest.records });
+      if (!draft || !isInQueue(draft)) publish({ queue: reports.get() });
     });
 
-  /** The driver's steps and sending read it side by side: what was read last is shown, whichever ends first. */
-  async function readQueue(grant: FieldGrant): Promise<void> {
-    readings += 1;
-    const reading = readings;
-    const records = await queue.list(grant, () => memory.grant);
-    if (reading > newest.reading) newest = { reading, records };
+  const readQueue = (grant: FieldGrant) => reports.read(() => queue.list(grant, () => memory.grant));
+
+  const readTrips = (grant: FieldGrant) =>
+    trips.read(async () => ({
+      downloads: await store.downloads(grant),
+      known: await store.knownTrips(grant),
+    }));
+
+  function shownTrips() {
+    const { downloads, known } = trips.get();
+    return { downloads: newestOfTrips(downloads), known };
+  }
+
+  /** Shows which trips the driver has by now, and leaves all else alone. */
+  async function reloadTrips(grant: FieldGrant): Promise<void> {
+    await readTrips(grant);
+    requireHeld(grant);
+    publish(shownTrips());
   }
 
   function isInQueue(report: Pick<FieldDraft, "sourceId" | "requestId">): boolean {
-    return newest.records.some((record) => isReportIn(record, report));
+    return reports.get().some((record) => isReportIn(record, report));
   }
 
   /** Whether another window has saved this report without what was entered here since its last photo. */
@@ -222,19 +271,19 @@ export function createControllerCore(ports: FieldControllerPorts) {
     if (!draft || !checkpoint || !isInQueue(draft)) return false;
     const bytesOf = async (report: DraftCheckpoint["draft"]) => json(await draftClaim(report, digest));
     const entered = await bytesOf(draft);
-    const isSaved = newest.records.some(({ wire }) => wire.bytes === entered);
+    const isSaved = reports.get().some(({ wire }) => wire.bytes === entered);
     return !isSaved && entered !== (await bytesOf(checkpoint.draft));
   }
 
   async function readPhone(grant: FieldGrant): Promise<void> {
-    const downloads = await store.downloads(grant);
+    await readTrips(grant);
     await readQueue(grant);
     let checkpoint = await store.drafts.read(grant);
     requireHeld(grant);
 
     if (checkpoint) {
       const { draft } = checkpoint;
-      const answered = downloads.find(({ receiptId }) => receiptId === draft.download.receiptId);
+      const answered = trips.get().downloads.find(({ receiptId }) => receiptId === draft.download.receiptId);
       ensure(answered && json(answered) === json(draft.download), "unavailable");
       if (isInQueue(draft)) {
         // The app was ended between saving the report and letting go of its checkpoint.
@@ -248,8 +297,8 @@ export function createControllerCore(ports: FieldControllerPorts) {
     memory.report = reconciled(memory.report, checkpoint, isInQueue, grant.leaseId);
     publish({
       grant,
-      downloads: newestOfTrips(downloads),
-      queue: newest.records,
+      ...shownTrips(),
+      queue: reports.get(),
       draft: memory.report.draft,
       ...recovery(),
       message,
@@ -272,10 +321,26 @@ export function createControllerCore(ports: FieldControllerPorts) {
     open,
     reload,
     reloadQueue,
+    reloadTrips,
   };
 }
 
 type OpenedGrant = FieldOwner & Pick<FieldGrant, "id" | "expiresAt">;
+
+/** What several steps read side by side: what was read last counts, whichever ends first. */
+function createNewest<Value>(initial: Value) {
+  let readings = 0;
+  let newest = { reading: 0, value: initial };
+  return {
+    get: () => newest.value,
+    async read(work: () => Promise<Value>): Promise<void> {
+      readings += 1;
+      const reading = readings;
+      const value = await work();
+      if (reading > newest.reading) newest = { reading, value };
+    },
+  };
+}
 
 /** A record that a later version of the app wrote is no report that this one could have saved. */
 function isReportIn(

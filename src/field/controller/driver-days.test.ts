@@ -11,10 +11,12 @@ import {
   nextDriverStep,
   unsentReports,
 } from "../../../test-support/workspaces/driver-steps";
+import { someChange } from "../../../test-support/workspaces/office-changes";
 import { FieldError } from "../../field-protocol/field-error";
 import { LateEvidence } from "../../field-protocol/synchronizer";
 import { draftClaim, type FieldDraft } from "../draft";
 import { createFieldSyncCoordinator, keepTrying } from "../sync-coordinator";
+import { keepReading } from "../trip-reading";
 import type { FieldController } from "./field-controller";
 
 const STEPS = 20;
@@ -42,6 +44,7 @@ async function startDays(random: Random) {
   /** Until then, nothing reaches the company; and until then, none of its larger photos does. */
   const weather = { isDeadUntil: 0, isSlowUntil: 0 };
   let stopSending = () => {};
+  let plans = 0;
 
   async function startApp() {
     const run = await phone.start();
@@ -52,8 +55,10 @@ async function startDays(random: Random) {
     const sender = { ...controller, sync: controller.send };
     const coordinator = createFieldSyncCoordinator(sender, session, async () => {}, now);
     const stopTrying = keepTrying(controller, phone.clock, () => () => {});
+    const stopReading = keepReading(controller, session, phone.clock, () => () => {});
     stopSending = () => {
       stopTrying();
+      stopReading();
       coordinator.dispose();
     };
     controller.subscribe(() => {
@@ -103,6 +108,13 @@ async function startDays(random: Random) {
     weather.isSlowUntil = someMinutes();
   }
 
+  /** Not while somebody waits for it: the server has one transaction at a time. */
+  function changePlans() {
+    plans += 1;
+    const change = someChange(random, [driver.userId, driver2.userId], `trip-${plans}`);
+    void company.plan(change);
+  }
+
   const lose = () => {
     throw new Error("Lost");
   };
@@ -121,6 +133,8 @@ async function startDays(random: Random) {
     () => phone.signIn(user),
     () => phone.clock.advance(random.below(3 * HOUR_MS)),
     worsen,
+    changePlans,
+    changePlans,
     () => signIn(random.pick([driver, driver2])),
     () => void (signedOut = controller.signout(user.userId).catch(() => {})),
   ];

@@ -9,6 +9,7 @@ import {
   type FieldControllerPorts,
   type FieldControllerSnapshot,
 } from "./controller-core";
+import { createReadingSteps } from "./reading-steps";
 import { createSendingSteps } from "./sending-steps";
 
 /**
@@ -42,6 +43,15 @@ export interface FieldController {
   countUnsent(userId: string | null): Promise<number>;
   /** Brings the trips that are assigned now, and leave to work with them offline. */
   download(): Promise<boolean>;
+  /**
+   * The same beside all other steps, for a driver at work: what they enter stays, and so does their leave, which
+   * then lasts longer. Says nothing of a failure but that the trips are behind.
+   */
+  read(): Promise<boolean>;
+  /** Whether the trips should be read again by themselves, when there is an occasion. */
+  isReadingDue(): boolean;
+  /** The driver has seen that these are their trips now. */
+  see(trips: readonly FieldDownload[]): Promise<boolean>;
   /** Reads the phone's records again. Answers undefined while locked. */
   refresh(): Promise<boolean | undefined>;
   begin(download: FieldDownload, kind: FieldClaimKind, grant: FieldGrant): boolean;
@@ -92,6 +102,7 @@ export function createFieldController(
     grantLifetimeMs,
     isConnected,
   );
+  const { read, askForFates, isReadingDue, see } = createReadingSteps(core, grantLifetimeMs);
   const { sync, send, hasDue, hurry } = createSendingSteps(core);
   const { begin, edit, discard, photo, resumePhoto, validate, save } = createCaptureSteps(core);
   return {
@@ -103,7 +114,14 @@ export function createFieldController(
     reopen,
     hasRunOut,
     countUnsent: ports.store.countUnsent,
-    download,
+    async download() {
+      const isDone = await download();
+      if (isDone) void askForFates();
+      return isDone;
+    },
+    read,
+    isReadingDue,
+    see,
     refresh,
     begin,
     edit,

@@ -2,6 +2,7 @@ import { ensure } from "../../field-protocol/field-error";
 import type { SqlConnection } from "../../platform/ports";
 import type { EncryptedDatabase } from "../../storage/encrypted-database";
 import type { StoreCheck } from "../device-store-port";
+import { KNOWN_TRIPS_TABLE } from "./known-trips";
 
 /** A field database whose phone tables are ready: until `initializeDevice` has run, everything is "unavailable". */
 export interface DeviceDatabase {
@@ -49,4 +50,5 @@ export async function requireReady(connection: SqlConnection): Promise<void> {
 export const initializeDevice = (connection: SqlConnection) =>
   connection.exec(`
     CREATE TABLE IF NOT EXISTS field_device_initialization (id INTEGER PRIMARY KEY CHECK(id=1));
-    INSERT OR IGNORE INTO field_device_initialization VALUES (1);`);
+    INSERT OR IGNORE INTO field_device_initialization VALUES (1);
+    ${KNOWN_TRIPS_TABLE}`);

@@ -63,12 +63,23 @@ test("a trip that the server no longer lists goes, unless the driver has work on
   expect(await store.downloads(driver)).toEqual([downloaded(5), reported, inHand]);
 });
 
+test("a trip that stays as it is fills no phone, however often it is read", async () => {
+  const { store, gather } = await openStore();
+  const [first, inHand] = [downloaded(1, "trip-a"), downloaded(2, "trip-a")];
+  await gather([first, inHand]);
+  await store.saveDownloads(driver, [downloaded(3, "trip-a")], stored, none);
+  await store.drafts.write(null, checkpointOf(inHand), grant, () => 0, none);
+  const changed = downloaded(4, "trip-a", 2);
+  await store.saveDownloads(driver, [changed], stored, none);
+  expect(await store.downloads(driver)).toEqual([changed, downloaded(3, "trip-a"), inHand]);
+});
+
 test("above 1,000 downloads, the oldest go that a newer one replaced, but never a draft's own", async () => {
   const { store, gather } = await openStore();
   await store.saveDownloads(driver, [], stored, none);
   const single = downloaded(1);
   const inHand = downloaded(2, "trip-a");
-  const trips = Array.from({ length: 1999 }, (_, n) => downloaded(n + 3, n % 2 ? "trip-a" : "trip-b"));
+  const trips = Array.from({ length: 1999 }, (_, n) => downloaded(n + 3, n % 2 ? "trip-a" : "trip-b", n + 2));
   await gather([single, inHand, ...trips], [queued(deliveryClaim(single), single)]);
   await store.drafts.write(null, checkpointOf(inHand), grant, () => 0, none);
   await expect(store.downloads(driver)).rejects.toThrow("unavailable");

@@ -1,13 +1,15 @@
-import type { Digest } from "../../field-protocol/checks";
+import { type Digest } from "../../field-protocol/checks";
 import { parseDownload, type FieldDownload, type FieldOwner } from "../../field-protocol/download";
 import { ensure } from "../../field-protocol/field-error";
+import { saysTheSame } from "../../field-protocol/stored-downloads";
 import type { SqlConnection } from "../../platform/ports";
 import type { DeviceStore } from "../device-store-port";
 import type { DeviceDatabase } from "./device-database";
 import { addDownload, deleteDownloads } from "./download-rows";
 import { readDraftCheckpoint } from "./draft-checkpoints";
 import type { DriverRecords } from "./driver-records";
-import { saveGrant } from "./grants";
+import { readGrant, saveGrant } from "./grants";
+import { readKnownTrips, saveKnownTrips } from "./known-trips";
 
 /** Above this number the oldest go that a newer download of the same trip has replaced. */
 const MOST_KEPT = 1000;
@@ -18,7 +20,7 @@ export function createDownloads(
   { read, write }: DeviceDatabase,
   records: DriverRecords,
   digest: Digest,
-): Pick<DeviceStore, "saveDownloads" | "downloads"> {
+): Pick<DeviceStore, "saveDownloads" | "renewDownloads" | "downloads" | "knownTrips" | "noteTrips"> {
   /** What a driver no longer needs to whom the server now lists these trips. */
   async function outdated(
     connection: SqlConnection,
@@ -35,16 +37,35 @@ export function createDownloads(
     const stored = await records.downloads(connection, owner);
     const gone: FieldDownload[] = [];
     const replaced: FieldDownload[] = [];
-    const seen = new Set<string>();
+    const newer = new Map<string, FieldDownload>();
     for (const download of stored) {
       const { tripId, receiptId } = download;
+      const next = newer.get(tripId);
       if (!needed.has(tripId)) gone.push(download);
       // A draft can only be gone on with beside the very download that it answers.
-      else if (seen.has(tripId) && receiptId !== inHand?.receiptId) replaced.push(download);
-      seen.add(tripId);
+      else if (next && receiptId !== inHand?.receiptId) {
+        // Read every few minutes, a trip that stays as it is would fill the phone.
+        (saysTheSame(download, next) ? gone : replaced).push(download);
+      }
+      newer.set(tripId, download);
     }
     const tooMany = stored.length - gone.length - MOST_KEPT;
     return [...gone, ...replaced.slice(Math.max(0, replaced.length - tooMany))];
+  }
+
+  /** Stores what the server lists now, and lets go of what that replaces. */
+  async function keep(connection: SqlConnection, owner: FieldOwner, downloads: readonly FieldDownload[]) {
+    const listed = downloads.map((download) => parseDownload(download, owner));
+    for (const download of listed) await addDownload(connection, download, digest);
+    await deleteDownloads(connection, await outdated(connection, owner, listed));
+    // Whoever comes to a phone for the first time looks at all of their trips.
+    const { seen, gone } = (await readKnownTrips(connection, owner, digest)) ?? { seen: listed, gone: [] };
+    const known = {
+      listed: listed.map(({ receiptId }) => receiptId),
+      seen,
+      gone: gone.filter((fate) => listed.every(({ tripId }) => tripId !== fate.tripId)),
+    };
+    await saveKnownTrips(connection, owner, known, digest);
   }
 
   return {
@@ -52,11 +73,29 @@ export function createDownloads(
       const { companyId, userId } = owner;
       ensure(grant.companyId === companyId && grant.userId === userId && grant.enabled, "forbidden");
       await write(async (connection) => {
-        for (const download of downloads) {
-          await addDownload(connection, parseDownload(download, owner), digest);
-        }
-        await deleteDownloads(connection, await outdated(connection, owner, downloads));
+        await keep(connection, owner, downloads);
         await saveGrant(connection, grant);
+        check();
+      });
+    },
+
+    async renewDownloads(grant, downloads, expiresAt, check) {
+      await write(async (connection) => {
+        const stored = await readGrant(connection, grant);
+        ensure(stored?.enabled && stored.id === grant.id, "forbidden");
+        await keep(connection, grant, downloads);
+        await saveGrant(connection, { ...stored, expiresAt });
+        check();
+      });
+    },
+
+    knownTrips: (owner) => read((connection) => readKnownTrips(connection, owner, digest)),
+
+    async noteTrips(owner, changes, check) {
+      await write(async (connection) => {
+        const known = await readKnownTrips(connection, owner, digest);
+        ensure(known, "unavailable");
+        await saveKnownTrips(connection, owner, { ...known, ...changes }, digest);
         check();
       });
     },

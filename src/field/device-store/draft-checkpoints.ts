@@ -99,7 +99,7 @@ async function requireHeld(connection: SqlConnection, grant: FieldGrant, now: ()
   ensure(
     stored?.enabled &&
       stored.id === grant.id &&
-      stored.expiresAt === grant.expiresAt &&
+      stored.expiresAt >= grant.expiresAt &&
       grant.unlocked === true &&
       grant.expiresAt > now(),
     "forbidden",

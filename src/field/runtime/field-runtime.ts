@@ -21,6 +21,7 @@ import {
   type FieldSyncCoordinator,
   type OnConnection,
 } from "../sync-coordinator";
+import { keepReading } from "../trip-reading";
 import { openingProof, throughCalls } from "./field-calls";
 import { createRuntimeMoney, type RuntimeMoney, type RuntimeMoneyParts } from "./runtime-money";
 
@@ -128,6 +129,8 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
       now,
       lease: session.getSnapshot,
       download: ({ companyId }, token) => call("result", () => service.download(companyId, token)),
+      fates: ({ companyId, token }, tripIds) =>
+        call("result", () => service.fates(companyId, token, tripIds)),
       verify: parts.evidence.verifyFieldEvidence,
       transport: {
         ...parts.transport,
@@ -174,10 +177,12 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
   const financialStatus = createFieldFinancialStatus(field, session, finance.outcomes);
   const sync = createFieldSyncCoordinator(field, session, financialStatus.refresh, now);
   const stopTrying = keepTrying(field, clock, onConnection);
+  const stopReading = keepReading(field, session, clock, onConnection);
 
   /** What was tried in vain need not wait any longer. */
   function syncNow() {
     field.hurry();
+    void field.read();
     return sync.syncNow();
   }
 
@@ -225,6 +230,7 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
     },
     dispose() {
       stopTrying();
+      stopReading();
       sync.dispose();
       financialStatus.dispose();
       stopExpiring();

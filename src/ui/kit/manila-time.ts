@@ -17,6 +17,9 @@ export const manilaTime = format({
   minute: "2-digit",
 });
 
+/** "12:30 AM" */
+export const manilaHour = format({ hour: "numeric", minute: "2-digit" });
+
 /** "Mon, Mar 11" */
 export const manilaDay = format({ weekday: "short", month: "short", day: "numeric" });
 

@@ -2,9 +2,12 @@ import { use, useMemo, useState } from "react";
 import { Keyboard } from "react-native";
 import type { BillingIntent } from "../../../field-protocol/billing-context";
 import type { BillingDraft, BillingPatch } from "../../../field-protocol/billing-draft";
+import type { BillingPreview as Preview } from "../../../field-protocol/billing-reads";
 import { json } from "../../../field-protocol/checks";
 import type { BillingActionSnapshot, FieldBillingAction } from "../../../field/office/billing-action";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import { parseFinancialRequest } from "../../../money-book/messages/financial-request";
+import { parsePesos } from "../../../money-book/money";
 import { workElsewhere } from "../../../requests/action-workflow";
 import { openWorkWords } from "../../../requests/open-work";
 import type { RetainedScope } from "../../../requests/retained-journal";
@@ -24,6 +27,7 @@ import { useLeaveGuard } from "../../../ui/use-leave-guard";
 import { useOwned } from "../../../ui/use-owned";
 import { useSnapshotPart } from "../../../ui/use-snapshot";
 import { SavedStep, useSavedStep } from "../../money/next-steps/saved-step";
+import { PaymentsAlike } from "../money/payments-alike";
 import { OtherWork } from "../office/other-work";
 import { billedRecords } from "./billed-records";
 import { BillingForms } from "./billing-forms";
@@ -133,6 +137,7 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
       )}
       {phase === "confirmation" && confirmation && (
         <TakesOver>
+          <PaymentTwice runtime={runtime} preview={confirmation.preview} />
           <Confirmation controller={controller} confirmation={confirmation} />
         </TakesOver>
       )}
@@ -166,6 +171,21 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
 
 const isEntered = (draft: BillingDraft, begun: BillingDraft | null) =>
   "rates" in draft ? hasChargeEntries(draft) : json(draft) !== json(begun);
+
+/** A payment that was entered already is easily entered again, under another reference. */
+function PaymentTwice({ runtime, preview }: { runtime: FieldRuntime; preview: Preview }) {
+  const { command } = parseFinancialRequest(JSON.parse(preview.bytes));
+  if (command.kind !== "record-customer-receipt") return null;
+  return (
+    <PaymentsAlike
+      runtime={runtime}
+      customerId={command.customerId}
+      amountCentavos={parsePesos(command.amountPesos)}
+      paidOn={command.receivedDate}
+      advice="If it is the same money, go back."
+    />
+  );
+}
 
 interface ConfirmationProps {
   controller: FieldBillingAction;

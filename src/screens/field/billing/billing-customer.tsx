@@ -23,6 +23,7 @@ import { AmountLine } from "../../../ui/kit/money/amount-line";
 import { tripNo } from "../../../ui/kit/trip-words";
 import { useLeaseRead } from "../../../ui/use-lease-read";
 import type { PendingProtocol } from "./billing-home";
+import { ReportedPayments, useReportedPayments } from "./reported-payments";
 
 export interface BillingCustomerProps {
   runtime: FieldRuntime;
@@ -59,6 +60,7 @@ export function BillingCustomer(props: BillingCustomerProps) {
   const { outstanding = 0, unapplied = 0 } = context?.settlement ?? {};
   /** Money that came in already comes before any new: entered again, it would be there twice. */
   const canApply = outstanding > 0 && unapplied > 0;
+  const reported = useReportedPayments(runtime, id);
   return (
     <DetailScreen
       title={context?.customer?.label ?? "Customer account"}
@@ -94,16 +96,17 @@ export function BillingCustomer(props: BillingCustomerProps) {
       )}
       {context?.settlement && (
         <>
+          <ReportedPayments amounts={reported} />
           <Balance settlement={context.settlement} />
           <ReceiptAction
-            primary={!canApply}
+            primary={!canApply && reported.length === 0}
             opens
             onPress={() => action({ kind: "record-customer-receipt", sourceId: id })}
           >
             Record verified office receipt
           </ReceiptAction>
           <ReceiptAction
-            primary={canApply}
+            primary={canApply && reported.length === 0}
             opens
             onPress={() => action({ kind: "allocate-receipt", sourceId: id })}
           >

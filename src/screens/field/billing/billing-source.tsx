@@ -8,15 +8,19 @@ import { Line, Words } from "../../../ui/frames/words";
 import { KnownIds, useKnownWords } from "../../../ui/kit/known-records";
 import { AmountLine } from "../../../ui/kit/money/amount-line";
 import { ChargeAmounts } from "../../../ui/kit/money/charge-summaries";
+import { AppliedMoney } from "./applied-money";
 import { RequestLine } from "./billing-request-summary";
+import { OpeningFirst } from "./opening-first";
 
 /** What the company's records say of that which is being billed. */
 export function BillingSource({ context }: { context: BillingContext }) {
-  const { intent, source, charge, receipt, references, reversal, cutoverDate } = context;
+  const { intent, role, customer, settlement, source, charge, receipt, references, reversal, cutoverDate } =
+    context;
   const delivery = useKnownWords()(`Confirmed delivery · ${source?.id}`);
   const { cutover, noCutover } = fieldCopy(!isSessionPreview);
   return (
     <>
+      {customer && isFirstRecord(context) && <OpeningFirst {...{ customer, role }} />}
       {source && (
         <Card title={delivery.words}>
           <KnownIds {...delivery} />
@@ -43,6 +47,10 @@ export function BillingSource({ context }: { context: BillingContext }) {
           {formatPesos(receipt.unapplied)}
         </AmountLine>
       )}
+      <AppliedMoney {...{ receipt, settlement }} />
+      {intent.kind === "allocate-receipt" && (
+        <Words>Apply a cheque once the bank has paid it: applied money can't be refunded.</Words>
+      )}
       {reversal && (
         <>
           <RequestLine label="Original write-off: ">{reversal.id}</RequestLine>
@@ -55,3 +63,8 @@ export function BillingSource({ context }: { context: BillingContext }) {
     </>
   );
 }
+
+const isFirstRecord = ({ intent: { kind }, settlement }: BillingContext) =>
+  (kind === "record-charges" || kind === "record-customer-receipt") &&
+  settlement?.charges.length === 0 &&
+  settlement.receipts.length === 0;

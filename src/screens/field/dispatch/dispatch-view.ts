@@ -17,6 +17,3 @@ export interface DispatchListProps {
   busy: boolean;
   open(view: DispatchView): void;
 }
-
-/** What dispatch can open on, in place of its list of trips. */
-export type DispatchStart = "catalogue" | "new-trip";

@@ -8,6 +8,7 @@ import {
 } from "react";
 import { StyleSheet, View } from "react-native";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import { unplannedRest } from "../../../trips/other-quantity";
 import { Card } from "../../../ui/frames/card";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
@@ -134,6 +135,7 @@ function TripCard({ trip }: { trip: TodayTrip }) {
   const { due } = useRoles();
   const { id, customer, site, truck, driver, lacksDriver, workDate, parentId, remainderId } = trip;
   const state = stateOnScreen(trip);
+  const rest = unplannedRest(trip);
   const plan = `${tripWord(state)} · ${truck.label} · ${driver}`;
   return (
     <Card>
@@ -151,6 +153,7 @@ function TripCard({ trip }: { trip: TodayTrip }) {
       <Words>{`Work date: ${workDate ?? "Unscheduled"}`}</Words>
       <Words selectable>{`Trip ${tripNo(id)}`}</Words>
       {parentId !== null && <Words>{`Rest of trip ${tripNo(parentId)}`}</Words>}
+      {rest !== "" && <Line strong color={due}>{`Rest not planned: ${rest}`}</Line>}
       {remainderId !== null && <Words>{`Rest carried to trip ${tripNo(remainderId)}`}</Words>}
     </Card>
   );

@@ -111,6 +111,7 @@ test("a company with nothing yet is set up, and plans its first trip", async () 
   await press("Assign · Sample Driver");
   await confirm();
   expect(screen.queryByText("Driver: Unassigned")).toBeNull();
+  screen.getByText("The driver sees this once their phone is in use and has signal.");
   screen.getByText("Driver: Sample Driver");
   await press(/^Back to trip/);
   await press("Back to setup and dispatch");

@@ -23,7 +23,8 @@ import { useManilaToday } from "../../../ui/use-manila-today";
 import { useSettledSnapshot, useSnapshot } from "../../../ui/use-snapshot";
 import { WorkBeforePlanning, type WaysToWork } from "../office/other-work";
 import { DispatchReview } from "./dispatch-review";
-import { HOME, isForm, type DispatchStart, type DispatchView } from "./dispatch-view";
+import { HOME, isForm, type DispatchView } from "./dispatch-view";
+import { driverLearns } from "./driver-learns";
 import { OpenForm } from "./open-form";
 import { RetainedDispatch } from "./retained-dispatch";
 import { setupRows } from "./setup-list";
@@ -34,7 +35,8 @@ export interface FieldDispatchWorkspaceProps {
   /** To where other kept work is settled. */
   open: WaysToWork;
   title?: string;
-  initial?: DispatchStart | undefined;
+  /** What is open at first, in place of the list of trips. */
+  initial?: DispatchView | undefined;
 }
 
 /** The company's setup and its trips, each change shown before it is saved. */
@@ -44,12 +46,12 @@ export function FieldDispatchWorkspace(props: FieldDispatchWorkspaceProps) {
 }
 
 function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySessionLease }) {
-  const { runtime, title = "Dispatch", initial = "home", open: leads, lease } = props;
+  const { runtime, title = "Dispatch", initial = HOME, open: leads, lease } = props;
   const { dispatch, dispatchService, session } = runtime;
   const { preview, original, receipt, notFound, refused, isUnreadable, refusal, message, busy, ...read } =
     useSettledSnapshot(dispatch);
   const directory = useChoices(read.directory);
-  const [view, setView] = useState<DispatchView>({ kind: initial });
+  const [view, setView] = useState(initial);
   const [heard, setHeard] = useState("");
   const [date, setDate] = useState("");
   const whileCurrent = useCurrentStep({ session, lease });
@@ -106,6 +108,7 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
   const list = { busy, open };
   // What has come of a trip is told together with the way to it: its place in the list may be far down.
   const changedId = news === "" ? undefined : (receipt?.childId ?? receipt?.recordId);
+  const learns = news !== "" && receipt && directory ? driverLearns(receipt, directory, today) : "";
   const arm = !original && dispatchService.arm;
 
   function rows() {
@@ -133,6 +136,7 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
     <DetailScreen title={title} subtitle={companyLabel(runtime, lease.companyId)} rows={rows()} step={step}>
       <UpdateBanner />
       <LiveText>{busy ? "Checking with the company service…" : news}</LiveText>
+      {learns !== "" && !busy && <Words>{learns}</Words>}
       <StartsAtTop key={step} />
       {original && (
         <RetainedDispatch {...{ runtime, lease, original, notFound, refused, isUnreadable, refusal, busy }} />

@@ -1,13 +1,14 @@
 import { useState } from "react";
 import { MAX_SCHEDULE_VERSION, type ScheduleEntry } from "../../../field-protocol/dispatch/work-dates";
 import type { DriverFacts } from "../../../money-book/model/snapshots";
+import { unplannedRest } from "../../../trips/other-quantity";
 import { quantityLabel } from "../../../trips/quantity-label";
 import { isOpenTrip, LONGEST_REASON, remaining } from "../../../trips/rules";
 import type { Trip } from "../../../trips/trip";
 import { Card } from "../../../ui/frames/card";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TextField } from "../../../ui/frames/text-field";
-import { Words } from "../../../ui/frames/words";
+import { Note, Words } from "../../../ui/frames/words";
 import { useEntered } from "../../../ui/held-entries";
 import { uiManilaToday } from "../../../ui/kit/work-dates";
 import type { DispatchFormProps } from "./dispatch-form";
@@ -167,6 +168,9 @@ function Remainder({ trip, busy, id, onPreview }: TripDetailProps) {
         >
           Review linked remainder trip
         </ReceiptAction>
+      )}
+      {unplannedRest(trip) !== "" && (
+        <Note>If it won't be delivered, plan it all the same and cancel that trip.</Note>
       )}
     </Card>
   );

@@ -4,6 +4,7 @@ import { scheduleOf } from "../../../field-protocol/dispatch/work-dates";
 import type { OfficeDirectory } from "../../../field/services/dispatch-service";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
+import { unplannedRest } from "../../../trips/other-quantity";
 import { isOpenTrip } from "../../../trips/rules";
 import type { Trip } from "../../../trips/trip";
 import { Card } from "../../../ui/frames/card";
@@ -118,7 +119,7 @@ export function tripRows(
   }
   const groups = groupWork(openFirst(shown, isOpenTrip), dateOf, isOpenTrip, today);
   // The earlier trips grow for years: whoever looks for one that has no date yet must not pass them all.
-  return openFirst(groups, ({ rows }) => rows.some(isOpenTrip)).flatMap(({ group, rows }) => [
+  const listed = openFirst(groups, ({ rows }) => rows.some(isOpenTrip)).flatMap(({ group, rows }) => [
     <SectionLabel key={group}>{`${officeGroupLabel[group]} · ${rows.length}`}</SectionLabel>,
     ...rows.map((trip) => (
       <TripCard
@@ -131,6 +132,28 @@ export function tripRows(
       />
     )),
   ]);
+  return [...restRows(shown, { busy, open }), ...listed];
+}
+
+/** A delivery that was approved in part is over for its list: only here does the rest wait for somebody. */
+function restRows(trips: readonly Trip[], { busy, open }: DispatchListProps): readonly ReactElement[] {
+  const inPart = trips.filter((trip) => unplannedRest(trip) !== "");
+  if (inPart.length === 0) return [];
+  return [
+    <SectionLabel key="rests">{`Rest to plan · ${inPart.length}`}</SectionLabel>,
+    ...inPart.map((trip) => (
+      <ReceiptAction
+        key={`rest of ${trip.id}`}
+        opens
+        sharedWords="Plan the rest · "
+        detail={`${unplannedRest(trip)} · ${trip.customer.label}`}
+        disabled={busy}
+        onPress={() => open({ kind: "trip", id: trip.id })}
+      >
+        {`Plan the rest · ${tripNo(trip.id)}`}
+      </ReceiptAction>
+    )),
+  ];
 }
 
 interface TripCardProps {

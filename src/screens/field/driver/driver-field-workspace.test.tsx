@@ -2,8 +2,9 @@ import { act, cleanup, fireEvent, render, screen, waitFor } from "@testing-libra
 import { Text } from "react-native";
 import { afterEach, expect, test } from "vitest";
 import { openDriverWorkspace, openTab } from "../../../../test-support/screens/driver-screens";
-import { isEnabled, line, press } from "../../../../test-support/screens/hands";
+import { enter, entered, isEnabled, line, press } from "../../../../test-support/screens/hands";
 import { office, saveReport, secondDriver } from "../../../../test-support/workspaces/preview-workspace";
+import type { DispatchCommand } from "../../../field-protocol/dispatch/commands";
 import { createFieldFinancialStatus } from "../../../field/financial-status";
 import { replayTour } from "../../../ui/guide/guide";
 import { manilaDay } from "../../../ui/kit/manila-time";
@@ -16,7 +17,7 @@ afterEach(cleanup);
 
 const REPORT = "Report delivery · FIELD-001";
 
-const untouched = { isReported: () => false, isChanged: () => false };
+const untouched = { isReported: () => false, isChanged: () => false, news: { changes: [], trips: [] } };
 
 /** Reports the delivery of the first trip, as it was planned. */
 async function reportDelivery() {
@@ -90,7 +91,7 @@ test("an expense that was sent at once has left its trace where its driver comes
   await act(() => saveReport(runtime, 0, { kind: "expense", amount: "60", photos: 0 }));
   await act(idle);
   screen.getByText("All reports uploaded");
-  await line(/^Last report: .+ · ₱60\.00 · /);
+  await line(/^Last report: .+ · Toll · ₱60\.00 · Trip FIELD-\d+$/);
 });
 
 test("money on a trip that went to somebody else doesn't wait for a decision that nobody can take", async () => {
@@ -119,6 +120,41 @@ test("money on a trip that went to somebody else doesn't wait for a decision tha
   await press("Download current assignments");
   await openTab("Report");
   await screen.findByText(/Report this money again from the trip, if you haven't yet\.$/);
+});
+
+test("what the office changes reaches the page by itself, and stands there until the driver has read it", async () => {
+  const { runtime, dispatchAs } = await openDriverWorkspace();
+  const { field } = runtime;
+  const [cancelled, moved] = field.getSnapshot().downloads;
+  const plan = (command: DispatchCommand) => act(() => dispatchAs(office, command));
+  await press(`Report delivery · ${cancelled!.tripId}`);
+  await enter("Receiver name", "Mang Tony");
+  await plan({ kind: "cancel-trip", tripId: cancelled!.tripId, expectedVersion: 2, reason: "Rain" });
+  await plan({
+    kind: "schedule-trip",
+    tripId: moved!.tripId,
+    expectedScheduleVersion: 0,
+    workDate: "2027-03-02",
+  });
+  await act(() => field.read());
+  await screen.findByText(/was cancelled\. Call the Office: this report can't be approved\.$/);
+  expect(entered("Receiver name")).toBe("Mang Tony");
+  await press("Back to my trips");
+  await press("Discard");
+
+  const isTold = async () => {
+    await line(/ was cancelled$/);
+    await line(/ is now for Tue, Mar 2$/);
+  };
+  await isTold();
+  expect(screen.getAllByLabelText("Status: Changed")).toHaveLength(1);
+  expect(screen.queryByText(`Trip ${cancelled!.tripId}`)).toBeNull();
+  act(() => field.lock());
+  await act(() => field.unlock(cancelled!));
+  await isTold();
+  await press("Got it");
+  await waitFor(() => expect(screen.queryByRole("button", { name: "Got it" })).toBeNull());
+  expect(screen.queryByLabelText("Status: Changed")).toBeNull();
 });
 
 test("the phone's owner hides the work, or ends it for good on this phone", async () => {

@@ -12,6 +12,7 @@ import { useDriverOnline } from "./driver-status";
 import { countOf, type DriverTabProps } from "./driver-tab";
 import { ReportTab } from "./report-tab";
 import { changedAssignments, reportedDeliveries } from "./saved-reports";
+import { tripNews } from "./trip-news";
 import { TripsTab } from "./trips-tab";
 
 const TABS = [
@@ -31,21 +32,25 @@ export interface DriverHomeProps extends Pick<DriverTabProps, "runtime" | "grant
 /** The driver's tabs. */
 export function DriverHome({ runtime, grant, openHistory, tab, onTab, onAccount }: DriverHomeProps) {
   const work = useSnapshot(runtime.field);
+  const { known, downloads } = work;
   const isOnline = useDriverOnline(runtime, grant);
   const isHomeBusy = useHomeBusy();
   const isBusy = work.busy || isHomeBusy;
   const isReported = useMemo(() => reportedDeliveries(work.queue), [work.queue]);
   const { value: outcomes } = useSnapshot(runtime.financialStatus);
   const isChanged = useMemo(
-    () => changedAssignments({ queue: work.queue, downloads: work.downloads }, outcomes),
-    [work.queue, work.downloads, outcomes],
+    () => changedAssignments({ queue: work.queue, known }, outcomes),
+    [work.queue, known, outcomes],
   );
+  const news = useMemo(() => tripNews({ known, downloads }, isReported), [known, downloads, isReported]);
   const { label, Content } = TABS.find((other) => other.label === tab) ?? TABS[0];
   const account = <AccountButton label="Account and connection" disabled={isBusy} onPress={onAccount} />;
   const tabs = <NavBar tabs={TABS} active={label} onChange={onTab} disabled={isBusy} />;
   return (
     <HomeChrome value={{ action: account, footer: tabs }}>
-      <Content {...{ title: label, runtime, grant, work, isOnline, isReported, isChanged, openHistory }} />
+      <Content
+        {...{ title: label, runtime, grant, work, isOnline, isReported, isChanged, news, openHistory }}
+      />
       <FirstTour grant={grant} queue={work.queue} />
     </HomeChrome>
   );

@@ -1,6 +1,6 @@
 import { useState, type ReactElement, type ReactNode } from "react";
 import { StyleSheet, View } from "react-native";
-import type { FieldDownload } from "../../../field-protocol/download";
+import { GRANT_LIFETIME_MS, type FieldDownload } from "../../../field-protocol/download";
 import type { FieldGrant, FieldQueueRecord } from "../../../field-protocol/queue";
 import type { FieldControllerSnapshot } from "../../../field/controller/controller-core";
 import { withoutFurtherTries } from "../../../field/controller/step-failures";
@@ -12,13 +12,17 @@ import { Card } from "../../../ui/frames/card";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { LiveText } from "../../../ui/frames/live-text";
 import { Line, Note } from "../../../ui/frames/words";
-import { manilaTime } from "../../../ui/kit/manila-time";
+import { manilaDay, manilaHour } from "../../../ui/kit/manila-time";
+import { uiManilaToday } from "../../../ui/kit/work-dates";
 import { useRoles } from "../../../ui/theme/scheme";
 import { space, type } from "../../../ui/theme/tokens";
 import { UpdateBanner } from "../../../ui/updates/update-banner";
+import { useManilaToday } from "../../../ui/use-manila-today";
 import { OfflineBanner, useStepToSending } from "./driver-status";
-import { reportedWords } from "./report-words";
+import { briefly } from "./report-words";
 import { claimOf } from "./saved-reports";
+import type { TripNews } from "./trip-news";
+import { TripNewsBanner } from "./trip-news-banner";
 
 /** What each tab of the driver's workspace is given. */
 export interface DriverTabProps {
@@ -32,6 +36,8 @@ export interface DriverTabProps {
   isReported(download: FieldDownload): boolean;
   /** Whether the trip is no longer the driver's as it was downloaded. */
   isChanged(download: FieldDownload): boolean;
+  /** What has become of the trips since the driver last saw them. */
+  news: TripNews;
   /** Leads to the driver's money records, where they are offered. */
   openHistory: (() => void) | undefined;
 }
@@ -45,14 +51,20 @@ export interface DriverTabScreenProps {
 
 /** One tab, under what concerns them all. */
 export function DriverTabScreen({ tab, children, rows }: DriverTabScreenProps) {
-  const { title, runtime, grant, work, isOnline } = tab;
+  const { title, runtime, grant, work, isOnline, news } = tab;
   const needsDriver = useStepToSending(runtime) !== null;
   const message = needsDriver ? withoutFurtherTries(work.message) : work.message;
   return (
     <DetailScreen title={title} subtitle={companyLabel(runtime, grant.companyId, "Driver")} rows={rows}>
+      <TripNewsBanner runtime={runtime} news={news} />
       <UpdateBanner />
       {!isOnline && <OfflineBanner runtime={runtime} />}
-      <QueueCard {...work} message={message} isOnline={isOnline} />
+      <QueueCard
+        {...work}
+        message={message}
+        isOnline={isOnline}
+        readAt={grant.expiresAt - GRANT_LIFETIME_MS}
+      />
       {children}
     </DetailScreen>
   );
@@ -65,36 +77,43 @@ const PHOTOS_ON_WAY = "A photo is on its way. Over a weak signal it takes some m
 
 interface QueueCardProps extends Pick<
   FieldControllerSnapshot,
-  "queue" | "sending" | "photosOnWay" | "busy" | "message"
+  "queue" | "sending" | "photosOnWay" | "busy" | "message" | "isBehind"
 > {
   isOnline: boolean;
+  /** When the company last said which trips these are. */
+  readAt: number;
 }
 
 /** Whether the company has all that the driver reported, and what came of the last step. */
-function QueueCard({ queue, sending, photosOnWay, busy, message, isOnline }: QueueCardProps) {
+function QueueCard(props: QueueCardProps) {
+  const { queue, sending, photosOnWay, busy, message, isOnline, isBehind, readAt } = props;
   const { line, liveText, due } = useRoles();
   const waiting = countOf(queue, "saved", "uncertain");
   const attention = countOf(queue, "blocked");
   const isOpen = waiting > 0 || attention > 0;
   const last = queue.at(-1);
   const report = last && claimOf(last);
+  const today = useManilaToday();
   return (
     <Card style={[styles.queue, { borderColor: isOpen ? liveText : line }]}>
       <Line strong>{isOpen ? `Waiting to upload: ${waiting}` : "All reports uploaded"}</Line>
       {attention > 0 && <Line strong color={due}>{`Needs attention: ${attention}`}</Line>}
       {/* Sent within a moment, a report of money leaves no other trace here: its driver would enter it again. */}
       {report && (
-        <Line>
-          {`Last report: ${reportedWords(report, last.download)[0]} · ${manilaTime(report.capturedAt)}`}
-        </Line>
+        <Line>{`Last report: ${timeOrDay(Date.parse(report.capturedAt), today)} · ${briefly(report, last.download)}`}</Line>
       )}
-      {isOnline && (
+      {isOnline && (sending || photosOnWay || !isBehind) ? (
         <Note>{sending || (photosOnWay ? PHOTOS_ON_WAY : fieldCopy(!isSessionPreview).driverOnline)}</Note>
+      ) : (
+        <Note>{`Trips as of ${timeOrDay(readAt, today)}`}</Note>
       )}
       <StepMessage isBusy={busy}>{message}</StepMessage>
     </Card>
   );
 }
+
+const timeOrDay = (timeMs: number, today: string) =>
+  uiManilaToday(timeMs) === today ? manilaHour(timeMs) : manilaDay(timeMs);
 
 /** While a step runs, the place of the last one's message stays free: no button moves under a thumb. */
 function StepMessage({ children, isBusy }: { children: string; isBusy: boolean }) {

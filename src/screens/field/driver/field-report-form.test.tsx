@@ -115,6 +115,45 @@ test("what the money book would never take is refused by the entry that it means
   await line("Gate · ₱500.00");
 });
 
+test("the last look tells a slip: another quantity, whose money it was, a reference that is used up", async () => {
+  await openDriverWorkspace();
+  await press("Report delivery · FIELD-001");
+  await fill({ "Actual Gravel (m3)": "40" });
+  await press("Send report");
+  await screen.findByText("4 m3 planned · 40 m3 reported");
+  screen.getByText("Sample Builders");
+  await press("Back to report entries");
+  await fill({ "Actual Gravel (m3)": "4" });
+  await press("Send report");
+  await screen.findByText("Confirm your report");
+  expect(screen.queryByText(/ planned · /)).toBeNull();
+  await press("Save and send");
+
+  await press("Report expense · FIELD-001");
+  screen.getByText("Your own money: the company pays you back.");
+  await press("Paid with company funds");
+  await fill({ "Amount (PHP)": "60", "Expense description": "Skyway" });
+  await press("Send report");
+  await screen.findByText("Confirm your report");
+  screen.getAllByText("The company's money, also cash that you collected.");
+  await press("Save and send");
+
+  for (const [reference, isUsed] of [
+    ["cash", false],
+    ["Cash ", true],
+  ] as const) {
+    await press("Report collection · FIELD-001");
+    screen.getByText(
+      `The receipt's number, or FIELD-001-${isUsed ? 2 : 1} if there is none: each payment needs its own.`,
+    );
+    await fill({ "Amount (PHP)": "500", "Collection note": "Gate", "Collection reference": reference });
+    await press("Send report");
+    await screen.findByText("Confirm your report");
+    expect(screen.queryAllByText(/ stands on an earlier report\./)).toHaveLength(isUsed ? 1 : 0);
+    await press("Save and send");
+  }
+});
+
 test("a keystroke draws its own field alone, and leaves the caret where it was", async () => {
   const { iconsDrawn } = await openDriverWorkspace();
   await press("Report delivery · FIELD-001");

@@ -27,6 +27,7 @@ import { reportEntries } from "./report-entries";
 import { draftNow, useDraftPart } from "./report-entry";
 import { Confirmation, NextStep } from "./report-notices";
 import { ReportPhotos } from "./report-photos";
+import { GoneTripBanner } from "./trip-news-banner";
 import { workDay } from "./work-day";
 
 export interface FieldReportFormProps {
@@ -85,8 +86,10 @@ export function FieldReportForm({ runtime, draft }: FieldReportFormProps) {
       Back to my trips
     </ReceiptAction>
   );
+  const gone = <GoneTripBanner runtime={runtime} download={download} />;
   const confirmation = (
     <BottomBar>
+      {gone}
       <LiveText style={type.small}>{message}</LiveText>
       <ReceiptAction primary disabled={isStopped} onPress={save}>
         Save and send
@@ -106,10 +109,11 @@ export function FieldReportForm({ runtime, draft }: FieldReportFormProps) {
       step={isConfirming}
       footer={isConfirming && confirmation}
     >
+      {!isConfirming && gone}
       {!isOnline && <OfflineBanner runtime={runtime} />}
       <TripCard download={download} />
       {isConfirming ? (
-        <Confirmation draft={now()} />
+        <Confirmation draft={now()} runtime={runtime} />
       ) : (
         <Note>{fieldCopy(!isSessionPreview).reportNotice}</Note>
       )}

@@ -1,11 +1,14 @@
 import type { ComponentType } from "react";
 import type { FieldClaimKind } from "../../../field-protocol/claim";
+import type { FieldQueueRecord } from "../../../field-protocol/queue";
 import { Words } from "../../../ui/frames/words";
 import { optionsOf } from "../../../ui/kit/choices/options";
-import { expenseCategory } from "../../../ui/kit/trip-words";
+import { expenseCategory, tripNo } from "../../../ui/kit/trip-words";
+import { useSnapshotPart } from "../../../ui/use-snapshot";
 import { ActualQuantity } from "./actual-quantity";
 import { ReportChoice, ReportText, useDraftPart, type ReportPartProps } from "./report-entry";
-import { deliveryOutcome, paidWith, receivedAs } from "./report-words";
+import { deliveryOutcome, paidWith, receivedAs, whoseMoney } from "./report-words";
+import { claimOf } from "./saved-reports";
 
 const LONGEST_NOTE = 500;
 const NOTE = { multiline: true, numberOfLines: 3, maxLength: LONGEST_NOTE, refusedAs: "note" } as const;
@@ -42,12 +45,14 @@ const CATEGORIES = optionsOf(expenseCategory);
 const PAYMENT_CLAIMS = optionsOf(paidWith);
 
 function ExpenseEntries(report: ReportPartProps) {
+  const money = useDraftPart(report, ({ paymentClaim }) => whoseMoney[paymentClaim]);
   return (
     <>
       <AmountAndDate {...report} />
       <ReportText {...report} entry="description" label="Expense description" {...NOTE} />
       <ReportChoice {...report} entry="category" options={CATEGORIES} />
       <ReportChoice {...report} entry="paymentClaim" options={PAYMENT_CLAIMS} />
+      <Words>{money}</Words>
     </>
   );
 }
@@ -55,15 +60,24 @@ function ExpenseEntries(report: ReportPartProps) {
 const METHODS = optionsOf(receivedAs);
 
 function CollectionEntries(report: ReportPartProps) {
+  const { tripId } = report.draft.download;
+  const earlier = useSnapshotPart(report.field, ({ queue }) => collectionsOf(tripId, queue));
   return (
     <>
       <AmountAndDate {...report} />
       <ReportText {...report} entry="description" label="Collection note" {...NOTE} />
       <ReportChoice {...report} entry="method" options={METHODS} />
       <ReportText {...report} entry="reference" label="Collection reference" refusedAs="reference" />
+      <Words>
+        {`The receipt's number, or ${tripNo(tripId)}-${earlier + 1} if there is none: each payment needs its own.`}
+      </Words>
     </>
   );
 }
+
+const collectionsOf = (tripId: string, queue: readonly FieldQueueRecord[]) =>
+  queue.filter((record) => record.download.tripId === tripId && claimOf(record)?.kind === "collection")
+    .length;
 
 const AmountAndDate = (report: ReportPartProps) => (
   <>

@@ -1,8 +1,8 @@
 import { isLeftAsPlanned, type DeliveryPayload, type ReportContent } from "../../../field-protocol/claim";
 import type { FieldDownload } from "../../../field-protocol/download";
 import type { FieldDraft } from "../../../field/draft";
-import { formatPesos, parsePesos } from "../../../money-book/money";
-import { expenseCategory } from "../../../ui/kit/trip-words";
+import { formatPesos, parsePesos, type CostCategory } from "../../../money-book/money";
+import { expenseCategory, tripNo } from "../../../ui/kit/trip-words";
 
 export const deliveryOutcome: Readonly<Record<DeliveryPayload["outcome"], string>> = {
   delivered: "Delivered",
@@ -12,6 +12,12 @@ export const deliveryOutcome: Readonly<Record<DeliveryPayload["outcome"], string
 export const paidWith: Readonly<Record<FieldDraft["paymentClaim"], string>> = {
   personal_funds: "Paid with personal funds",
   company_funds: "Paid with company funds",
+};
+
+/** What the choice leads to: a form that nobody has changed says that the company owes its driver. */
+export const whoseMoney: Readonly<Record<FieldDraft["paymentClaim"], string>> = {
+  personal_funds: "Your own money: the company pays you back.",
+  company_funds: "The company's money, also cash that you collected.",
 };
 
 export const receivedAs: Readonly<Record<FieldDraft["method"], string>> = {
@@ -35,6 +41,15 @@ export function reportedWords(report: ReportContent, { lines }: FieldDownload): 
   });
   const receivedBy = receiver.trim() === "" ? "No receiver named" : `Received by ${receiver}`;
   return [[deliveryOutcome[outcome], ...loads, receivedBy].join(" · "), reason].filter(Boolean);
+}
+
+/** Enough to know a report by that was just sent. */
+export function briefly(report: ReportContent, { tripId }: FieldDownload): string {
+  const trip = `Trip ${tripNo(tripId)}`;
+  if (report.kind === "delivery") return `${deliveryOutcome[report.payload.outcome]} · ${trip}`;
+  const words: Readonly<Partial<Record<CostCategory, string>>> = expenseCategory;
+  const kind = report.kind === "expense" ? words[report.payload.category] : "Collection";
+  return [kind, formatPesos(parsePesos(report.payload.amountPesos)), trip].filter(Boolean).join(" · ");
 }
 
 /** What else was chosen for a report of money, most of it by the form itself. */

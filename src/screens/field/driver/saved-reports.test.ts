@@ -41,12 +41,13 @@ test.each<[FieldQueueRecord, stamp: string, label: string]>([
 });
 
 test("a trip that the last reading no longer brought is not the driver's, whatever became of its reports", () => {
-  const later = new Date(Date.parse(trip.downloadedAt) + 60_000).toISOString();
-  const isChanged = changedAssignments(
-    { queue: [expense], downloads: [trip, { ...downloaded(2), downloadedAt: later }] },
-    null,
-  );
-  expect([isChanged(trip), isChanged({ ...trip, downloadedAt: later })]).toEqual([true, false]);
+  const listing = (...listed: string[]) =>
+    changedAssignments({ queue: [expense], known: { listed, seen: [], gone: [] } }, null);
+  expect([listing()(trip), listing("receipt-2")(trip), listing("receipt-1")(trip)]).toEqual([
+    true,
+    true,
+    false,
+  ]);
 });
 
 test("the office's answer to the money counts for its own report alone", () => {

@@ -1,7 +1,9 @@
 import type { FieldClaim } from "../../../field-protocol/claim";
-import { knownTime, type FieldDownload } from "../../../field-protocol/download";
+import type { FieldDownload } from "../../../field-protocol/download";
 import type { DriverFinancialOutcomes, FinancialOutcome } from "../../../field-protocol/outcomes";
 import type { FieldQueueRecord } from "../../../field-protocol/queue";
+import type { FieldControllerSnapshot } from "../../../field/controller/controller-core";
+import { receiptReferenceKey } from "../../../money-book/receipts/references";
 import type { Tone } from "../../../ui/kit/tone";
 
 /** How a saved report stands, in one line. `money` is the office's answer to this very report. */
@@ -48,18 +50,37 @@ function isAnswerTo({ wire, receipt }: FieldQueueRecord, { sha256, requestId, so
 export const claimOf = ({ wire, blockedReason }: FieldQueueRecord): FieldClaim | undefined =>
   blockedReason === "unsupported" ? undefined : (JSON.parse(wire.bytes) as FieldClaim);
 
-/** All trips of one reading come at once, but each with its own moment. */
-const ONE_READING_MS = 5000;
+/**
+ * Whether an earlier payment was reported with this reference: the company's book takes none of them twice, also
+ * after a rejection. A report that the book will never hold has used up nothing.
+ */
+export function isReferenceUsed(
+  reference: string,
+  queue: readonly FieldQueueRecord[],
+  outcomes: DriverFinancialOutcomes | null,
+): boolean {
+  const key = receiptReferenceKey(reference);
+  return queue.some((record) => {
+    const report = claimOf(record);
+    return (
+      report?.kind === "collection" &&
+      receiptReferenceKey(report.payload.reference) === key &&
+      record.transfer !== "blocked" &&
+      record.receipt?.review !== "assignment_changed" &&
+      moneyOf(record, outcomes)?.status !== "assignment_changed"
+    );
+  });
+}
 
 /**
  * Tells the downloads that answer no assignment of the driver any more: the last reading brought others alone, or
  * the company has said so of a report. Such a trip stays on the phone beside what was reported of it.
  */
 export function changedAssignments(
-  { queue, downloads }: { queue: readonly FieldQueueRecord[]; downloads: readonly FieldDownload[] },
+  { queue, known }: Pick<FieldControllerSnapshot, "queue" | "known">,
   outcomes: DriverFinancialOutcomes | null,
 ): (download: FieldDownload) => boolean {
-  const lastReading = knownTime(downloads, 0);
+  const listed = known && new Set(known.listed);
   const changed = new Set(
     queue
       .filter(
@@ -69,8 +90,7 @@ export function changedAssignments(
       )
       .map(({ download }) => assignmentOf(download)),
   );
-  return (download) =>
-    changed.has(assignmentOf(download)) || Date.parse(download.downloadedAt) < lastReading - ONE_READING_MS;
+  return (download) => changed.has(assignmentOf(download)) || listed?.has(download.receiptId) === false;
 }
 
 const assignmentOf = ({ tripId, assignmentVersion }: FieldDownload) => `${tripId}/${assignmentVersion}`;

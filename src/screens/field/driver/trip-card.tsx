@@ -12,12 +12,15 @@ import { Stamp } from "../../../ui/kit/stamp";
 import { tripNo } from "../../../ui/kit/trip-words";
 import { useRoles } from "../../../ui/theme/scheme";
 import { type } from "../../../ui/theme/tokens";
+import type { TripChange } from "./trip-news";
 
 export interface TripCardProps {
   download: FieldDownload;
   isReported: boolean;
   /** The trip is no longer the driver's as it was downloaded. */
   isChanged: boolean;
+  /** It came, or changed, since the driver last saw their trips. */
+  news: TripChange["what"] | undefined;
   disabled: boolean;
   /** Begins a report of this kind. */
   report(kind: FieldClaimKind): void;
@@ -26,7 +29,7 @@ export interface TripCardProps {
 const MONEY_KINDS = ["expense", "collection"] as const;
 
 /** One trip as it was downloaded, and what can be reported of it. */
-export function TripCard({ download, isReported, isChanged, disabled, report }: TripCardProps) {
+export function TripCard({ download, isReported, isChanged, news, disabled, report }: TripCardProps) {
   const { ink, due } = useRoles();
   const { tripId, customerName, siteName, truckName, lines } = download;
   const number = tripNo(tripId);
@@ -35,6 +38,7 @@ export function TripCard({ download, isReported, isChanged, disabled, report }: 
       <View style={officeStyles.between}>
         <Heading>{`Trip ${number}`}</Heading>
         {isReported && <Stamp tone="ok">Reported</Stamp>}
+        {news && <Stamp tone="info">{news === "new" ? "New" : "Changed"}</Stamp>}
       </View>
       <View style={styles.facts}>
         <Line strong>{`${customerName} · ${siteName}`}</Line>

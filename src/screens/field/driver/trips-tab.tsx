@@ -11,7 +11,7 @@ import { TripCard } from "./trip-card";
 
 /** What the driver is to deliver, day by day. */
 export function TripsTab(tab: DriverTabProps) {
-  const { runtime, grant, work, isOnline, isReported, isChanged } = tab;
+  const { runtime, grant, work, isOnline, isReported, isChanged, news } = tab;
   const { field, sync } = runtime;
   const { downloads, queue, busy, sending } = work;
   const groups = groupWork(
@@ -29,6 +29,7 @@ export function TripsTab(tab: DriverTabProps) {
         download={download}
         isReported={isReported(download)}
         isChanged={isChanged(download)}
+        news={news.changes.find((change) => change.download === download)?.what}
         disabled={busy}
         report={(kind) => field.begin(download, kind, grant)}
       />

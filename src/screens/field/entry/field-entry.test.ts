@@ -62,14 +62,15 @@ async function arrive(role: "driver" | "office" = "driver") {
   return home;
 }
 
-test("a driver who comes back is at work at once, and nothing is downloaded again", async () => {
+test("a driver who comes back is at work at once, and their trips are read beside that", async () => {
   const { workspace, runtime, screens, comeBack, rest } = await arrive();
   const { service } = workspace;
   const { field, session } = runtime;
   expect(workspace.downloads()).toBe(1);
   service.calls.length = 0;
+  workspace.phone.clock.advance(60_000);
   await comeBack();
-  expect([screens, workspace.downloads()]).toEqual([["driver"], 1]);
+  expect([screens, workspace.downloads()]).toEqual([["driver"], 2]);
   // On a poor line each of them takes a second.
   expect(service.calls).toEqual(["inspect", "companies"]);
   expect(session.getSnapshot()?.role).toBe("driver");
@@ -85,7 +86,7 @@ test("a driver who comes back is at work at once, and nothing is downloaded agai
   workspace.hasSignal = true;
   workspace.phone.clock.advance(5000);
   await rest();
-  expect([screens, session.getSnapshot()?.role, workspace.downloads()]).toEqual([["driver"], "driver", 1]);
+  expect([screens, session.getSnapshot()?.role]).toEqual([["driver"], "driver"]);
 });
 
 test.each(["driver", "office"] as const)(
@@ -137,30 +138,24 @@ test("a sign-in that ends in a dead spot goes on by itself, with the work that i
   }
 });
 
-test("the trips are downloaded again when half of the time offline has passed, once", async () => {
-  const { workspace, runtime, screens, pass, comeBack, rest } = await arrive();
+test("every few minutes the trips are read again, and the time offline goes on, whatever is being entered", async () => {
+  const { workspace, runtime, screens, pass } = await arrive();
   const { field } = runtime;
-  screens.length = 0;
-  await pass(GRANT_LIFETIME_MS / 2);
-  expect(workspace.downloads()).toBe(1);
-  await pass(HOUR_MS / 2);
-  expect([workspace.downloads(), screens]).toEqual([2, []]);
-
-  // Not while a report is being entered: what is typed meanwhile would be lost.
   const { grant, downloads } = field.getSnapshot();
   field.begin(downloads[0]!, "delivery", grant!);
-  await pass(GRANT_LIFETIME_MS / 2 + HOUR_MS / 2);
-  expect(workspace.downloads()).toBe(2);
-  await field.discard(field.getSnapshot().draft!);
-  await rest();
-  expect(workspace.downloads()).toBe(3);
+  field.edit(field.getSnapshot().draft!, { receiver: "Mang Tony" });
+  screens.length = 0;
+  await pass(GRANT_LIFETIME_MS + HOUR_MS);
+  // One in each of those half hours, which pass at once.
+  expect(workspace.downloads()).toBeGreaterThan(18);
+  const { grant: held, draft } = field.getSnapshot();
+  expect([screens, held === grant, draft?.receiver]).toEqual([[], true, "Mang Tony"]);
 
   workspace.hasSignal = false;
-  await pass(GRANT_LIFETIME_MS / 2 + HOUR_MS / 2);
-  const failed = workspace.downloads();
-  workspace.hasSignal = true;
-  await comeBack();
-  expect(workspace.downloads()).toBe(failed + 1);
+  await pass(GRANT_LIFETIME_MS - HOUR_MS);
+  expect(field.getSnapshot()).toMatchObject({ grant, isBehind: true });
+  await pass(HOUR_MS);
+  expect(field.getSnapshot().grant).toBeNull();
 });
 
 test("when the time offline has run out, the driver is told, and goes on by themselves with the signal", async () => {
@@ -219,7 +214,6 @@ test("whoever left by the account button stays there until they open their work"
   expect([entry.getSnapshot().screen, workspace.downloads()]).toEqual(["account", 1]);
   entry.back()!();
   await shows("driver");
-  expect(workspace.downloads()).toBe(1);
 
   workspace.hasSignal = false;
   await comeBack();

@@ -7,7 +7,6 @@ import type { OfficeTarget } from "../office/office-screens";
 import {
   fieldRoute,
   hasAnswered,
-  renewalOf,
   type FieldEntrance,
   type FieldMoment,
   type FieldPast,
@@ -52,7 +51,6 @@ const NOTHING: FieldPast = {
   returnedUserId: null,
   workOf: null,
   ranOut: null,
-  renewed: null,
 };
 
 /** Leads the user of field work to their workspace, and back to the account, as long as its screen is there. */
@@ -81,7 +79,6 @@ export function createFieldEntry(
       lease: session.getSnapshot(),
       field: field.getSnapshot(),
       openedUserId: account.openedUserId(),
-      now: clock.now(),
     };
   }
 
@@ -171,10 +168,6 @@ export function createFieldEntry(
         remember({ automaticLeaseId: session.getSnapshot()?.leaseId ?? null });
         void open();
         break;
-      case "download":
-        remember({ renewed: renewalOf(session.getSnapshot(), field.getSnapshot().grant) });
-        void field.download();
-        break;
       case "end_step_up":
         openOffice(session.getSnapshot()?.aal === "aal2" ? (past.stepUp?.target ?? null) : null);
         remember({ stepUp: null });
@@ -203,7 +196,7 @@ export function createFieldEntry(
     }
     const userId = account.openedUserId();
     const mayReopen = userId !== null && (!lease || lease.userId === userId);
-    // The company's server keeps every download: what the phone still opens is not fetched again.
+    // What the phone still opens is there at once, and read again beside the driver's work.
     if (mayReopen && (await reopen(userId, lease?.companyId))) return;
     if (lease && session.getSnapshot() === lease) await field.download();
   }

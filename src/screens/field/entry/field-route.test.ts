@@ -6,7 +6,6 @@ import type { CompanyRole } from "../../../team/team-records";
 import { fieldRoute, type FieldMoment, type FieldPast, type FieldRoute } from "./field-route";
 
 const NOW = 1_000_000;
-const HALF = GRANT_LIFETIME_MS / 2;
 
 const company = (companyId: string, role: CompanyRole = "driver") => ({
   companyId,
@@ -35,6 +34,8 @@ const choice = (...companyIds: string[]) => ({
 const closed: FieldControllerSnapshot = {
   grant: null,
   downloads: [],
+  known: null,
+  isBehind: false,
   queue: [],
   draft: null,
   photoRecovery: false,
@@ -190,17 +191,7 @@ test.for<Case>([
     { ...returned, ranOut: "ana", automaticLeaseId: "L1" },
     { step: { do: "open" }, needsSignal: true },
   ],
-  ["half of it is left", { ...chosen(), ...working(HALF) }, {}, none],
-  [
-    "less than half is left",
-    { ...chosen(), ...working(HALF - 1) },
-    {},
-    { step: { do: "download" } },
-    elsewhere,
-  ],
-  ["that was tried under this lease", { ...chosen(), ...working(1) }, { renewed: "L1/G1" }, none],
-  ["a report is being entered", { ...chosen(), ...working(1, { draft: {} as never }) }, {}, none],
-  ["there is no signal", { ...chosen("driver", { online: false }), ...working(1) }, {}, none],
+  ["little of it is left", { ...chosen(), ...working(1) }, {}, none],
 ])("when %s", ([, moment, past, expected, entrance = atHome]) => {
   const shown: FieldMoment = {
     account: { kind: "ready" },
@@ -208,7 +199,6 @@ test.for<Case>([
     lease: null,
     field: closed,
     openedUserId: null,
-    now: NOW,
     ...moment,
   };
   const remembered: FieldPast = {
@@ -219,7 +209,6 @@ test.for<Case>([
     returnedUserId: null,
     workOf: null,
     ranOut: null,
-    renewed: null,
     ...past,
   };
   expect(fieldRoute(shown, remembered, entrance)).toMatchObject(expected);

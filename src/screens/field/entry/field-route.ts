@@ -1,5 +1,3 @@
-import { GRANT_LIFETIME_MS } from "../../../field-protocol/download";
-import { isDriverOnline } from "../../../field-protocol/driver-lease";
 import type { FieldGrant } from "../../../field-protocol/queue";
 import type { FieldControllerSnapshot } from "../../../field/controller/controller-core";
 import type { AccessSnapshot, CompanyMembership } from "../../../session/access";
@@ -15,7 +13,6 @@ export interface FieldMoment {
   readonly field: FieldControllerSnapshot;
   /** Whose kept sign-in the phone's own lock has opened. */
   readonly openedUserId: string | null;
-  readonly now: number;
 }
 
 /** What the entry remembers of the moments before. */
@@ -34,8 +31,6 @@ export interface FieldPast {
   readonly workOf: string | null;
   /** Whose time offline has run out: only a download opens their trips again. */
   readonly ranOut: string | null;
-  /** The lease and the grant under which the driver's trips were last downloaded again in good time. */
-  readonly renewed: string | null;
 }
 
 /** Where this entry stands: on the home screen it takes the obvious next steps by itself. */
@@ -47,7 +42,7 @@ export interface FieldEntrance {
 export type FieldScreen = "driver" | "office" | "sign_in" | "sample_account" | "account";
 
 export type FieldStep =
-  | { readonly do: "open" | "download" | "hide" | "forget_step_up" | "end_step_up" }
+  | { readonly do: "open" | "hide" | "forget_step_up" | "end_step_up" }
   | { readonly do: "select"; readonly companyId: string }
   | { readonly do: "reopen"; readonly userId: string; readonly companyId: string | undefined }
   | { readonly do: "disable"; readonly userId: string };
@@ -151,7 +146,7 @@ function stepToWork(moment: FieldMoment, past: FieldPast, home: boolean): FieldS
   const lease = openLease(moment);
   if (!lease) return null;
   const { grant, busy } = moment.field;
-  if (grant) return isRenewalDue(moment, past) ? { do: "download" } : null;
+  if (grant) return null;
   const isDone = past.automaticLeaseId === lease.leaseId || isOfficeOpen(lease, past);
   const mustWait = lease.role === "driver" && busy;
   return home && !isDone && !past.hasLeft && !mustWait ? { do: "open" } : null;
@@ -167,21 +162,6 @@ function companiesOf(access: AccessSnapshot): readonly CompanyMembership[] | und
   if (access.kind === "ready") return [access.company];
   return access.kind === "no_access" ? [] : undefined;
 }
-
-/**
- * Whether half of the driver's time offline has passed. The trips are downloaded again while that costs
- * nobody anything: entries that come during a download are refused.
- */
-function isRenewalDue({ lease, field, now }: FieldMoment, past: FieldPast): boolean {
-  const { grant, busy, draft, photoRecovery, checkpointRecovery } = field;
-  if (!grant || busy || draft || photoRecovery || checkpointRecovery) return false;
-  if (!isDriverOnline(lease, now, grant) || past.renewed === renewalOf(lease, grant)) return false;
-  return grant.expiresAt - now < GRANT_LIFETIME_MS / 2;
-}
-
-/** A download that failed is tried again under the next lease. */
-export const renewalOf = (lease: CompanySessionLease | null, grant: FieldGrant | null) =>
-  `${lease?.leaseId}/${grant?.leaseId}`;
 
 /** Whether the user stands outside of a workspace that was open, or could have been. */
 function isClosed(moment: FieldMoment, past: FieldPast): boolean {

@@ -11,6 +11,7 @@ import {
   nextDriverStep,
   unsentReports,
 } from "../../../../test-support/workspaces/driver-steps";
+import { someChange } from "../../../../test-support/workspaces/office-changes";
 import { takeSampleInto } from "../../../../test-support/workspaces/preview-workspace";
 import type { FieldWire } from "../../../field-protocol/claim";
 import { draftClaim, type FieldDraft } from "../../../field/draft";
@@ -29,6 +30,7 @@ async function startDays(random: Random) {
   /** The reports of which a driver was told that they are saved. */
   const saved: FieldDraft[] = [];
   let userId = USER;
+  let plans = 0;
   let isCalm = true;
   let killed = deferred<"killed">();
   /** What was shown to the wrong driver. Thrown at once, it would pass for one more misfortune. */
@@ -53,6 +55,7 @@ async function startDays(random: Random) {
       () => void runtime.session.refresh(),
       () => phone.clock.advance(random.below(3 * HOUR_MS)),
       () => void (workspace.hasSignal = false),
+      changePlans,
       () => days.slowDown(true),
       () => service.endSessions(),
       () => void (service.memberships = []),
@@ -77,6 +80,12 @@ async function startDays(random: Random) {
     field.subscribe(look);
     session.subscribe(look);
     return { runtime, entry, takePhoto: takeSampleInto(evidence), end: () => void (isOver = true) };
+  }
+
+  /** Not while somebody waits for it: the server has one transaction at a time. */
+  function changePlans() {
+    plans += 1;
+    void workspace.company.plan(COMPANY, someChange(random, [USER, USER_2], `trip-${plans}`));
   }
 
   const days = {

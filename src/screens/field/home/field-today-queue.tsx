@@ -54,7 +54,7 @@ export function TodayQueue({ runtime }: { runtime: FieldRuntime }) {
 
 function WorkToday(work: CompanyToday & ReportCounts) {
   useScheme();
-  const { company, today, counts, due, retained, review, changed } = work;
+  const { company, today, counts, due, inPart, retained, review, changed } = work;
   const name = workspaceCompanies.find(({ id }) => id === company)?.name ?? "";
   const isToday = ({ workDate }: TodayTrip) => workDate === today;
   return (
@@ -89,6 +89,7 @@ function WorkToday(work: CompanyToday & ReportCounts) {
         </Card>
       )}
       {review > 0 && <Words>{`Deliveries awaiting Office review · ${review}`}</Words>}
+      {inPart.length > 0 && <Words>{`Part deliveries with a rest to plan · ${inPart.length}`}</Words>}
       {changed > 0 && <Words>{`Reports from an earlier assignment · ${changed}`}</Words>}
       <DueTrips group="overdue" trips={due.filter((trip) => !isToday(trip))} />
       <DueTrips group="today" trips={openFirst(due.filter(isToday), isOpenTrip)} />

@@ -1,14 +1,19 @@
+import { use } from "react";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { ActionIntent } from "../../../money-book/messages/source-actions";
 import type { RetainedScope } from "../../../requests/retained-journal";
 import type { ActionPatch } from "../../../requests/source-actions/action-draft";
 import type { SourceActionWorkflow } from "../../../requests/source-actions/source-action";
+import { AlertText } from "../../../ui/frames/alert-text";
 import { useOwned } from "../../../ui/use-owned";
 import { useSnapshot, useSnapshotPart } from "../../../ui/use-snapshot";
 import { SourceActionWorkspace } from "../../money/source-action-workspace";
+import { OpeningFirst } from "../billing/opening-first";
 import { OtherWork } from "../office/other-work";
+import { SentTwiceContext } from "../office/sent-twice";
 import { FieldProofs } from "./field-proofs";
 import { FieldRecoveryEntry } from "./field-recovery-entry";
+import { PaymentsAlike } from "./payments-alike";
 import { useReportOf } from "./use-report-of";
 
 export interface FieldFinancialActionProps {
@@ -35,6 +40,12 @@ function ActionOf(props: FieldFinancialActionProps & { scope: RetainedScope }) {
       evidence={<ActionProofs runtime={runtime} action={action} />}
       recoveryWorkspace={<ActionRecovery runtime={runtime} action={action} />}
       OtherWork={OtherWork}
+      warnings={
+        <>
+          <AlertText>{use(SentTwiceContext).get(intent.sourceId) ?? ""}</AlertText>
+          <PaymentEntered runtime={runtime} action={action} />
+        </>
+      }
     />
   );
 }
@@ -47,6 +58,23 @@ interface PartOfAction {
 /** Drawn only once something was sent: before, there is nothing to ask about. */
 function ActionRecovery({ runtime, action }: PartOfAction) {
   return <FieldRecoveryEntry runtime={runtime} askedId={action.sentId()} onBack={action.leaveRecovery} />;
+}
+
+/** The office may have entered the money of a collection itself when the driver brought it. */
+function PaymentEntered({ runtime, action }: PartOfAction) {
+  const detail = useSnapshotPart(action, ({ bundle }) => bundle?.detail);
+  if (detail?.view !== "collection") return null;
+  const { role, source } = detail;
+  const { customer, amountCentavos, receivedDate } = source;
+  return (
+    <PaymentsAlike
+      {...{ runtime, amountCentavos }}
+      customerId={customer.id}
+      paidOn={receivedDate}
+      advice="If it is the same money, reject this report: approved too, it counts twice."
+      whenFirst={<OpeningFirst {...{ customer, role }} />}
+    />
+  );
 }
 
 /** The photos of the report that an expense came from. */

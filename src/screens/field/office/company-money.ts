@@ -46,6 +46,8 @@ export interface MoneyPosition {
   owed: Centavos;
   /** How many customers owe it. */
   customers: number;
+  /** Paid by customers, and not yet applied to what they owe. */
+  unapplied: Centavos;
   /** With drivers. Below zero, they paid more than they had. */
   cash: Centavos;
   /** How many delivered trips nobody has charged yet. */
@@ -56,10 +58,14 @@ export function moneyPosition({
   followUp,
   unpriced,
 }: Pick<CompanyMoney, "followUp" | "unpriced">): MoneyPosition {
-  const position = { owed: 0, customers: 0, cash: 0, unbilled: unpriced.total };
+  const position = { owed: 0, customers: 0, unapplied: 0, cash: 0, unbilled: unpriced.total };
   for (const row of followUp.rows) {
-    if (row.kind === "driver") position.cash += row.cash;
-    else if (row.outstanding > 0) {
+    if (row.kind === "driver") {
+      position.cash += row.cash;
+      continue;
+    }
+    position.unapplied += row.unapplied;
+    if (row.outstanding > 0) {
       position.owed += row.outstanding;
       position.customers += 1;
     }

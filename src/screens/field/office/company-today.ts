@@ -2,6 +2,7 @@ import type { SetupKind } from "../../../field-protocol/dispatch/setup-records";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { OfficeDirectory } from "../../../field/services/dispatch-service";
+import { unplannedRest } from "../../../trips/other-quantity";
 import { isOpenTrip } from "../../../trips/rules";
 import type { Trip } from "../../../trips/trip";
 import { groupWork, uiManilaToday, type WorkGroup } from "../../../ui/kit/work-dates";
@@ -27,6 +28,8 @@ export interface CompanyToday {
   counts: Readonly<Record<WorkGroup, number>>;
   /** The overdue trips, then those of today. */
   due: readonly TodayTrip[];
+  /** Approved in part, and nobody has planned the rest. */
+  inPart: readonly TodayTrip[];
   /** In the order in which the company lists them. */
   trips: readonly TodayTrip[];
   /** A request of the reader's own is kept and not settled. */
@@ -90,6 +93,7 @@ export function summarizeToday(directory: OfficeDirectory, company: string, toda
       unscheduled: rowsOf("unscheduled").length,
     },
     due: [...rowsOf("overdue"), ...rowsOf("today")],
+    inPart: trips.filter((trip) => unplannedRest(trip) !== ""),
     trips,
     retained: Object.values(pending).some((work) => work !== null),
     kinds: Array.from(new Set(active.map(({ kind }) => kind))),

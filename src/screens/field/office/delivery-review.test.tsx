@@ -2,7 +2,7 @@ import { cleanup, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { openTab } from "../../../../test-support/screens/driver-screens";
-import { isEnabled, press } from "../../../../test-support/screens/hands";
+import { button, isEnabled, press } from "../../../../test-support/screens/hands";
 import { drawPictures, openOfficeWorkspace } from "../../../../test-support/screens/office-screens";
 import { renderRoutes } from "../../../../test-support/screens/router";
 import { loseReceipt } from "../../../../test-support/workspaces/office-after-reports";
@@ -181,6 +181,30 @@ test("the ticket tells of a work date that was moved after the driver saw it", a
   renderRoutes({ index: () => <DeliveryReview runtime={runtime} row={moved} onBack={() => {}} /> });
   await waitFor(() => screen.getByText("2026-05-03 (Driver saw 2026-05-01)"));
   for (const text of ["Delivery failed", "No crane", "1 photo"]) screen.getAllByText(text);
+});
+
+test("who approves a part knows what is charged, and is led to the rest until it is planned", async () => {
+  await openOfficeWorkspace(owner, { reports: [{ actual: ["1.5"] }] });
+  await press("1 delivery to review. Open");
+  await press(REVIEW);
+  await openProof(1);
+  await press("Approve delivery");
+  screen.getByText("4 m3 planned · 1.5 m3 reported");
+  screen.getByText(/^The customer will be charged for what is reported\./);
+  await press("Confirm approval");
+  await press("Plan the rest of trip FIELD-003");
+  await screen.findByText("Remaining delivery");
+  await openTab("Today");
+  await press("1 part delivery: plan the rest. Open");
+  await press("Back to setup and dispatch");
+  await press("Plan the rest · FIELD-003");
+  await press("Review linked remainder trip");
+  await press("Confirm setup or dispatch save");
+  await button(/^Choose a Driver for trip /);
+  expect(screen.queryByText(/^Rest to plan/)).toBeNull();
+  await openTab("Today");
+  await screen.findByText(/trips? today$/);
+  expect(screen.queryByText(/^1 part delivery/)).toBeNull();
 });
 
 test.each([

@@ -3,6 +3,7 @@ import { counted } from "../../../basics/texts";
 import { isLeftAsPlanned, type DeliveryPayload } from "../../../field-protocol/claim";
 import type { FieldDownload } from "../../../field-protocol/download";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
+import { otherQuantities } from "../../../field-protocol/other-quantities";
 import { NOT_CONFIRMED } from "../../../field/office/review-controller";
 import { companyLabel } from "../../../field/runtime/company-label";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
@@ -13,7 +14,7 @@ import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { LiveText } from "../../../ui/frames/live-text";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { TextField } from "../../../ui/frames/text-field";
-import { Line, Note } from "../../../ui/frames/words";
+import { Note } from "../../../ui/frames/words";
 import { useHomeFlag } from "../../../ui/home-back";
 import { Stamp } from "../../../ui/kit/stamp";
 import { Ticket, TicketRow, type TicketRowProps } from "../../../ui/kit/ticket";
@@ -22,6 +23,7 @@ import { tripNo } from "../../../ui/kit/trip-words";
 import { useLeaveGuard } from "../../../ui/use-leave-guard";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { FieldProofs } from "../money/field-proofs";
+import { LastLook } from "./last-look";
 import { OtherWork, useOpenWork } from "./other-work";
 
 export interface DeliveryReviewProps {
@@ -108,15 +110,7 @@ export function DeliveryReview({ runtime, row, onBack }: DeliveryReviewProps) {
       <LiveText>{isAsked ? (isUnsent ? UNSENT : message) : ""}</LiveText>
       {isConfirming ? (
         <>
-          <Line strong>This confirms the trip outcome and the quantities above. No money is recorded.</Line>
-          {payload.outcome === "failed" && (
-            <>
-              <Line strong>A failed delivery can't be billed, nor continued with its remainder.</Line>
-              <Note>
-                If a part arrived, plan a new trip of that much, and have the Driver report it as delivered.
-              </Note>
-            </>
-          )}
+          <LastLook payload={payload} download={download} />
           <ReceiptAction primary disabled={busy || !mayApprove} onPress={approve}>
             Confirm approval
           </ReceiptAction>
@@ -144,12 +138,14 @@ function ticketRows(row: FieldInboxRow, payload: DeliveryPayload): readonly Tick
   const { outcome, receiver, reason, actual } = payload;
   const isDelivered = outcome === "delivered";
   const isNamed = receiver !== "";
+  const others = otherQuantities(payload, download.lines);
   const loads = actual.flatMap(({ lineId, quantity }): TicketRowProps[] => {
     const line = download.lines.find(({ id }) => id === lineId);
     const plannedMilli = line?.quantityMilli ?? 0;
     if (isLeftAsPlanned(payload, quantity, plannedMilli)) return [];
     const planned = `${quantityLabel(plannedMilli)} ${line?.unit ?? ""}`;
-    return [{ label: line?.label ?? "Load", value: `${quantity} of ${planned}`.trim(), figure: true }];
+    const tone = others.some((other) => other.lineId === lineId && other.isStriking) ? "due" : undefined;
+    return [{ label: line?.label ?? "Load", value: `${quantity} of ${planned}`.trim(), figure: true, tone }];
   });
   // What the driver had on the phone, where the day has been moved since.
   const seen = download.workDate ?? null;

@@ -1,5 +1,5 @@
 import { usePreventRemove } from "expo-router/react-navigation";
-import { useLayoutEffect, useState } from "react";
+import { useLayoutEffect, useMemo, useState } from "react";
 import { sentenceOf } from "../../../field-protocol/field-error";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import { companyLabel } from "../../../field/runtime/company-label";
@@ -25,6 +25,7 @@ import { officeTabs } from "./office-tabs";
 import { OpenedMoney } from "./opened-money";
 import { isOfMoney, WaysToWorkContext } from "./other-work";
 import { isUnread, ReviewPage } from "./review-page";
+import { sentTwice, SentTwiceContext } from "./sent-twice";
 import { TodayTab } from "./today-tab";
 import { useDriverNames } from "./use-driver-names";
 import { useMoneyDecisions } from "./use-money-decisions";
@@ -55,6 +56,7 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
   const reviews = useSettledSnapshot(runtime.review);
   const { rows, original } = reviews;
   const decisions = useMoneyDecisions(runtime, rows);
+  const warnings = useMemo(() => sentTwice(rows, decisions), [rows, decisions]);
   const [failure, setFailure] = useState("");
   const [isPreparing, setPreparing] = useState(false);
   const whileCurrent = useCurrentStep({ session: runtime.session, lease });
@@ -119,10 +121,13 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
   const moneyWays = money && {
     runtime,
     open: whileCurrent((to: MoneyPlace, after: string) =>
-      stepUp ? stepUp(to.kind === "billing" ? "billing" : "review") : place.open({ ...to, after }),
+      guardEntries(() =>
+        stepUp ? stepUp(to.kind === "billing" ? "billing" : "review") : place.open({ ...to, after }),
+      ),
     ),
   };
   const dispatchPage = isOwner ? "Trips" : "Dispatch";
+  const openTrip = Dispatch && ((id: string) => goTo(dispatchPage, { kind: "trip", id }));
   const waysToWork = {
     review: () => goTo("Review"),
     recovery: money && (() => guardEntries(openers.recovery)),
@@ -137,7 +142,11 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
       );
     if (page === "CompanyTrips" && CompanyTrips)
       return (
-        <CompanyTrips runtime={runtime} onPlan={() => goTo("Dispatch", "new-trip")} Frame={OfficePage} />
+        <CompanyTrips
+          runtime={runtime}
+          onPlan={() => goTo("Dispatch", { kind: "new-trip" })}
+          Frame={OfficePage}
+        />
       );
     if (page === "Today")
       return (
@@ -151,11 +160,13 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
               review: () => goTo("Review"),
               changedReports: () => goTo("Review", "changed-reports"),
               trips: Dispatch && (() => goTo("Trips")),
+              oneTrip: openTrip,
               money: money && (() => goTo("Money")),
               recovery: money && openers.recovery,
-              setup: Dispatch && (() => goTo("Trips", "catalogue")),
+              billing: money && openers.billing,
+              setup: Dispatch && (() => goTo("Trips", { kind: "catalogue" })),
               team: Team && (() => goTo("Team")),
-              trip: Dispatch && (() => goTo("Trips", "new-trip")),
+              trip: Dispatch && (() => goTo("Trips", { kind: "new-trip" })),
             }}
           />
         </OfficePage>
@@ -182,6 +193,7 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
       <ReviewPage
         {...{ runtime, lease, reviews, decisions, driverNames, isBusy }}
         openDelivery={({ claim }) => place.open({ kind: "delivery", sourceId: claim.sourceId })}
+        openTrip={openTrip}
         openMoney={money && ((row) => void openDecision(row))}
         refresh={place.close}
         startsWithChanged={place.startsWithChanged}
@@ -227,7 +239,9 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
       >
         <WaysToWorkContext value={waysToWork}>
           <MoneyWaysContext value={moneyWays ?? null}>
-            <HeldPresses step={delivery?.claim.sourceId}>{openScreen()}</HeldPresses>
+            <SentTwiceContext value={warnings}>
+              <HeldPresses step={delivery?.claim.sourceId}>{openScreen()}</HeldPresses>
+            </SentTwiceContext>
           </MoneyWaysContext>
         </WaysToWorkContext>
       </OfficeHead>

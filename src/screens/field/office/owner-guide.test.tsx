@@ -35,7 +35,7 @@ async function openToday(api?: CompanyApi) {
   const runtime = { account };
   const ids = { userId: world.sample.owner.id, companyId: world.sample.company.id };
   resetGuide(ids.userId, ids.companyId);
-  const go = { setup: vi.fn(), team: vi.fn(), trip: vi.fn() };
+  const go = { setup: vi.fn(), team: vi.fn(), trip: vi.fn(), billing: vi.fn() };
   let change: (shown: Partial<{ today: CompanyProgress; urgent: boolean; busy: boolean }>) => void;
   function Today() {
     const [shown, setShown] = useState({ today, urgent: false, busy: false });

@@ -22,7 +22,7 @@ export interface OwnerGuideProps extends TeamTabProps {
   /** The page reads its records anew: nobody goes anywhere. */
   busy: boolean;
   /** A place that isn't there yet is not offered. */
-  go: Readonly<Record<StepPlace, (() => void) | undefined>>;
+  go: Readonly<Record<StepPlace | "billing", (() => void) | undefined>>;
 }
 
 /** Shows a new owner around, and then what the company still needs before its first delivery. */
@@ -63,6 +63,16 @@ export function OwnerGuide(props: OwnerGuideProps) {
           <DashedRule />
         </View>
       ))}
+      {today?.kind === "ready" && today.kinds.includes("customer") && go.billing && (
+        <View style={styles.step}>
+          <Text style={[type.small, styles.muted]}>
+            Does a customer owe you already? Enter it before you bill them.
+          </Text>
+          <ReceiptAction onPaper disabled={busy} onPress={go.billing}>
+            Enter what they owe
+          </ReceiptAction>
+        </View>
+      )}
       {isReady && (
         <Text style={[styles.step, type.bodyStrong, styles.ink]}>
           All set. Your company is ready for its first deliveries.

@@ -1,4 +1,6 @@
+import { use } from "react";
 import { StyleSheet, View } from "react-native";
+import { bookIdOf } from "../../../field-protocol/admission";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import { Card } from "../../../ui/frames/card";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
@@ -6,8 +8,10 @@ import { Heading, Line, Words } from "../../../ui/frames/words";
 import { MoneyFigure } from "../../../ui/kit/money-figure";
 import { Stamp } from "../../../ui/kit/stamp";
 import { tripNo } from "../../../ui/kit/trip-words";
+import { useRoles } from "../../../ui/theme/scheme";
 import { space } from "../../../ui/theme/tokens";
 import { claimTitle, deliveryLine, reportedPesos, type RowStatus } from "./review-rows";
+import { SentTwiceContext } from "./sent-twice";
 
 export interface ReviewCardProps {
   row: FieldInboxRow;
@@ -24,6 +28,8 @@ export interface ReviewCardProps {
 export function ReviewCard({ row, isNext, status, driver, onReview, disabled }: ReviewCardProps) {
   const { claim, download } = row;
   const number = tripNo(download.tripId);
+  const { due } = useRoles();
+  const warning = use(SentTwiceContext).get(bookIdOf(row.wire.sha256));
   return (
     <Card>
       <Heading>{`${claimTitle(row)} · Trip ${number}`}</Heading>
@@ -38,6 +44,11 @@ export function ReviewCard({ row, isNext, status, driver, onReview, disabled }: 
         <Words>{deliveryLine(claim.payload)}</Words>
       ) : (
         <MoneyFigure>{reportedPesos(claim.payload.amountPesos)}</MoneyFigure>
+      )}
+      {warning !== undefined && (
+        <Line strong color={due}>
+          {warning}
+        </Line>
       )}
       {onReview && (
         <ReceiptAction primary={isNext} opens disabled={disabled} onPress={onReview}>

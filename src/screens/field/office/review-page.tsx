@@ -1,17 +1,21 @@
 import { useMemo, useState } from "react";
 import { View } from "react-native";
+import type { FieldDownload } from "../../../field-protocol/download";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
+import { otherQuantities } from "../../../field-protocol/other-quantities";
 import { REFUSED } from "../../../field/office/kept-original";
 import { NOT_CONFIRMED, type ReviewSnapshot } from "../../../field/office/review-controller";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { CompanySessionLease } from "../../../session/company-session";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
+import { missingPart } from "../../../trips/other-quantity";
 import { LiveText } from "../../../ui/frames/live-text";
 import { LocalNotice } from "../../../ui/frames/local-notice";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { pageStyles } from "../../../ui/frames/scrolling-page";
 import { Words } from "../../../ui/frames/words";
+import { tripNo } from "../../../ui/kit/trip-words";
 import { SavedStep, useSavedStep, type SavedWork } from "../../money/next-steps/saved-step";
 import { OfficePage } from "./office-page";
 import { OtherWork, useOpenWork } from "./other-work";
@@ -27,6 +31,8 @@ export interface ReviewPageProps {
   driverNames: ReadonlyMap<string, string>;
   isBusy: boolean;
   openDelivery(row: FieldInboxRow): void;
+  /** Leads to where the trip is planned, where there is a screen for it. */
+  openTrip: ((id: string) => void) | undefined;
   /** Leads to the decision on reported money, where there is a screen for it. */
   openMoney: ((row: FieldInboxRow) => void) | undefined;
   refresh(): void;
@@ -48,6 +54,8 @@ export function ReviewPage(props: ReviewPageProps) {
     () => listedRows(rows, decisions, showsAll, startsWithChanged),
     [rows, decisions, showsAll, startsWithChanged],
   );
+  // Once the report is out of sight, nobody thinks of the rest.
+  const missing = approved ? missingOf(approved) : "";
   const copy = fieldCopy(!isSessionPreview);
   const saved = useMemo(() => approved && approvalOf(approved), [approved]);
   const step = useSavedStep(saved);
@@ -58,6 +66,9 @@ export function ReviewPage(props: ReviewPageProps) {
       {work && work !== "review" && <OtherWork work={work} busy={isBusy} />}
       {copy.labControls && <LocalNotice title={copy.officeTitle}>{copy.officeBody}</LocalNotice>}
       <LiveText>{reviewMessage(reviews)}</LiveText>
+      {approved && missing !== "" && props.openTrip && (
+        <PlanRest {...{ missing, isBusy }} download={approved.download} openTrip={props.openTrip} />
+      )}
       {props.verify && (
         <>
           <Words>Expenses and collections show here after your authenticator code.</Words>
@@ -82,8 +93,8 @@ export function ReviewPage(props: ReviewPageProps) {
     const isOpen = row.claim.kind === "delivery" && row.receipt.review === "needs_review";
     return isOpen ? () => openDelivery(row) : undefined;
   }
-  // Whatever is not confirmed yet comes before all of them.
-  const next = work ? undefined : listed.find(({ row }) => reviewOf(row));
+  // Whatever is not confirmed yet comes before all of them, and so does what the last approval leads to.
+  const next = work || missing !== "" ? undefined : listed.find(({ row }) => reviewOf(row));
   const cards = listed.map(({ row, status }) => (
     <ReviewCard
       key={row.claim.sourceId}
@@ -126,7 +137,7 @@ export function ReviewPage(props: ReviewPageProps) {
   return (
     <OfficePage rows={[...cards, below]}>
       {head}
-      {step && <SavedStep step={step} isFirst={!next} />}
+      {step && <SavedStep step={step} isFirst={!next && missing === ""} />}
       {rows.length === 0 && message === "" && (
         <Words>{busy ? "Reading Driver reports…" : copy.officeEmpty}</Words>
       )}
@@ -134,6 +145,27 @@ export function ReviewPage(props: ReviewPageProps) {
   );
 }
 
+/** What the driver reported less than was planned. */
+const missingOf = ({ claim, download }: FieldInboxRow) =>
+  claim.kind === "delivery" ? missingPart(otherQuantities(claim.payload, download.lines)) : "";
+
+interface PlanRestProps extends Pick<ReviewPageProps, "isBusy"> {
+  missing: string;
+  download: FieldDownload;
+  openTrip(id: string): void;
+}
+
+const PlanRest = ({ missing, download: { tripId, customerName }, isBusy, openTrip }: PlanRestProps) => (
+  <ReceiptAction
+    primary
+    opens
+    detail={`Missing: ${missing} · ${customerName}`}
+    disabled={isBusy}
+    onPress={() => openTrip(tripId)}
+  >
+    {`Plan the rest of trip ${tripNo(tripId)}`}
+  </ReceiptAction>
+);
 const approvalOf = (row: FieldInboxRow): SavedWork => ({
   command: { kind: "approve-delivery", requestId: row.claim.sourceId },
   row,

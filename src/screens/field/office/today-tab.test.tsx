@@ -33,6 +33,7 @@ const followUp = {
 test("what customers owe and what drivers hold are sums of the whole company", () => {
   expect(moneyPosition({ followUp, unpriced })).toEqual({
     owed: 100_000,
+    unapplied: 20_000,
     customers: 1,
     cash: -5000,
     unbilled: 1,
@@ -64,7 +65,8 @@ test("the owner reads at one glance where the company stands, without all of its
     },
   });
   await screen.findByText("Owed by customers · 1 customer");
-  for (const text of ["₱1,000.00", "-₱50.00", "1 delivered trip not billed"]) screen.getByText(text);
+  for (const text of ["₱1,000.00", "₱200.00", "-₱50.00", "1 delivered trip not billed"])
+    screen.getByText(text);
   await screen.findByText("1 trip today");
   screen.getByText("1 without a Driver · 1 overdue · 1 coming up");
   expect(runtime.today.inbox).not.toHaveBeenCalled();

@@ -4,6 +4,7 @@ import type { FieldInboxRow } from "../../../field-protocol/intake";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { formatPesos } from "../../../money-book/money";
 import type { OpenWork } from "../../../requests/open-work";
+import { unplannedRest } from "../../../trips/other-quantity";
 import { Card } from "../../../ui/frames/card";
 import { LiveText } from "../../../ui/frames/live-text";
 import { officeStyles } from "../../../ui/frames/office-styles";
@@ -17,7 +18,13 @@ import { useScheme } from "../../../ui/theme/scheme";
 import { brand, space, type } from "../../../ui/theme/tokens";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { moneyPosition, useFieldMoney, type FieldMoneyState } from "./company-money";
-import { countReports, isUnreviewedDelivery, useFieldToday, type CompanyToday } from "./company-today";
+import {
+  countReports,
+  isUnreviewedDelivery,
+  useFieldToday,
+  type CompanyToday,
+  type TodayTrip,
+} from "./company-today";
 import type { StepPlace } from "./first-steps";
 import { isOfMoney, useOpenWork } from "./other-work";
 import { OwnerGuide } from "./owner-guide";
@@ -34,8 +41,8 @@ export interface TodayTabProps {
   busy: boolean;
   /** The ways to where things are dealt with. What has no screen yet is only told of. */
   open: { review(): void; changedReports(): void } & Readonly<
-    Record<"trips" | "money" | "recovery" | StepPlace, (() => void) | undefined>
-  >;
+    Record<"trips" | "money" | "recovery" | "billing" | StepPlace, (() => void) | undefined>
+  > & { oneTrip: ((id: string) => void) | undefined };
 }
 
 /** The owner's first page: what needs them now, and the way there. */
@@ -44,7 +51,7 @@ export function TodayTab(props: TodayTabProps) {
   const today = useFieldToday(runtime);
   const money = useFieldMoney(runtime);
   const work = useOpenWork(runtime);
-  const tasks = tasksOf({ ...props, money, work });
+  const tasks = tasksOf({ ...props, inPart: today?.kind === "ready" ? today.inPart : [], money, work });
   const isReading = busy || !decisions.isCurrent || money?.kind === "loading";
   // The first reading of all reports takes a while over a mobile line: what is shown is not all there is.
   const isFirstReading = (busy && rows.length === 0) || (!decisions.statusById && !decisions.hasFailed);
@@ -80,16 +87,22 @@ export function TodayTab(props: TodayTabProps) {
 
 type Task = Pick<TaskRowProps, "tone" | "title" | "detail" | "onPress">;
 
+interface TasksProps extends TodayTabProps, Pick<CompanyToday, "inPart"> {
+  money: FieldMoneyState | undefined;
+  work: OpenWork | null;
+}
+
 /** What waits for the owner, the most urgent first. */
 function tasksOf({
   rows,
   decisions,
   hasOriginal,
   isUnread,
+  inPart,
   money,
   work,
   open,
-}: TodayTabProps & { money: FieldMoneyState | undefined; work: OpenWork | null }): readonly Task[] {
+}: TasksProps): readonly Task[] {
   const { review: deliveries } = countReports(rows);
   const lacksPhotos = rows.some((row) => isUnreviewedDelivery(row) && row.claim.evidence.length === 0);
   const changed = rows.filter((row) => isOfEarlierAssignment(row, decisions)).length;
@@ -146,6 +159,13 @@ function tasksOf({
       onPress: open.changedReports,
     },
     {
+      isDue: inPart.length > 0,
+      tone: "wait",
+      title: `${counted(inPart.length, "part delivery", "part deliveries")}: plan the rest`,
+      detail: inPart.slice(0, 2).map(restLine).join(", "),
+      onPress: inPart.length === 1 && open.oneTrip ? () => open.oneTrip!(inPart[0]!.id) : open.trips,
+    },
+    {
       isDue: unbilled > 0,
       tone: "info",
       title: `${counted(unbilled, "delivered trip")} not billed`,
@@ -155,6 +175,8 @@ function tasksOf({
   ];
   return tasks.filter(({ isDue }) => isDue);
 }
+
+const restLine = (trip: TodayTrip) => `${unplannedRest(trip)} · ${trip.customer.label}`;
 
 interface TripsTodayProps {
   today: CompanyToday;
@@ -199,7 +221,7 @@ function MoneyNow({ money }: { money: FieldMoneyState | undefined }) {
       </Card>
     );
   }
-  const { owed, customers, cash, unbilled } = moneyPosition(money);
+  const { owed, customers, unapplied, cash, unbilled } = moneyPosition(money);
   return (
     <Ticket label="Money position" right={manilaDay(money.readAt)}>
       <View style={styles.owed}>
@@ -210,6 +232,7 @@ function MoneyNow({ money }: { money: FieldMoneyState | undefined }) {
           {`Owed by customers · ${counted(customers, "customer")}`}
         </Text>
       </View>
+      {unapplied !== 0 && <TicketRow figure label="Paid, not yet applied" value={formatPesos(unapplied)} />}
       <TicketRow
         figure
         label="Cash with drivers"

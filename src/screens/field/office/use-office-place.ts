@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { useHomeBack, useHomeGuard } from "../../../ui/home-back";
 import type { MoneyPlace } from "../../money/next-steps/next-step";
-import type { DispatchStart } from "../dispatch/dispatch-view";
+import type { DispatchView } from "../dispatch/dispatch-view";
 import type { OfficeTarget } from "./office-screens";
 
 /** What is open over the pages: one thing at a time. */
@@ -12,7 +12,7 @@ export type Opened =
   | { readonly kind: "delivery"; readonly sourceId: string };
 
 /** Where a page starts: the planning of trips on one of its forms, the reports with those of earlier assignments. */
-export type PageStart = DispatchStart | "changed-reports";
+export type PageStart = DispatchView | "changed-reports";
 
 export interface OfficePlacePorts {
   /** The label of the page that the workspace is left from. */

@@ -1,18 +1,22 @@
+import type { BillingContext } from "../../../field-protocol/billing-context";
 import type { BillingPreview } from "../../../field-protocol/billing-reads";
 import type { SavedBilling } from "../../../field/office/billing-action";
 import type { FinancialSummaries } from "../../../money-book/messages/financial-read";
 import type { FinancialKind } from "../../../money-book/messages/financial-request";
 import type { CommandTypes } from "../../../money-book/model/commands";
-import { formatPesos, parsePesos, plainPesos, type Centavos } from "../../../money-book/money";
+import { formatPesos, parsePesos, plainPesos, sumCentavos, type Centavos } from "../../../money-book/money";
 import type { PreviewLine } from "../../../requests/source-actions/action-form";
 import {
   applyReceipt,
   CHARGE_FIRST,
   chargeTrip,
+  correctTrip,
   isUncharged,
   type NextStep,
+  type ReadTrips,
   type SavedMoney,
   type StepOf,
+  type Way,
 } from "./next-step";
 
 type WorkOf<Kind extends FinancialKind> = SavedBilling & { command: CommandTypes[Kind] };
@@ -34,7 +38,7 @@ export const AFTER_BILLING: { readonly [Kind in FinancialKind]: StepOf<WorkOf<Ki
       };
     },
   },
-  "correct-charges": { saved: movedMoney("charges"), next: (work) => toApply(work) },
+  "correct-charges": { saved: movedMoney("charges"), next: (work) => toRefund(work) ?? toApply(work) },
   "record-customer-receipt": {
     saved: movedMoney("received"),
     async next(work, readTrips) {
@@ -42,20 +46,66 @@ export const AFTER_BILLING: { readonly [Kind in FinancialKind]: StepOf<WorkOf<Ki
       const receipt = { id: command.requestId, unapplied: parsePesos(command.amountPesos) };
       const owed = toApply(work, [receipt], context.settlement?.charges);
       if (owed.way) return { ...owed, words: "They owe less once you apply it." };
-      const trip = (await readTrips()).find(
-        (each) => isUncharged(each) && each.label === `${each.id} · ${context.customer?.label}`,
-      );
-      return trip
-        ? { words: CHARGE_FIRST, way: chargeTrip(trip.id) }
-        : { words: "It waits for their next charge." };
+      const way = chargeOf(context, await readTrips());
+      return way ? { words: CHARGE_FIRST, way } : { words: "It waits for their next charge." };
     },
   },
   "allocate-receipt": { saved: movedMoney("applied"), next: (work) => toApply(work) },
-  "record-refund": { saved: movedMoney("refunded") },
-  "record-opening": { saved: movedMoney(null), next: (work) => toApply(work) },
+  "record-refund": { saved: movedMoney("refunded"), next: toChargeAgain },
+  "record-opening": {
+    saved: movedMoney(null),
+    async next(work, readTrips) {
+      const way = chargeOf(work.context, await readTrips());
+      return way ? { way } : toApply(work);
+    },
+  },
   "record-writeoff": { saved: movedMoney("writtenOff") },
   "reverse-writeoff": { saved: movedMoney("writtenOff") },
 };
+
+/** The first of the customer's trips that is to be charged: the list of all tells them by their names alone. */
+function chargeOf({ customer }: BillingContext, trips: Awaited<ReturnType<ReadTrips>>): Way | undefined {
+  const trip = trips.find((each) => isUncharged(each) && each.label === `${each.id} · ${customer?.label}`);
+  return trip && chargeTrip(trip.id);
+}
+
+/** A charge is corrected to nothing to free what was applied to it: a payment that bounced, or was another's. */
+function toRefund({ context: { settlement, charge }, preview }: SavedBilling): NextStep | null {
+  const before = settlement?.charges.find(({ id }) => id === charge?.id)?.total;
+  if (!settlement || before === undefined || before + movedBy(preview, "charges") !== 0) return null;
+  const applied = settlement.applications.filter(
+    ({ chargeId, activeCentavos }) => chargeId === charge?.id && activeCentavos > 0,
+  );
+  const receipt = settlement.receipts.find(
+    ({ id, method }) => id === applied[0]?.receiptId && method !== "noncash",
+  );
+  if (!receipt) return null;
+  const ofReceipt = applied.filter(({ receiptId }) => receiptId === receipt.id);
+  const freed = sumCentavos(ofReceipt.map(({ activeCentavos }) => activeCentavos));
+  return {
+    words: "Did the payment bounce, or was it another customer's? Refund it now.",
+    way: {
+      label: "Record refund",
+      to: {
+        kind: "billing",
+        customerId: receipt.customerId,
+        intent: { kind: "record-refund", sourceId: receipt.id },
+        known: { total: plainPesos(sumCentavos([receipt.refunded, receipt.unapplied, freed])) },
+      },
+    },
+  };
+}
+
+/** The trip whose charge was corrected to nothing for this refund is still owed. */
+function toChargeAgain({ context: { receipt, settlement } }: SavedBilling): NextStep {
+  const freed = settlement?.releases.filter(({ receiptId }) => receiptId === receipt?.id) ?? [];
+  const charge = settlement?.charges.find(
+    ({ id, total }) => total === 0 && freed.some(({ chargeId }) => chargeId === id),
+  );
+  if (!charge) return {};
+  const { id: chargeId, tripId, customerId } = charge;
+  return { words: "Now charge the trip again.", way: correctTrip({ chargeId, tripId, customerId }) };
+}
 
 /**
  * Leads money that came in to what is owed, where there is both. Of the receipts and charges that it can be about,
@@ -90,7 +140,7 @@ const TOLD = {
 function movedMoney(moved: keyof FinancialSummaries["customer"] | null) {
   return ({ preview }: SavedBilling): SavedMoney => ({
     name: preview.label,
-    ...(moved && { amount: Math.abs(movedBy(preview, moved)) }),
+    ...(moved && { amount: movedBy(preview, moved) }),
     balances: Object.entries(TOLD).flatMap(([name, label]) => balanceLine(preview, name as Balance, label)),
   });
 }

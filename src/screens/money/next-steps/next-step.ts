@@ -34,7 +34,7 @@ export interface NextStep {
   way?: Way;
 }
 
-interface Way {
+export interface Way {
   label: string;
   to: MoneyPlace;
 }
@@ -54,6 +54,17 @@ export const isUncharged = ({ billable, chargeId }: BillingDirectory["trips"][nu
 export const chargeTrip = (tripId: string): Way => ({
   label: `Record charges · Trip ${tripNo(tripId)}`,
   to: { kind: "billing", intent: { kind: "record-charges", sourceId: tripId } },
+});
+
+interface ChargedTrip {
+  chargeId: string;
+  tripId: string;
+  customerId: string;
+}
+
+export const correctTrip = ({ chargeId, tripId, customerId }: ChargedTrip): Way => ({
+  label: `Correct charges · Trip ${tripNo(tripId)}`,
+  to: { kind: "billing", customerId, intent: { kind: "correct-charges", sourceId: chargeId } },
 });
 
 export const applyReceipt = (customerId: string, known: BillingPatch): Way => ({

@@ -4,7 +4,9 @@ import { openTab } from "../../../../test-support/screens/driver-screens";
 import { pick } from "../../../../test-support/screens/forms";
 import { button, cardOf, enter, entered, heading, press, tick } from "../../../../test-support/screens/hands";
 import { drawPictures, openOfficeWorkspace } from "../../../../test-support/screens/office-screens";
-import { owner } from "../../../../test-support/workspaces/preview-workspace";
+import { ENTRIES } from "../../../../test-support/server/billed-company";
+import { bill } from "../../../../test-support/workspaces/office-after-reports";
+import { owner, type PreviewWorkspace } from "../../../../test-support/workspaces/preview-workspace";
 import { manilaDate } from "../../../basics/dates";
 
 beforeEach(drawPictures);
@@ -14,25 +16,32 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-async function charge(pesos: string) {
+async function approveFirst({ runtime: { review, session } }: PreviewWorkspace) {
+  await review.refresh();
+  await review.confirm(review.getSnapshot().rows[0]!, session.getSnapshot()!, [], "Seen at the site");
+}
+
+async function charge(pesos: string, note = "Charge review note", review = "Review trip charges") {
   await enter("Material rate 1 in pesos", pesos);
   await pick("Hauling treatment: Choose hauling treatment", "No hauling charge");
-  await enter("Charge review note", "Agreed");
+  await enter(note, "Agreed");
+  await confirm(review);
+}
+
+async function confirm(review: string) {
   await tick();
-  await press("Review trip charges");
+  await press(review);
   await press("Confirm billing action");
 }
 
 async function apply() {
   await enter("Application note", "Agreed");
-  await tick();
-  await press("Review payment application");
-  await press("Confirm billing action");
+  await confirm("Review payment application");
 }
 
 test("a delivery leads to its charge, the charge to money that came before, and a payment to what is owed", async () => {
   const { phone } = await openOfficeWorkspace(owner, {
-    reports: [{}, { kind: "collection", amount: "1500", reference: "OR 1", photos: 0 }],
+    reports: [{}, { kind: "collection", amount: "1500", reference: "DR 1", photos: 0 }],
   });
   await press("1 delivery to review. Open");
   await press("Review delivery · FIELD-003");
@@ -55,9 +64,7 @@ test("a delivery leads to its charge, the charge to money that came before, and 
   await pick("Payment method: Choose payment method", "Cash received");
   await enter("Company receipt reference", "OR 7");
   await enter("Payment verification note", "Counted");
-  await tick();
-  await press("Review customer receipt");
-  await press("Confirm billing action");
+  await confirm("Review customer receipt");
   await screen.findByText("They owe less once you apply it.");
   await press("Apply existing receipt");
   await screen.findByLabelText("Application note");
@@ -82,4 +89,64 @@ test("a delivery leads to its charge, the charge to money that came before, and 
   await heading("Sample Builders · approved");
   await press("Apply existing receipt");
   await screen.findByLabelText("Application note");
+});
+
+test("a payment that bounced is led out of the charge that it paid, and the trip is charged again", async () => {
+  const trip = "FIELD-003";
+  const { phone } = await openOfficeWorkspace(owner, {
+    reports: [{ photos: 0 }],
+    async before(workspace) {
+      await approveFirst(workspace);
+      const [customer] = (await workspace.runtime.billingDirectory()).customers;
+      const sourceId = customer!.id;
+      const rates = { "field-line": "100" };
+      const charged = { rates, mode: "none", note: "Agreed" } as const;
+      const chargeId = await bill(workspace, { kind: "record-charges", sourceId: trip }, charged);
+      const date = manilaDate(workspace.phone.clock.now());
+      const paid = { ...ENTRIES.receipt.entered, date, amount: "400" };
+      const receiptId = await bill(workspace, { kind: "record-customer-receipt", sourceId }, paid);
+      const applied = { receiptId, chargeId, total: "400", note: "Agreed" };
+      await bill(workspace, { kind: "allocate-receipt", sourceId }, applied);
+    },
+  });
+  await openTab("Money");
+  await press("Customer billing");
+  await press("Customer account · Sample Builders");
+  await press("Record refund · OR 1");
+  await heading("₱400.00 of it is applied");
+  await press(`Correct charges · Trip ${trip}`);
+  await charge("0", "Correction reason", "Review charge correction");
+
+  await press("Record refund");
+  await screen.findByLabelText("Refund reference");
+  expect(entered("Total refunded to date (PHP)")).toBe("400.00");
+  await enter("Refund date (YYYY-MM-DD)", manilaDate(phone.clock.now()));
+  await pick("Refund method: Choose payment method", "Bank transfer");
+  await enter("Refund reference", "RF 1");
+  await enter("Refund verification reason", "Bounced");
+  await confirm("Review refund");
+  await screen.findByText("Now charge the trip again.");
+  await press(`Correct charges · Trip ${trip}`);
+  await charge("100", "Correction reason", "Review charge correction");
+  await heading("Sample Builders");
+  expect(cardOf("Sample Builders")).toBe("Sample Builders₱400.00Owes: ₱0.00 → ₱400.00");
+});
+
+test("what a customer owed before is asked for ahead of their first charge, which is next then", async () => {
+  const { phone } = await openOfficeWorkspace(owner, { reports: [{ photos: 0 }], before: approveFirst });
+  await openTab("Money");
+  await press("Customer billing");
+  await press("Record charges · Trip FIELD-003");
+  await heading("Did Sample Builders owe you before?");
+  await press("Enter opening balances");
+  await enter("Cutover date (YYYY-MM-DD)", manilaDate(phone.clock.now()));
+  await enter(/^Opening debt/, "500");
+  await enter(/^Historical cash deposit/, "0");
+  await enter(/^Noncash credit/, "0");
+  await enter("Opening reference", "L 1");
+  await enter(/^Opening .*note/, "Agreed");
+  await confirm("Review opening balances");
+  await press("Record charges · Trip FIELD-003");
+  await screen.findByLabelText("Charge review note");
+  expect(screen.queryByText("Did Sample Builders owe you before?")).toBeNull();
 });

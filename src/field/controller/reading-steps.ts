@@ -1,0 +1,102 @@
+import { createSingleFlight } from "../../basics/single-flight";
+import type { FieldDownload } from "../../field-protocol/download";
+import { isDriverOnline } from "../../field-protocol/driver-lease";
+import { isRepetition, saysTheSame } from "../../field-protocol/stored-downloads";
+import type { ControllerCore } from "./controller-core";
+
+const LEAST_PAUSE_MS = 10_000;
+const PAUSE_WHERE_DEAR_MS = 3_600_000;
+
+/**
+ * How the driver's trips are kept as the company has them, beside all that the driver does: a report in hand
+ * answers its own download, whatever becomes of its trip meanwhile.
+ */
+export function createReadingSteps(core: ControllerCore, grantLifetimeMs: number) {
+  const { memory, state, publish, requireHeld, reloadTrips } = core;
+  const { store, now, lease: currentLease } = core.ports;
+  const flight = createSingleFlight();
+  /** A company has room for so many downloads. An earlier server stores new ones of trips that are as they were. */
+  let isDear = false;
+
+  function driver() {
+    const { grant } = memory;
+    const lease = currentLease();
+    return grant && isDriverOnline(lease, now(), grant) ? { grant, lease } : null;
+  }
+
+  /** Reads once more under a new lease: the answer to the one before is nobody's. */
+  async function readTrips(): Promise<boolean> {
+    const reader = driver();
+    if (!reader) return false;
+    const { grant, lease } = reader;
+    try {
+      const downloads = await core.ports.download(lease, lease.token);
+      requireHeld(grant);
+      const held = state.get().downloads;
+      isDear = downloads.some(
+        (download) => !isRepetition(download) && held.some((one) => saysTheSame(one, download)),
+      );
+      const expiresAt = now() + grantLifetimeMs;
+      await store.renewDownloads(grant, downloads, expiresAt, () => requireHeld(grant));
+      memory.prolong(expiresAt);
+      await reloadTrips(grant);
+      publish({ isBehind: false });
+    } catch {
+      if (currentLease() !== lease) return readTrips();
+      if (memory.grant === grant) publish({ isBehind: true });
+      return false;
+    }
+    await askForFates();
+    return true;
+  }
+
+  /** Why trips have gone that the driver has seen. Without an answer, they are told that they have. */
+  async function askForFates(): Promise<void> {
+    const reader = driver();
+    const { known, downloads } = state.get();
+    if (!reader || !known) return;
+    const { grant, lease } = reader;
+    const listed = downloads.filter(({ receiptId }) => known.listed.includes(receiptId));
+    const tripIds = known.seen
+      .map(({ tripId }) => tripId)
+      .filter((id) => ![...listed, ...known.gone].some(({ tripId }) => tripId === id));
+    if (tripIds.length === 0) return;
+    try {
+      const fates = await core.ports.fates(lease, tripIds);
+      const since = new Map(fates.map((fate) => [fate.tripId, fate.since]));
+      const gone = [
+        ...known.gone,
+        ...tripIds.map((tripId) => ({ tripId, since: since.get(tripId) ?? null })),
+      ];
+      await store.noteTrips(grant, { gone }, () => requireHeld(grant));
+      await reloadTrips(grant);
+    } catch {
+      // An earlier server doesn't know the question.
+    }
+  }
+
+  return {
+    read: async (): Promise<boolean> => (await flight.run(readTrips)) === true,
+    askForFates,
+
+    isReadingDue(): boolean {
+      const { grant } = memory;
+      if (!grant) return false;
+      const sinceMs = now() - (grant.expiresAt - grantLifetimeMs);
+      // A clock that was set back must not make the pause longer.
+      return sinceMs < 0 || sinceMs >= (isDear ? PAUSE_WHERE_DEAR_MS : LEAST_PAUSE_MS);
+    },
+
+    async see(seen: readonly FieldDownload[]): Promise<boolean> {
+      const { grant } = memory;
+      if (!grant) return false;
+      try {
+        await store.noteTrips(grant, { seen, gone: [] }, () => requireHeld(grant));
+        await reloadTrips(grant);
+        return true;
+      } catch {
+        return false;
+      }
+    },
+  };
+}

@@ -1,0 +1,38 @@
+import { use } from "react";
+import type { BillingContext } from "../../../field-protocol/billing-context";
+import { formatPesos } from "../../../money-book/money";
+import { Card } from "../../../ui/frames/card";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { Words } from "../../../ui/frames/words";
+import { correctTrip } from "../../money/next-steps/next-step";
+import { MoneyWaysContext } from "../../money/next-steps/saved-step";
+
+/** A payment that bounced, or was another customer's, has mostly been applied by then. */
+export function AppliedMoney({ receipt, settlement }: Pick<BillingContext, "receipt" | "settlement">) {
+  const ways = use(MoneyWaysContext);
+  if (!receipt || !settlement || receipt.applied === 0) return null;
+  const paid = settlement.charges.filter(({ id, opening }) =>
+    settlement.applications.some(
+      ({ receiptId, chargeId, activeCentavos }) =>
+        !opening && receiptId === receipt.id && chargeId === id && activeCentavos > 0,
+    ),
+  );
+  return (
+    <Card title={`${formatPesos(receipt.applied)} of it is applied`}>
+      <Words>
+        {paid.length > 0
+          ? "To refund that, first correct the trip's charge to 0."
+          : "It paid the opening balance, and can't be refunded."}
+      </Words>
+      {ways &&
+        paid.map(({ id, tripId, customerId }) => {
+          const { label, to } = correctTrip({ chargeId: id, tripId, customerId });
+          return (
+            <ReceiptAction key={id} opens onPress={() => ways.open(to, `refund ${receipt.id} ${id}`)}>
+              {label}
+            </ReceiptAction>
+          );
+        })}
+    </Card>
+  );
+}

@@ -1,0 +1,34 @@
+import { use } from "react";
+import type { OfficeRole } from "../../../money-book/messages/source-messages";
+import type { CustomerFacts } from "../../../money-book/model/snapshots";
+import { Card } from "../../../ui/frames/card";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { Words } from "../../../ui/frames/words";
+import { MoneyWaysContext } from "../../money/next-steps/saved-step";
+
+export interface OpeningFirstProps {
+  customer: Pick<CustomerFacts, "id" | "label">;
+  role: OfficeRole;
+}
+
+/** The book takes what a customer owed before from those alone who have no record in it yet. */
+export function OpeningFirst({ customer: { id, label }, role }: OpeningFirstProps) {
+  const ways = use(MoneyWaysContext);
+  const intent = { kind: "record-opening", target: "customer", sourceId: id } as const;
+  const isOwner = role === "owner";
+  return (
+    <Card title={`Did ${label} owe you before?`}>
+      <Words>
+        {`${isOwner ? "Enter it first" : "Have the Owner enter it first"}: after this record, it can't be entered any more.`}
+      </Words>
+      {isOwner && ways && (
+        <ReceiptAction
+          opens
+          onPress={() => ways.open({ kind: "billing", customerId: id, intent }, `opening ${id}`)}
+        >
+          Enter opening balances
+        </ReceiptAction>
+      )}
+    </Card>
+  );
+}

@@ -1,0 +1,43 @@
+import { use, useMemo } from "react";
+import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import { AlertText } from "../../../ui/frames/alert-text";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { useSnapshotPart } from "../../../ui/use-snapshot";
+import { WaysToWorkContext } from "../office/other-work";
+import { isUndecided, reportedPesos } from "../office/review-rows";
+import { useMoneyDecisions } from "../office/use-money-decisions";
+
+/** What drivers have received from this customer, and nobody has decided on yet. */
+export function useReportedPayments(runtime: FieldRuntime, customerId: string): readonly string[] {
+  const rows = useSnapshotPart(runtime.review, (snapshot) => snapshot.rows);
+  const reported = useMemo(
+    () =>
+      rows.filter(({ claim, download }) => claim.kind === "collection" && download.customerId === customerId),
+    [rows, customerId],
+  );
+  const decisions = useMoneyDecisions(runtime, reported);
+  if (!decisions.statusById) return [];
+  return reported.flatMap((row) =>
+    row.claim.kind === "collection" && isUndecided(row, decisions)
+      ? [reportedPesos(row.claim.payload.amountPesos)]
+      : [],
+  );
+}
+
+/** Entered by the office too, the money would be there twice. */
+export function ReportedPayments({ amounts }: { amounts: readonly string[] }) {
+  const { review } = use(WaysToWorkContext);
+  if (amounts.length === 0) return null;
+  return (
+    <>
+      <AlertText>
+        {`A Driver reported ${amounts.join(" and ")} from this customer. Approve that; don't enter it again.`}
+      </AlertText>
+      {review && (
+        <ReceiptAction primary opens onPress={review}>
+          Open Review
+        </ReceiptAction>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,19 @@
+import type { DispatchReceipt } from "../../../field-protocol/dispatch/dispatch-messages";
+import { scheduleOf } from "../../../field-protocol/dispatch/work-dates";
+import type { OfficeDirectory } from "../../../field/services/dispatch-service";
+
+const AS_SOON_AS = "The driver sees this once their phone is in use and has signal.";
+
+/** Said of a change that a driver on the road must hear of today: whoever needs it sooner calls them. */
+export function driverLearns(
+  { kind, recordId }: Pick<DispatchReceipt, "kind" | "recordId">,
+  { trips, schedules }: Pick<OfficeDirectory, "trips" | "schedules">,
+  today: string,
+): string {
+  const trip = trips.find(({ id }) => id === recordId);
+  // Moved to another day, it may have been one of today.
+  const isOfToday = kind === "schedule-trip" || scheduleOf(schedules, recordId).workDate === today;
+  const hadDriver = kind === "assign-trip" || trip?.driverId != null;
+  const isChange = kind === "assign-trip" || kind === "schedule-trip" || kind === "cancel-trip";
+  return trip && isChange && isOfToday && hadDriver ? AS_SOON_AS : "";
+}

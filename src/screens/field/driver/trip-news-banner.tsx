@@ -1,0 +1,45 @@
+import { useMemo } from "react";
+import type { FieldDownload } from "../../../field-protocol/download";
+import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import { useMovedButtons } from "../../../ui/frames/held-presses";
+import { ReceiptAction } from "../../../ui/frames/receipt-action";
+import { Line } from "../../../ui/frames/words";
+import { Banner } from "../../../ui/kit/banner";
+import { useRoles } from "../../../ui/theme/scheme";
+import { useSnapshotPart } from "../../../ui/use-snapshot";
+import { reportedDeliveries } from "./saved-reports";
+import { goneWords, newsLines, type TripNews } from "./trip-news";
+
+/** Stands there until the driver says that they have read it: a phone on the dashboard shows much that nobody sees. */
+export function TripNewsBanner({ runtime, news }: { runtime: FieldRuntime; news: TripNews }) {
+  const { noticeInk } = useRoles();
+  const lines = newsLines(news.changes);
+  // It comes by itself, while the driver may be about to press what stands below.
+  useMovedButtons(lines.join());
+  if (lines.length === 0) return null;
+  return (
+    <Banner
+      icon="bell-outline"
+      action={<ReceiptAction onPress={() => void runtime.field.see(news.trips)}>Got it</ReceiptAction>}
+    >
+      {lines.map((words) => (
+        <Line key={words} strong color={noticeInk}>
+          {words}
+        </Line>
+      ))}
+    </Banner>
+  );
+}
+
+/** For whoever is reporting a trip when the office takes it back. */
+export function GoneTripBanner({ runtime, download }: { runtime: FieldRuntime; download: FieldDownload }) {
+  const { field } = runtime;
+  const queue = useSnapshotPart(field, (snapshot) => snapshot.queue);
+  const words = useSnapshotPart(field, (snapshot) => goneWords(snapshot, download));
+  // A trip that was reported goes from the list, too.
+  const isReported = useMemo(() => reportedDeliveries(queue)(download), [queue, download]);
+  const isShown = words !== "" && !isReported;
+  useMovedButtons(isShown);
+  if (!isShown) return null;
+  return <Banner icon="bell-outline">{`${words}. Call the Office: this report can't be approved.`}</Banner>;
+}

@@ -1,0 +1,89 @@
+import { counted } from "../../../basics/texts";
+import { json } from "../../../field-protocol/checks";
+import type { FieldDownload } from "../../../field-protocol/download";
+import type { TripSince } from "../../../field-protocol/intake";
+import type { FieldControllerSnapshot } from "../../../field/controller/controller-core";
+import type { KnownTrips } from "../../../field/device-store-port";
+import { manilaDay } from "../../../ui/kit/manila-time";
+import { tripNo } from "../../../ui/kit/trip-words";
+
+export interface TripChange {
+  readonly what: "new" | "moved" | "changed" | "gone";
+  /** As it is now, or as it was before it went. */
+  readonly download: FieldDownload;
+  /** Why it went; undefined where nobody knows. */
+  readonly since?: TripSince | undefined;
+}
+
+export interface TripNews {
+  readonly changes: readonly TripChange[];
+  /** What the driver has seen once they have read that. */
+  readonly trips: readonly FieldDownload[];
+}
+
+/** What has become of the driver's trips since they last saw them. What they reported themselves is no news. */
+export function tripNews(
+  { known, downloads }: Pick<FieldControllerSnapshot, "known" | "downloads">,
+  isReported: (download: FieldDownload) => boolean,
+): TripNews {
+  const trips = downloads.filter(({ receiptId }) => known?.listed.includes(receiptId));
+  const seen = new Map(
+    known?.seen.filter((download) => !isReported(download)).map((download) => [download.tripId, download]),
+  );
+  const changes = trips
+    .filter((download) => !isReported(download))
+    .flatMap((download) => changesOf(download, seen.get(download.tripId)));
+  for (const { tripId } of trips) seen.delete(tripId);
+  return {
+    trips,
+    changes: [...Array.from(seen.values(), (download) => goneFrom(known, download)), ...changes],
+  };
+}
+
+function goneFrom(known: KnownTrips | null, download: FieldDownload): TripChange {
+  const fate = known?.gone.find(({ tripId }) => tripId === download.tripId);
+  return { what: "gone", download, since: fate?.since ?? undefined };
+}
+
+/** Told where a trip is being reported that has gone from the driver's list meanwhile; empty for one that has not. */
+export function goneWords(
+  { known, downloads }: Pick<FieldControllerSnapshot, "known" | "downloads">,
+  download: FieldDownload,
+): string {
+  const isListed = downloads.some(
+    ({ tripId, receiptId }) => tripId === download.tripId && known?.listed.includes(receiptId),
+  );
+  return known === null || isListed ? "" : changeWords(goneFrom(known, download));
+}
+
+function changesOf(download: FieldDownload, before: FieldDownload | undefined): TripChange[] {
+  if (!before) return [{ what: "new", download }];
+  const changes: TripChange[] = [];
+  if ((download.workDate ?? null) !== (before.workDate ?? null)) changes.push({ what: "moved", download });
+  // Taken back and given to the same driver again, it is as it was.
+  if (json(workOf(download)) !== json(workOf(before))) changes.push({ what: "changed", download });
+  return changes;
+}
+
+const workOf = ({ customerName, siteName, truckName, lines }: FieldDownload) => [
+  customerName,
+  siteName,
+  truckName,
+  lines,
+];
+
+/** What is new is found by its mark. What is gone, or another day's, is told by its name. */
+export function newsLines(changes: readonly TripChange[]): string[] {
+  const added = changes.filter(({ what }) => what === "new").length;
+  const others = changes.filter(({ what }) => what !== "new").map(changeWords);
+  return added > 0 ? [...others, counted(added, "new trip")] : others;
+}
+
+function changeWords({ what, download, since }: TripChange): string {
+  const { tripId, customerName, workDate } = download;
+  const trip = `Trip ${tripNo(tripId)} (${customerName})`;
+  if (what === "moved") return `${trip} is now ${workDate ? `for ${manilaDay(workDate)}` : "without a day"}`;
+  if (what === "changed") return `${trip} has changed: look at it again`;
+  if (since === "cancelled") return `${trip} was cancelled`;
+  return since === "given-to-another" ? `${trip} went to another driver` : `${trip} is no longer yours`;
+}

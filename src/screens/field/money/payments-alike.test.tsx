@@ -1,0 +1,45 @@
+import { cleanup, screen } from "@testing-library/react";
+import { afterEach, test } from "vitest";
+import { openTab } from "../../../../test-support/screens/driver-screens";
+import { pick } from "../../../../test-support/screens/forms";
+import { enter, heading, press, tick } from "../../../../test-support/screens/hands";
+import { openOfficeWorkspace } from "../../../../test-support/screens/office-screens";
+import { owner } from "../../../../test-support/workspaces/preview-workspace";
+import { manilaDate } from "../../../basics/dates";
+
+afterEach(cleanup);
+
+test("money that a driver reported and brought is not entered twice without a word", async () => {
+  const { phone } = await openOfficeWorkspace(owner, {
+    reports: [{ kind: "collection", amount: "16000", reference: "DR 5", photos: 0 }],
+  });
+  const pay = async (reference: string) => {
+    await press("Record verified office receipt");
+    await enter("Received amount (PHP)", "16000");
+    await enter("Received date (YYYY-MM-DD)", manilaDate(phone.clock.now()));
+    await pick("Payment method: Choose payment method", "Cash received");
+    await enter("Company receipt reference", reference);
+    await enter("Payment verification note", "Counted");
+    await tick();
+    await press("Review customer receipt");
+  };
+  await press(/^1 expense or collection to decide/);
+  await press("Review collection · FIELD-003");
+  await heading("Did Sample Builders owe you before?");
+  await openTab("Money");
+  await press("Customer billing");
+  await press("Customer account · Sample Builders");
+  await screen.findByText(/^A Driver reported ₱16,000\.00 from this customer\./);
+  await pay("OR 1");
+  await press("Confirm billing action");
+  await press("Back to customer billing");
+  await pay("OR 2");
+  await screen.findByText(/entered already: OR 1, .*If it is the same money, go back\.$/);
+  await press("Edit billing details");
+  await press("Back to customer billing");
+  await press("Discard");
+
+  await press("Open Review");
+  await press("Review collection · FIELD-003");
+  await screen.findByText(/entered already: OR 1, .*reject this report: approved too, it counts twice\.$/);
+});

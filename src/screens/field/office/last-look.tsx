@@ -1,0 +1,44 @@
+import { View } from "react-native";
+import { otherQuantities } from "../../../field-protocol/other-quantities";
+import { missingPart } from "../../../trips/other-quantity";
+import { pageStyles, useIntoView } from "../../../ui/frames/scrolling-page";
+import { Line, Note } from "../../../ui/frames/words";
+import { OtherQuantityLines, type OtherQuantityLinesProps } from "../../../ui/kit/other-quantity-lines";
+import { useRoles } from "../../../ui/theme/scheme";
+
+/** What an approval leads to: it is the last moment to notice a slip. */
+export function LastLook({ payload, download }: OtherQuantityLinesProps) {
+  return (
+    <View style={pageStyles.column} onLayout={useIntoView()}>
+      <Line strong>This confirms the trip outcome and the quantities above. No money is recorded.</Line>
+      {payload.outcome === "failed" ? <NotBilled /> : <ToBeCharged payload={payload} download={download} />}
+    </View>
+  );
+}
+
+const NotBilled = () => (
+  <>
+    <Line strong>A failed delivery can't be billed, nor continued with its remainder.</Line>
+    <Note>If a part arrived, plan a new trip of that much, and have the Driver report it as delivered.</Note>
+  </>
+);
+
+function ToBeCharged({ payload, download }: OtherQuantityLinesProps) {
+  const { due } = useRoles();
+  const others = otherQuantities(payload, download.lines);
+  const isMore = others.some((line) => line.isStriking && line.deliveredMilli > line.plannedMilli);
+  const missing = missingPart(others);
+  if (others.length === 0) return null;
+  return (
+    <>
+      <OtherQuantityLines payload={payload} download={download} />
+      <Line strong color={isMore ? due : undefined}>
+        The customer will be charged for what is reported. It can't be changed after the approval.
+      </Line>
+      {isMore && (
+        <Note>If it's a slip, approve it all the same, and bill it at a rate that makes the sum right.</Note>
+      )}
+      {missing !== "" && <Line>{`Missing: ${missing}. Plan it right after the approval.`}</Line>}
+    </>
+  );
+}
