@@ -48,7 +48,7 @@ export function TripListHead(props: TripListHeadProps) {
   return (
     <>
       {!hasTrips && <LocalNotice title={copy.dispatchTitle}>{copy.dispatchBody}</LocalNotice>}
-      {savedRecord && <Line strong>{`${savedRecord.label} · ${savedRecord.kind}`}</Line>}
+      {savedRecord && <Line strong>{`Company setup: ${savedRecord.label}`}</Line>}
       {saved && <SavedTrip {...{ directory, isNext, busy, open }} trip={saved} workDate={savedDay ?? null} />}
       <ReceiptAction primary={!isNext} disabled={busy} onPress={() => open({ kind: "new-trip", workDate })}>
         {hasTrips ? "Create draft trip" : "Plan your first trip"}
