@@ -15,6 +15,12 @@ import {
 } from "../../test-support/records/field";
 import { actor, COMPANY, driver, office, owner } from "../../test-support/records/money";
 import { assignedTrip } from "../../test-support/records/trips";
+import {
+  cancelTrip,
+  giveTrip,
+  planTrip,
+  type OfficeChange,
+} from "../../test-support/workspaces/office-changes";
 import type { ActorFacts } from "../money-book/model/snapshots";
 import type { Trip } from "../trips/trip";
 import type { SendMode } from "./checks";
@@ -42,6 +48,7 @@ async function reported(changes: Partial<FieldClaim> = {}, members: readonly Act
 
 const OPERATIONS = {
   download: (intake) => intake.download(COMPANY, "token"),
+  fates: (intake) => intake.fates(COMPANY, "token", ["trip-1"]),
   intake: (intake, wire) => intake.intake(COMPANY, "token", wire, "result"),
   inbox: (intake) => intake.inbox(COMPANY, "token"),
   review: (intake) => intake.review("token", reviewOf(), "result"),
@@ -50,8 +57,8 @@ const OPERATIONS = {
 } satisfies Record<string, (intake: FieldIntake, wire: unknown) => Promise<unknown>>;
 
 test.each<[string, ActorFacts, string]>([
-  ["a driver without authenticator", driver, "download, intake"],
-  ["a driver with it", actor("driver"), "download, intake"],
+  ["a driver without authenticator", driver, "download, fates, intake"],
+  ["a driver with it", actor("driver"), "download, fates, intake"],
   ["office staff without it", actor("office", { aal: "aal1" }), "inbox, review, delivery photo"],
   ["office staff with it", office, "inbox, review, delivery photo, expense photo"],
   ["an owner without it", actor("owner", { aal: "aal1" }), ""],
@@ -83,6 +90,7 @@ test("office staff without authenticator see deliveries alone", async () => {
 
 const CALLS: Record<string, (intake: FieldIntake, server: MemoryFieldServer) => Promise<unknown>> = {
   "a download": (intake) => intake.download(COMPANY, driver.userId),
+  "a question for fates": (intake) => intake.fates(COMPANY, driver.userId, ["trip-1"]),
   "an intake": (intake, { state }) =>
     intake.intake(COMPANY, driver.userId, sealed(expenseClaim(state.downloads[0]!, 3)), "post"),
   "a review": (intake) =>
@@ -227,6 +235,49 @@ test("the office learns what became of a trip whose driver had reported before",
   expect(await read({}, 3)).toEqual(["assigned-anew", "assigned-anew"]);
 });
 
+test("a report whose trip has changed is seen to once, and no other one is", async () => {
+  const { server, intake } = await reported();
+  const seeTo = (sourceId: string, { userId } = office) => intake.seeTo(COMPANY, userId, sourceId);
+  await expect(seeTo("report-2")).rejects.toThrow("conflict");
+  const trips = server.state.trips.map((trip) => ({ ...trip, state: "cancelled" as const }));
+  server.state = { ...server.state, trips };
+  await expect(seeTo("report-9")).rejects.toThrow("conflict");
+  await expect(seeTo("report-2", driver)).rejects.toThrow("forbidden");
+  server.members.set("unverified", { ...office, aal: "aal1" });
+  await expect(seeTo("report-2", { ...office, userId: "unverified" })).rejects.toThrow("conflict");
+
+  await seeTo("report-2");
+  const { revision } = server.state;
+  await seeTo("report-2", owner);
+  expect(server.state.revision).toBe(revision);
+  const rows = await intake.inbox(COMPANY, office.userId);
+  expect(rows.map(({ seenToAt }) => seenToAt !== undefined)).toEqual([false, true]);
+});
+
+test("a driver learns why a trip has gone, also after a late report on an earlier assignment of it", async () => {
+  const server = createMemoryFieldServer(fieldState(), [driver]);
+  const intake = memoryIntake(server);
+  await intake.download(COMPANY, driver.userId);
+  const [early] = await intake.download(COMPANY, driver.userId);
+  const [trip] = server.state.trips;
+  const become = (changes: Partial<Trip>, version: number) => {
+    const trips = [{ ...trip!, ...changes }];
+    server.state = { ...server.state, trips, assignments: [{ tripId: trip!.id, version }] };
+  };
+  become({}, 3);
+  await intake.download(COMPANY, driver.userId);
+  await intake.intake(COMPANY, driver.userId, sealed(expenseClaim(early!, 1)), "post");
+
+  const fate = async (changes: Partial<Trip>, version: number) => {
+    become(changes, version);
+    return (await intake.fates(COMPANY, driver.userId, [trip!.id]))[0]!.since;
+  };
+  expect(await fate({ state: "reported" }, 3)).toBeNull();
+  expect(await fate({ state: "cancelled" }, 3)).toBe("cancelled");
+  expect(await fate({ driverId: null }, 4)).toBe("unassigned");
+  expect(await fate({ driverId: "driver-2" }, 4)).toBe("given-to-another");
+});
+
 test.each([
   ["draft", "assignment_changed"],
   ["assigned", "needs_review"],
@@ -313,6 +364,21 @@ test("a full server refuses what it cannot hold, and still shows what it does", 
   ).resolves.toHaveLength(2);
   server.state = { ...full, assignments: [] };
   await expect(limited({}).download(COMPANY, driver.userId)).rejects.toThrow("unavailable");
+});
+
+test("a driver learns what became of the trips that they were handed, and of no others", async () => {
+  const other = actor("driver", { userId: "driver-2" });
+  const server = createMemoryFieldServer(fieldState(), [driver, other]);
+  const intake = memoryIntake(server);
+  const plan = (change: OfficeChange) => void (server.state = { ...server.state, ...change(server.state) });
+  for (const id of ["given", "cancelled", "kept"]) plan(planTrip(id, driver.userId));
+  plan(planTrip("of-another", other.userId));
+  await intake.download(COMPANY, driver.userId);
+  plan(giveTrip("given", other.userId));
+  for (const id of ["cancelled", "of-another"]) plan(cancelTrip(id));
+  const tripIds = ["given", "cancelled", "kept", "of-another", "never planned"];
+  const fates = await intake.fates(COMPANY, driver.userId, tripIds);
+  expect(fates.map(({ since }) => since)).toEqual(["given-to-another", "cancelled", null, null, null]);
 });
 
 test("reading trips all day stores nothing while nothing is new, and a report can answer each reading", async () => {

@@ -3,7 +3,8 @@ import type { CompanySessionBridge } from "../session/company-session";
 import type { FieldController } from "./controller/field-controller";
 import type { OnConnection } from "./sync-coordinator";
 
-const EACH_MS = 3 * 60_000;
+const MINUTE_MS = 60_000;
+const EACH_MINUTES = 3;
 
 /**
  * Keeps a driver's trips as the office plans them, for as long as the app is in front: they are read when the driver
@@ -16,9 +17,16 @@ export function keepReading(
   onConnection: OnConnection,
 ): () => void {
   let lastKey = "";
+  let minutes = 0;
 
   function read() {
     if (field.isReadingDue()) void field.read();
+  }
+
+  /** What had no answer is asked again within the next minute. */
+  function pass() {
+    minutes += 1;
+    if (minutes % EACH_MINUTES === 0 || field.getSnapshot().isBehind) read();
   }
 
   /** Each return brings a new lease and opens the driver's work anew, in either order. */
@@ -34,7 +42,7 @@ export function keepReading(
   const ends = [
     field.subscribe(look),
     session.subscribe(look),
-    startInterval(read, EACH_MS, clock),
+    startInterval(pass, MINUTE_MS, clock),
     onConnection(read),
   ];
   look();

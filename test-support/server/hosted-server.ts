@@ -1,11 +1,17 @@
 import { Hono } from "hono";
 import type { Fetcher } from "../../src/app-api/http-request";
 import type { ErrorReport } from "../../src/error-reporting/error-reporter";
+import { scheduleOf } from "../../src/field-protocol/dispatch/work-dates";
 import { FieldError } from "../../src/field-protocol/field-error";
 import { verifiedEvidence } from "../../src/field-protocol/hosted/hosted-proof-reads";
 import { createFieldIntake } from "../../src/field-protocol/intake";
 import { PILOT_FIELD_LIMITS } from "../../src/field-protocol/limits";
-import { emptyFieldState, type FieldState } from "../../src/field-protocol/state";
+import {
+  assignmentVersion,
+  emptyFieldState,
+  schedulesOf,
+  type FieldState,
+} from "../../src/field-protocol/state";
 import { createFieldDispatchService } from "../../src/field-server/dispatch-service";
 import { createFieldFront } from "../../src/field-server/hosted/field-front";
 import type { HostedFieldServer } from "../../src/field-server/hosted/hosted-field-server";
@@ -129,6 +135,22 @@ export async function startHostedServer({ companyIds, driverIds, memberOf, now }
         )
         .transaction(companyId, "", ({ state, save }) =>
           save({ ...state, revision: state.revision + 1, ...change(state) }),
+        ),
+    /** What a driver is to drive now. */
+    tripsOf: (companyId: string, userId: string) =>
+      store
+        .server(
+          () => actor("office", { companyId }),
+          () => "",
+        )
+        .transaction(companyId, "", async ({ state }) =>
+          state.trips
+            .filter((trip) => trip.state === "assigned" && trip.driverId === userId)
+            .map(({ id }) => ({
+              tripId: id,
+              assignmentVersion: assignmentVersion(state, id)!,
+              workDate: scheduleOf(schedulesOf(state), id).workDate,
+            })),
         ),
     /** Gives a company that is still new all of this. */
     takeOver: (records: CompanyRecords) => storeCompany({ store, database }, records, companyIds),

@@ -62,9 +62,13 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
   });
 
   /** The server takes the user and the role from the token. */
-  const reader = (operation: string) => ({
+  const reader = (operation: string, also?: readonly string[]) => ({
     read: (request: { readonly companyId: string }, _userId: string, _role: CompanyRole, token: string) =>
-      askMoney(operation, { caller: { companyId: request.companyId, token }, request }),
+      askMoney(operation, {
+        caller: { companyId: request.companyId, token },
+        request,
+        ...(also && { also }),
+      }),
   });
 
   /** Sends the text as it was kept, so that a repeat is the same request. */
@@ -90,12 +94,15 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
       intake: async (companyId: string, token: string, request: FieldWire, mode: SendMode) =>
         ask(inMode(mode, { post: "intake", result: "result" }), { caller: { companyId, token }, request }),
       inbox: (companyId: string, token: string) =>
-        ask("inbox", { caller: { companyId, token }, read: (reply) => listOf(reply) }),
+        ask("inbox", { caller: { companyId, token }, also: ["seenToAt"], read: (reply) => listOf(reply) }),
       review: async (token: string, request: DeliveryReview | string, mode: SendMode) =>
         ask(inMode(mode, { post: "delivery-review", result: "delivery-result" }), {
           caller: { companyId: companyOf(request), token },
           request,
         }),
+      /** To note it twice is to note it once: a lost answer is simply asked for again. */
+      seeTo: async (companyId: string, token: string, sourceId: string) =>
+        ask("report-seen-to", { caller: { companyId, token }, members: { sourceId }, read: () => {} }),
     },
 
     dispatch: {
@@ -111,17 +118,17 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
       ...sender({ post: "financial-send", result: "financial-result" }),
       prepare: (sourceId: string, admit = true) =>
         askMoney("financial-prepare", { members: { sourceId, admit } }),
-      outcomes: () => askMoney("financial-outcomes"),
+      outcomes: () => askMoney("financial-outcomes", { also: UNCOUNTED }),
       decisions: () => askMoney("financial-decisions"),
     },
 
     readers: {
       cost: reader("cost-read"),
       money: reader("money-read"),
-      context: reader("context-read"),
+      context: reader("context-read", UNCOUNTED),
       financial: reader("history-read"),
       directory: () => askMoney("financial-directory"),
-      companyMoney: () => askMoney("money"),
+      companyMoney: () => askMoney("money", { also: ["unrecorded"] }),
     },
 
     billing: sender({ post: "billing-send", result: "billing-result" }),
@@ -153,6 +160,9 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
     },
   };
 }
+
+/** What the drivers' tracked cash doesn't know yet. */
+const UNCOUNTED = ["uncounted"];
 
 function inMode(mode: SendMode, operations: Record<SendMode, string>): string {
   sendMode(mode);

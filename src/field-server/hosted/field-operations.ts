@@ -36,6 +36,16 @@ const sendMoney =
     return services[service].send(text, userId, token, mode);
   };
 
+/** Answers with a member that phones in use don't know, to those that ask for it. */
+const withNewer =
+  (member: string, operation: Operation): Operation =>
+  async (services, posted) => {
+    const answer = (await operation(services, posted)) as UnknownRecord;
+    if (posted.also.includes(member)) return answer;
+    const { [member]: _newer, ...known } = answer;
+    return known;
+  };
+
 /** Everything that phones ask the company's server, by the name in the address. */
 export const FIELD_OPERATIONS: Readonly<Record<string, Operation>> = {
   download: ({ intake, session }) => intake.download(session.companyId, session.token),
@@ -43,9 +53,16 @@ export const FIELD_OPERATIONS: Readonly<Record<string, Operation>> = {
     intake.fates(session.companyId, session.token, content["tripIds"] as readonly string[]),
   intake: takeIn("post"),
   result: takeIn("result"),
-  inbox: ({ intake, session }) => intake.inbox(session.companyId, session.token),
+  async inbox({ intake, session }, { also }) {
+    const rows = await intake.inbox(session.companyId, session.token);
+    return also.includes("seenToAt") ? rows : rows.map(({ seenToAt: _seenToAt, ...row }) => row);
+  },
   "delivery-review": review("post"),
   "delivery-result": review("result"),
+  async "report-seen-to"({ intake, session }, { content: { sourceId } }) {
+    await intake.seeTo(session.companyId, session.token, textOf(sourceId));
+    return { status: "noted" };
+  },
   async proof({ intake, session }, { content: { sourceId, photoId } }) {
     const { companyId, token } = session;
     const { uri } = await intake.openProof(companyId, token, textOf(sourceId), textOf(photoId));
@@ -67,19 +84,20 @@ export const FIELD_OPERATIONS: Readonly<Record<string, Operation>> = {
   },
   "financial-send": sendMoney("financial", "post"),
   "financial-result": sendMoney("financial", "result"),
-  "financial-outcomes": ({ financial }) => financial.outcomes(),
+  "financial-outcomes": withNewer("uncounted", ({ financial }) => financial.outcomes()),
   "financial-decisions": ({ financial }) => financial.decisions(),
 
   "cost-read": ({ readers, session: { userId, role, token } }, { content }) =>
     readers.cost.read(parseCostSourceRequest(content), userId, role, token),
   "money-read": ({ readers, session: { userId, role, token } }, { content }) =>
     readers.money.read(parseMoneySourceRequest(content), userId, role, token),
-  "context-read": ({ readers, session: { userId, role, token } }, { content }) =>
+  "context-read": withNewer("uncounted", ({ readers, session: { userId, role, token } }, { content }) =>
     readers.context.read(content as never, userId, role, token),
+  ),
   "history-read": ({ readers, session: { userId, role, token } }, { content }) =>
     readers.financial.read(content as unknown as FinancialReadRequest, userId, role, token),
   "financial-directory": ({ readers }) => readers.directory(),
-  money: ({ readers }) => readers.companyMoney(),
+  money: withNewer("unrecorded", ({ readers }) => readers.companyMoney()),
 
   "billing-send": sendMoney("billing", "post"),
   "billing-result": sendMoney("billing", "result"),

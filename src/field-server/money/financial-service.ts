@@ -25,6 +25,7 @@ import { captureFieldFinancialRead, captureOfficeLease } from "./financial-lease
 import { fieldFinancialSources, verifyPhotos } from "./financial-sources";
 import { createMoneySender, type MoneySender } from "./money-sender";
 import { officeOperations } from "./office-operations";
+import { readUncountedCash } from "./unrecorded-money";
 
 export type FinancialServiceDeps = Omit<FieldServiceDeps, "drivers">;
 
@@ -155,7 +156,8 @@ async function outcomesOf(state: FieldState, money: FieldMoneyPort, driverId: st
     reimbursedCentavos: reimbursed,
   };
   const recordOf = ({ kind, bookId }: AdmissionLink) => book.entity(kind, bookId);
-  return financialOutcomes(state, recordOf, links, driverId, totals, mostRows);
+  const outcomes = financialOutcomes(state, recordOf, links, driverId, totals, mostRows);
+  return deepFreeze({ ...outcomes, uncounted: await readUncountedCash(state, money, driverId) });
 }
 
 /** The book as far as it holds what these reports became. */

@@ -1,12 +1,22 @@
 import { expect, test } from "vitest";
 import { forSeeds, seeded, type Random } from "../../../test-support/random";
 import { createThinLine } from "../../../test-support/server/thin-line";
+import { USER } from "../../../test-support/sign-in/tokens";
 import { createConnectedWorkspace, USER_2 } from "../../../test-support/workspaces/connected-workspace";
+import { someChange } from "../../../test-support/workspaces/office-changes";
 import { saveReport } from "../../../test-support/workspaces/preview-workspace";
 import type { FieldClaim } from "../../field-protocol/claim";
+import type { FieldDownload } from "../../field-protocol/download";
 import { isUnsent, type FieldQueueRecord } from "../../field-protocol/queue";
 
 const PHOTO = "file:///camera/sample.jpg";
+
+type Planned = Pick<FieldDownload, "tripId" | "assignmentVersion" | "workDate">;
+const asPlanned = (trips: readonly Planned[]) =>
+  trips
+    .map(({ tripId, assignmentVersion, workDate }) => `${tripId} ${assignmentVersion} ${workDate}`)
+    .sort()
+    .join("\n");
 
 const photoBytesOf = ({ wire }: FieldQueueRecord) =>
   (JSON.parse(wire.bytes) as FieldClaim).evidence.reduce((sum, { bytes }) => sum + bytes, 0);
@@ -101,6 +111,39 @@ test("over any usable line, what is saved arrives by itself: photos in some time
     expect(isTold || hasMovedOn).toBe(true);
     await pass(2400, isAllThere);
     expect(unsent()).toEqual([]);
+    line.stop();
+    runtime.dispose();
+  });
+});
+
+test("over any usable line, what the office plans is on the phone in minutes, beside a photo and what is being typed", async () => {
+  await forSeeds(12, async (random) => {
+    const { workspace, runtime, line, pass, over, report } = await startDay(random);
+    const { company } = workspace;
+    const { field } = runtime;
+    line.lostChance = 0.1;
+    line.bytesPerSecond = 1250 * 40 ** random();
+    if (random.chance(0.6)) await over(report(1, 20_000 + random.below(1_500_000)));
+    const { downloads, grant } = field.getSnapshot();
+    const { companyId } = grant!;
+    field.begin(downloads[0]!, "expense", grant!);
+
+    const onPhone = () => {
+      const { known, downloads: held } = field.getSnapshot();
+      return asPlanned(held.filter(({ receiptId }) => known!.listed.includes(receiptId)));
+    };
+    for (let changes = 1; changes <= 4; changes += 1) {
+      await company.plan(companyId, someChange(random, [USER, USER_2], `trip-${changes}`));
+      const planned = asPlanned(await company.tripsOf(companyId, USER));
+      let seconds = 0;
+      await pass(300, () => {
+        seconds += 1;
+        expect(field.edit(field.getSnapshot().draft!, { description: `Toll ${seconds}` })).toBe(true);
+        return onPhone() === planned;
+      });
+      expect(onPhone()).toBe(planned);
+    }
+    expect(field.getSnapshot().grant).toBe(grant);
     line.stop();
     runtime.dispose();
   });

@@ -1,3 +1,4 @@
+import { unplannedRest } from "../../../trips/other-quantity";
 import { isOpenTrip } from "../../../trips/rules";
 import type { TripState } from "../../../trips/trip";
 import { openFirst } from "../../../ui/kit/choices/in-order";
@@ -25,8 +26,8 @@ export interface CompanyTripFilter {
 export const EVERY_TRIP: CompanyTripFilter = { query: "", state: "all", group: "all" };
 
 /**
- * The trips that pass the filter, those still to be delivered first, and how many there are of each kind, whatever the
- * filter says.
+ * The trips that pass the filter, first those of which something is still to be delivered, and how many there are of
+ * each kind, whatever the filter says.
  */
 export function companyTrips(trips: readonly TodayTrip[], filter: CompanyTripFilter, today: string) {
   const wanted = filter.query.trim().toLowerCase();
@@ -35,7 +36,7 @@ export function companyTrips(trips: readonly TodayTrip[], filter: CompanyTripFil
   const isFound = ({ customer, site, truck, driver, id }: TodayTrip) =>
     [customer.label, site.label, truck.label, driver, id].some((text) => text.toLowerCase().includes(wanted));
   return {
-    rows: openFirst(trips, isOpenTrip).filter(
+    rows: openFirst(trips, (trip) => isOpenTrip(trip) || unplannedRest(trip) !== "").filter(
       (trip) =>
         (filter.state === "all" || stateOnScreen(trip) === filter.state) &&
         (filter.group === "all" || groupOf(trip) === filter.group) &&
