@@ -162,7 +162,7 @@ test.skipIf(!postgresPrograms())(
     await press(owner, "Back to setup and dispatch");
     await owner.getByRole("tab", { name: "Today" }).click();
     await press(owner, "1 report from an earlier assignment. Open");
-    await owner.getByText(/^The trip was cancelled after this report\./).waitFor();
+    await owner.getByText(/^The trip changed after this report\. Now it is cancelled\./).waitFor();
     expect(await owner.getByRole("button", { name: /^Review expense/ }).count()).toBe(0);
   },
 );

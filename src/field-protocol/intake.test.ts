@@ -235,6 +235,25 @@ test("the office learns what became of a trip whose driver had reported before",
   expect(await read({}, 3)).toEqual(["assigned-anew", "assigned-anew"]);
 });
 
+test("a report whose trip has changed is seen to once, and no other one is", async () => {
+  const { server, intake } = await reported();
+  const seeTo = (sourceId: string, { userId } = office) => intake.seeTo(COMPANY, userId, sourceId);
+  await expect(seeTo("report-2")).rejects.toThrow("conflict");
+  const trips = server.state.trips.map((trip) => ({ ...trip, state: "cancelled" as const }));
+  server.state = { ...server.state, trips };
+  await expect(seeTo("report-9")).rejects.toThrow("conflict");
+  await expect(seeTo("report-2", driver)).rejects.toThrow("forbidden");
+  server.members.set("unverified", { ...office, aal: "aal1" });
+  await expect(seeTo("report-2", { ...office, userId: "unverified" })).rejects.toThrow("conflict");
+
+  await seeTo("report-2");
+  const { revision } = server.state;
+  await seeTo("report-2", owner);
+  expect(server.state.revision).toBe(revision);
+  const rows = await intake.inbox(COMPANY, office.userId);
+  expect(rows.map(({ seenToAt }) => seenToAt !== undefined)).toEqual([false, true]);
+});
+
 test("a driver learns why a trip has gone, also after a late report on an earlier assignment of it", async () => {
   const server = createMemoryFieldServer(fieldState(), [driver]);
   const intake = memoryIntake(server);

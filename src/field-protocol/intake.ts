@@ -5,6 +5,7 @@ import { canonicalCopy } from "../money-book/canonical-json";
 import type { ActorFacts } from "../money-book/model/snapshots";
 import { reportDelivery } from "../trips/rules";
 import type { Trip } from "../trips/trip";
+import { createSeeingTo, seenToTimes, tripSince, type TripSince } from "./changed-reports";
 import { json, sendMode, type Digest, type SendMode } from "./checks";
 import { LONGEST_WIRE, parseArrivedClaim, parseWire, type FieldClaim, type FieldWire } from "./claim";
 import { createDeliveryApproval } from "./delivery-approval";
@@ -41,10 +42,9 @@ export interface FieldInboxRow extends FieldClaimRow {
   currentWorkDate: string | null;
   /** Only when the report answers an assignment that its trip no longer has. */
   tripSince?: TripSince;
+  /** Only when the office has noted that nothing is left to do for a report that can't be approved. */
+  seenToAt?: string;
 }
-
-/** What became of a trip after its driver reported: the last one has it again, by a new assignment. */
-export type TripSince = "cancelled" | "unassigned" | "given-to-another" | "assigned-anew";
 
 /** What became of a trip that its driver was handed; null for nothing that took it from them. */
 export interface TripFate {
@@ -62,6 +62,8 @@ export interface FieldIntake {
   intake(companyId: string, token: string, body: unknown, mode: SendMode): Promise<IntakeReply>;
   inbox(companyId: string, token: string): Promise<readonly FieldInboxRow[]>;
   review(token: string, review: DeliveryReview, mode: SendMode): Promise<ReviewResult>;
+  /** Notes that nothing is left to do for a report whose trip has changed. */
+  seeTo(companyId: string, token: string, sourceId: string): Promise<void>;
 }
 
 /** With `hosted`, photos are in hosted storage; without it they are files that `verify` and `readProof` know. */
@@ -239,6 +241,7 @@ export function createFieldIntake(
     },
 
     review: createDeliveryApproval(server, requireProof),
+    seeTo: createSeeingTo(server),
 
     inbox: (companyId, token) =>
       server.transaction(companyId, token, async (transaction) => {
@@ -249,6 +252,7 @@ export function createFieldIntake(
         const downloadsById = new Map(state.downloads.map((download) => [download.receiptId, download]));
         const tripsById = new Map(state.trips.map((trip) => [trip.id, trip]));
         const versionsById = new Map(state.assignments.map(({ tripId, version }) => [tripId, version]));
+        const seenTo = seenToTimes(state);
         const rows = state.claims
           .filter((row) => actor.aal === "aal2" || row.claim.kind === "delivery")
           .map((row): FieldInboxRow => {
@@ -258,23 +262,19 @@ export function createFieldIntake(
             const { workDate: currentWorkDate } = scheduleOf(schedules, tripId);
             const isSameAssignment = versionsById.get(tripId) === download.assignmentVersion;
             const since = tripSince(tripsById.get(tripId), row.authorId, isSameAssignment);
-            return { ...row, download, currentWorkDate, ...(since && { tripSince: since }) };
+            const seenToAt = seenTo.get(row.claim.sourceId);
+            return {
+              ...row,
+              download,
+              currentWorkDate,
+              ...(since && { tripSince: since }),
+              ...(seenToAt && { seenToAt }),
+            };
           });
         await recheck();
         return deepFreeze(canonicalCopy(rows));
       }),
   };
-}
-
-function tripSince(
-  trip: Trip | undefined,
-  authorId: string,
-  isSameAssignment: boolean,
-): TripSince | undefined {
-  if (trip?.state === "cancelled") return "cancelled";
-  if (!trip || isSameAssignment) return undefined;
-  if (trip.driverId === null) return "unassigned";
-  return trip.driverId === authorId ? "assigned-anew" : "given-to-another";
 }
 
 /** Whether a report has no photos. One that can't be read is refused by who takes it in. */

@@ -43,7 +43,7 @@ export interface FieldReviewRow {
 
 export interface FieldAuditEntry {
   actorId: string;
-  kind: "field-intake" | "delivery-approved" | DispatchKind;
+  kind: "field-intake" | "delivery-approved" | "report-seen-to" | DispatchKind;
   sourceId: string;
   at: string;
 }

@@ -229,7 +229,8 @@ const report = { appVersion: "1", screen: "/", message: "Error", stack: "" };
 
 const FIELD: Row[] = [
   ["download", ({ intake }) => intake.download(companyId, token), company, 3],
-  ["inbox", ({ intake }) => intake.inbox(companyId, token), company, 3],
+  ["inbox?also=seenToAt", ({ intake }) => intake.inbox(companyId, token), company, 3],
+  ["report-seen-to", ({ intake }) => intake.seeTo(companyId, token, sourceId), { ...company, sourceId }, 3],
   ["intake", ({ intake }) => intake.intake(companyId, token, request, "post"), request, 1],
   ["result", ({ intake }) => intake.intake(companyId, token, request, "result"), request, 3],
   ["delivery-review", ({ intake }) => intake.review(token, request, "post"), request, 1],

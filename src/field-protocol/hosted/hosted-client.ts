@@ -90,12 +90,15 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
       intake: async (companyId: string, token: string, request: FieldWire, mode: SendMode) =>
         ask(inMode(mode, { post: "intake", result: "result" }), { caller: { companyId, token }, request }),
       inbox: (companyId: string, token: string) =>
-        ask("inbox", { caller: { companyId, token }, read: (reply) => listOf(reply) }),
+        ask("inbox", { caller: { companyId, token }, also: ["seenToAt"], read: (reply) => listOf(reply) }),
       review: async (token: string, request: DeliveryReview | string, mode: SendMode) =>
         ask(inMode(mode, { post: "delivery-review", result: "delivery-result" }), {
           caller: { companyId: companyOf(request), token },
           request,
         }),
+      /** To note it twice is to note it once: a lost answer is simply asked for again. */
+      seeTo: async (companyId: string, token: string, sourceId: string) =>
+        ask("report-seen-to", { caller: { companyId, token }, members: { sourceId }, read: () => {} }),
     },
 
     dispatch: {

@@ -43,9 +43,16 @@ export const FIELD_OPERATIONS: Readonly<Record<string, Operation>> = {
     intake.fates(session.companyId, session.token, content["tripIds"] as readonly string[]),
   intake: takeIn("post"),
   result: takeIn("result"),
-  inbox: ({ intake, session }) => intake.inbox(session.companyId, session.token),
+  async inbox({ intake, session }, { also }) {
+    const rows = await intake.inbox(session.companyId, session.token);
+    return also.includes("seenToAt") ? rows : rows.map(({ seenToAt: _seenToAt, ...row }) => row);
+  },
   "delivery-review": review("post"),
   "delivery-result": review("result"),
+  async "report-seen-to"({ intake, session }, { content: { sourceId } }) {
+    await intake.seeTo(session.companyId, session.token, textOf(sourceId));
+    return { status: "noted" };
+  },
   async proof({ intake, session }, { content: { sourceId, photoId } }) {
     const { companyId, token } = session;
     const { uri } = await intake.openProof(companyId, token, textOf(sourceId), textOf(photoId));

@@ -44,6 +44,8 @@ export interface FieldReviewController {
     viewedPhotoIds: readonly string[],
     exceptionReason: string,
   ): Promise<void>;
+  /** Notes that nothing is left to do for a report whose trip has changed. */
+  seeTo(row: FieldInboxRow, lease: CompanySessionLease): Promise<void>;
   /** Asks what became of the original. */
   result(original: DeliveryReview, lease: CompanySessionLease): Promise<void>;
   retry(original: DeliveryReview, lease: CompanySessionLease): Promise<void>;
@@ -54,6 +56,7 @@ export interface FieldReviewController {
 export interface ReviewService {
   inbox(companyId: string, token: string): Promise<readonly unknown[]>;
   review(token: string, review: DeliveryReview, mode: SendMode): Promise<unknown>;
+  seeTo(companyId: string, token: string, sourceId: string): Promise<unknown>;
 }
 
 const NOTHING: ReviewSnapshot = { ...NO_ORIGINAL, rows: [], approved: null };
@@ -187,6 +190,14 @@ export function createFieldReviewController(
         await post(original, step);
       });
     },
+
+    seeTo: ({ claim }, lease) =>
+      run(async (step) => {
+        ensure(step.lease === lease, "forbidden");
+        await service.seeTo(lease.companyId, lease.token, claim.sourceId);
+        step.check();
+        publish({ rows: await readRows(step) });
+      }),
 
     result: settling("result"),
     retry: settling("retry"),

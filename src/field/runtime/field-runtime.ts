@@ -145,7 +145,11 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
   const inbox: FieldIntake["inbox"] = (...company) => call("result", () => service.inbox(...company));
   const review = createFieldReviewController(
     store,
-    { inbox, review: (token, original, mode) => call(mode, () => service.review(token, original, mode)) },
+    {
+      inbox,
+      review: (token, original, mode) => call(mode, () => service.review(token, original, mode)),
+      seeTo: (...report) => call("result", () => service.seeTo(...report)),
+    },
     session.getSnapshot,
     newFieldId,
     now,

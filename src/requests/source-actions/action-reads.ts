@@ -20,7 +20,7 @@ export interface LoadedAction {
 
 /** The server refuses the context of such a record for good: to read it again would change nothing. */
 const UNDECIDABLE =
-  "This report can't be decided any more: its trip was cancelled or assigned anew, or its Driver has left. The Driver has to report it again from the current assignment, if there is one.";
+  "This report can't be decided any more: its trip was cancelled or assigned anew, or its Driver has left. The same Driver has to report it again, from a trip of this customer that is theirs now.";
 const CLOSED =
   "Nothing more can be recorded here: the trip was cancelled or assigned anew, or its Driver has left.";
 

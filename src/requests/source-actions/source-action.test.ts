@@ -510,7 +510,7 @@ test.each([{ role: "driver" }, { aal: "aal1" }, { online: false }] as const)(
 
 test("whoever opens a report of an earlier assignment reads why it can't be decided", async () => {
   for (const [intent, events, sentence] of [
-    [INTENTS.review, [claim()], /^This report can't be decided any more: .* from the current assignment/],
+    [INTENTS.review, [claim()], /^This report can't be decided any more: .* from a trip of this customer/],
     [INTENTS.split, fuel, /^Nothing more can be recorded here: /],
   ] as const) {
     const { action, readers, shown } = openAction(intent, [...events]);

@@ -3,8 +3,11 @@ import type { SetupKind, SetupRecord } from "../../../field-protocol/dispatch/se
 /** What is open in dispatch: a list, or one form. */
 export type DispatchView =
   | { readonly kind: "home" | "catalogue" }
-  /** For that day, until another is entered; by itself for today. */
-  | { readonly kind: "new-trip"; readonly workDate?: string }
+  /**
+   * For that day, until another is entered; by itself for today. It can begin as another trip, named by its id, and for
+   * the same day.
+   */
+  | { readonly kind: "new-trip"; readonly workDate?: string; readonly like?: string }
   /** Without a record, a new one. */
   | { readonly kind: "setup"; readonly setupKind: SetupKind; readonly record?: SetupRecord }
   | { readonly kind: "trip"; readonly id: string };

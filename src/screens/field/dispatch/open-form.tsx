@@ -16,7 +16,11 @@ export interface OpenFormProps extends DispatchFormProps {
 /** The form of a view. One that changes a record begins anew when somebody else has changed it. */
 export function OpenForm({ view, directory, ...form }: OpenFormProps) {
   const { records, trips, schedules, drivers } = directory;
-  if (view.kind === "new-trip") return <TripForm {...form} records={records} day={view.workDate} />;
+  if (view.kind === "new-trip") {
+    const like = trips.find(({ id }) => id === view.like);
+    const day = like ? scheduleOf(schedules, like.id).workDate : view.workDate;
+    return <TripForm {...form} records={records} like={like} day={day ?? undefined} />;
+  }
   if (view.kind === "setup") {
     const { setupKind, record: opened } = view;
     const record = opened && (records.find(({ id }) => id === opened.id) ?? opened);

@@ -1,7 +1,9 @@
 import { memo, useCallback, useMemo, useState } from "react";
 import type { SetupRecord } from "../../../field-protocol/dispatch/setup-records";
 import { LONGEST_QUANTITY } from "../../../trips/checks";
+import { quantityLabel } from "../../../trips/quantity-label";
 import { MOST_LINES } from "../../../trips/rules";
+import type { Trip } from "../../../trips/trip";
 import { Card } from "../../../ui/frames/card";
 import { useMovedButtons } from "../../../ui/frames/held-presses";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
@@ -16,6 +18,8 @@ import { WORK_DATE_FORMAT, WorkDateInput } from "./work-date-input";
 
 export interface TripFormProps extends DispatchFormProps {
   records: readonly SetupRecord[];
+  /** It begins as this one. */
+  like?: Trip | undefined;
   /** For which the trip is probably planned. */
   day?: string | undefined;
 }
@@ -29,20 +33,52 @@ interface MaterialEntry {
 const emptyLine = (id: string): MaterialEntry => ({ id, materialId: null, quantity: "" });
 const reference = ({ id, version }: SetupRecord) => ({ id, version });
 
+interface FirstEntries {
+  customerId: string | null;
+  siteId: string | null;
+  truckId: string | null;
+  lines: readonly MaterialEntry[];
+}
+
+function firstEntries(like: Trip | undefined, id: () => string): FirstEntries {
+  if (!like) return { customerId: null, siteId: null, truckId: null, lines: [emptyLine(id())] };
+  const { customer, site, truck, lines } = like;
+  return {
+    customerId: customer.id,
+    siteId: site.id,
+    truckId: truck.id,
+    lines: lines.map(({ materialId, quantity }) => ({
+      id: id(),
+      materialId,
+      quantity: quantityLabel(quantity),
+    })),
+  };
+}
+
+/** What is entered in the lines, as one text. Empty ones are no entry. */
+const loadOf = (lines: readonly MaterialEntry[]) =>
+  JSON.stringify(
+    lines
+      .map(({ materialId, quantity }) => [materialId, quantity])
+      .filter(([materialId, quantity]) => materialId !== null || quantity !== ""),
+  );
+
 /** A new trip: for whom, where to, with which truck, what and when. */
-export function TripForm({ records, day, busy, id, onPreview, onBack, holdEntries }: TripFormProps) {
+export function TripForm(props: TripFormProps) {
+  const { records, like, day, busy, id, onPreview, onBack, holdEntries } = props;
   // Once: what is previewed again is still the same new trip.
   const [tripId] = useState(id);
-  const [customerId, setCustomerId] = useState<string | null>(null);
-  const [siteId, setSiteId] = useState<string | null>(null);
-  const [truckId, setTruckId] = useState<string | null>(null);
-  const [lines, setLines] = useState<readonly MaterialEntry[]>(() => [emptyLine(id())]);
+  const [first] = useState(() => firstEntries(like, id));
+  const [customerId, setCustomerId] = useState(first.customerId);
+  const [siteId, setSiteId] = useState(first.siteId);
+  const [truckId, setTruckId] = useState(first.truckId);
+  const [lines, setLines] = useState(first.lines);
   // Each line that comes or goes puts another one's button below the finger.
   useMovedButtons(lines.length);
   const [proposed] = useState(() => day ?? uiManilaToday(Date.now()));
   const [workDate, setWorkDate] = useState(proposed);
-  const isLoaded = lines.some(({ materialId, quantity }) => materialId !== null || quantity !== "");
-  const isChosen = customerId !== null || siteId !== null || truckId !== null;
+  const isLoaded = loadOf(lines) !== loadOf(first.lines);
+  const isChosen = customerId !== first.customerId || siteId !== first.siteId || truckId !== first.truckId;
   useEntered({ holdEntries }, isLoaded || isChosen || workDate !== proposed);
 
   const customers = usableRecords(records, "customer");

@@ -17,7 +17,12 @@ afterEach(cleanup);
 
 const REPORT = "Report delivery · FIELD-001";
 
-const untouched = { isReported: () => false, isChanged: () => false, news: { changes: [], trips: [] } };
+const untouched = {
+  isReported: () => false,
+  isChanged: () => false,
+  isRefused: () => false,
+  news: { changes: [], trips: [] },
+};
 
 /** Reports the delivery of the first trip, as it was planned. */
 async function reportDelivery() {
@@ -113,13 +118,37 @@ test("money on a trip that went to somebody else doesn't wait for a decision tha
   );
   await openTab("Report");
   await screen.findByText("Money review: assignment changed");
-  await screen.findByText(/Ask the Office about this money\.$/);
+  await screen.findByText(/Report this money again from another trip of this customer, or ask the Office\.$/);
 
   await assign(trip!.userId, 3);
   await openTab("My trips");
   await press("Download current assignments");
   await openTab("Report");
   await screen.findByText(/Report this money again from the trip, if you haven't yet\.$/);
+});
+
+test("a delivery reported on a trip that had gone to somebody else isn't taken for done, nor driven twice", async () => {
+  const { runtime, dispatchAs, idle } = await openDriverWorkspace();
+  const [trip] = runtime.field.getSnapshot().downloads;
+  const assign = (driverId: string, expectedVersion: number) =>
+    dispatchAs(office, { kind: "assign-trip", tripId: trip!.tripId, expectedVersion, driverId });
+  await assign(secondDriver.id, 2);
+  await act(() => saveReport(runtime, 0));
+  await act(idle);
+  await screen.findByText(
+    "The Office had changed this trip: your report can't be approved. Call the Office.",
+  );
+  screen.getByLabelText("Status: Trip changed");
+  expect(screen.queryByLabelText("Status: Reported")).toBeNull();
+  await openTab("Report");
+  await screen.findByText("This report can't be approved. Call the Office.");
+
+  await assign(trip!.userId, 3);
+  await openTab("My trips");
+  await press("Download current assignments");
+  await screen.findByText("You have reported this trip before. If you drove it then, only report it again.");
+  await openTab("Report");
+  await screen.findByText("The trip was assigned to you anew. Report it again.");
 });
 
 test("what the office changes reaches the page by itself, and stands there until the driver has read it", async () => {

@@ -11,7 +11,7 @@ import { CashTab } from "./cash-tab";
 import { useDriverOnline } from "./driver-status";
 import { countOf, type DriverTabProps } from "./driver-tab";
 import { ReportTab } from "./report-tab";
-import { changedAssignments, reportedDeliveries } from "./saved-reports";
+import { changedAssignments, refusedAssignments, reportedDeliveries } from "./saved-reports";
 import { tripNews } from "./trip-news";
 import { TripsTab } from "./trips-tab";
 
@@ -42,6 +42,7 @@ export function DriverHome({ runtime, grant, openHistory, tab, onTab, onAccount 
     () => changedAssignments({ queue: work.queue, known }, outcomes),
     [work.queue, known, outcomes],
   );
+  const isRefused = useMemo(() => refusedAssignments(work.queue, outcomes), [work.queue, outcomes]);
   const news = useMemo(() => tripNews({ known, downloads }, isReported), [known, downloads, isReported]);
   const { label, Content } = TABS.find((other) => other.label === tab) ?? TABS[0];
   const account = <AccountButton label="Account and connection" disabled={isBusy} onPress={onAccount} />;
@@ -49,7 +50,18 @@ export function DriverHome({ runtime, grant, openHistory, tab, onTab, onAccount 
   return (
     <HomeChrome value={{ action: account, footer: tabs }}>
       <Content
-        {...{ title: label, runtime, grant, work, isOnline, isReported, isChanged, news, openHistory }}
+        {...{
+          title: label,
+          runtime,
+          grant,
+          work,
+          isOnline,
+          isReported,
+          isChanged,
+          isRefused,
+          news,
+          openHistory,
+        }}
       />
       <FirstTour grant={grant} queue={work.queue} />
     </HomeChrome>

@@ -36,6 +36,8 @@ export interface DriverTabProps {
   isReported(download: FieldDownload): boolean;
   /** Whether the trip is no longer the driver's as it was downloaded. */
   isChanged(download: FieldDownload): boolean;
+  /** Whether it had changed before its report came: nothing of that can be approved. */
+  isRefused(download: FieldDownload): boolean;
   /** What has become of the trips since the driver last saw them. */
   news: TripNews;
   /** Leads to the driver's money records, where they are offered. */

@@ -1,10 +1,12 @@
 import { View } from "react-native";
+import type { FieldDownload } from "../../../field-protocol/download";
 import type { DriverFinancialOutcomes, FinancialOutcome } from "../../../field-protocol/outcomes";
 import type { FieldQueueRecord } from "../../../field-protocol/queue";
 import { Card } from "../../../ui/frames/card";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Heading, Line, Note, Words } from "../../../ui/frames/words";
+import { openFirst } from "../../../ui/kit/choices/in-order";
 import { SectionLabel } from "../../../ui/kit/section-label";
 import { Stamp } from "../../../ui/kit/stamp";
 import { tripNo } from "../../../ui/kit/trip-words";
@@ -14,31 +16,38 @@ import { useManilaToday } from "../../../ui/use-manila-today";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { DriverTabScreen, type DriverTabProps } from "./driver-tab";
 import { reportedWords } from "./report-words";
-import { claimOf, moneyOf, queueLabel, queueStamp } from "./saved-reports";
+import { claimOf, isVainDelivery, moneyOf, queueLabel, queueStamp } from "./saved-reports";
 import { workDay } from "./work-day";
 
 /** What is still to be reported, and how far the saved reports have come. */
 export function ReportTab(tab: DriverTabProps) {
-  const { runtime, grant, work, isReported, isChanged } = tab;
+  const { runtime, grant, work, isReported, isChanged, isRefused } = tab;
   const { field, financialStatus } = runtime;
   const { downloads, queue, busy, sending, photosOnWay } = work;
   const { value: outcomes } = useSnapshot(financialStatus);
   // As "My trips" has them: what is to be driven today stands before next week's work.
   const today = useManilaToday(downloads);
-  const open = groupWork(
+  const listed = groupWork(
     downloads.filter((download) => !isReported(download)),
     ({ workDate }) => workDate,
     () => true,
     today,
   ).flatMap(({ rows }) => rows);
-  const tripsNow = new Set(downloads.filter((download) => !isChanged(download)).map(({ tripId }) => tripId));
+  const open = openFirst(listed, (download) => !isChanged(download));
+  function sinceOf({ tripId, assignmentVersion }: FieldDownload): Since {
+    const now = downloads.find((download) => download.tripId === tripId);
+    if (!now || now.assignmentVersion === assignmentVersion || isRefused(now)) return "changed";
+    // Once reported, it is no longer listed among the trips to drive.
+    if (isReported(now)) return "reported-again";
+    return isChanged(now) ? "changed" : "mine-again";
+  }
   const newestFirst = queue.map((_, place) => queue.at(-1 - place)!);
   const reports = newestFirst.map((record) => (
     <SavedReport
       key={record.wire.sha256}
       record={record}
       outcomes={outcomes}
-      isAgainMine={tripsNow.has(record.download.tripId)}
+      since={sinceOf(record.download)}
       // What may have arrived is settled first of all: nobody has to check it yet.
       isOnWay={record.wire.sha256 === photosOnWay || (sending !== "" && record.transfer === "uncertain")}
     />
@@ -75,20 +84,28 @@ export function ReportTab(tab: DriverTabProps) {
 
 const ON_WAY = { tone: "wait", word: "Sending" } as const;
 
+/** What has become of a trip since a report that the company can't approve: the driver may have it again. */
+type Since = "changed" | "mine-again" | "reported-again";
+
+const DELIVERY_TO_SETTLE: Readonly<Partial<Record<Since, string>>> = {
+  changed: "This report can't be approved. Call the Office.",
+  "mine-again": "The trip was assigned to you anew. Report it again.",
+};
+
 interface SavedReportProps {
   record: FieldQueueRecord;
   outcomes: DriverFinancialOutcomes | null;
-  /** After the company changed the trip of this report, the driver has it again. */
-  isAgainMine: boolean;
+  since: Since;
   isOnWay: boolean;
 }
 
-function SavedReport({ record, outcomes, isAgainMine, isOnWay }: SavedReportProps) {
+function SavedReport({ record, outcomes, since, isOnWay }: SavedReportProps) {
   const money = moneyOf(record, outcomes);
   const claim = claimOf(record);
   const isBlocked = record.transfer === "blocked";
   const trip = `Trip ${tripNo(record.download.tripId)}`;
   const { tone, word } = isOnWay ? ON_WAY : queueStamp(record);
+  const deliveryStep = isVainDelivery(record) ? DELIVERY_TO_SETTLE[since] : undefined;
   return (
     <Card>
       <View style={officeStyles.between}>
@@ -104,7 +121,8 @@ function SavedReport({ record, outcomes, isAgainMine, isOnWay }: SavedReportProp
       {record.transfer === "uncertain" && !isOnWay && (
         <Words>This phone finds out by itself, as soon as it can.</Words>
       )}
-      {money && <MoneyReview status={money.status} isAgainMine={isAgainMine} />}
+      {deliveryStep !== undefined && <Words>{deliveryStep}</Words>}
+      {money && <MoneyReview status={money.status} isAgainMine={since !== "changed"} />}
       {claim && (
         <>
           {isBlocked && !record.alreadyReported && <Line>{trip}</Line>}
@@ -137,9 +155,9 @@ function MoneyReview({ status, isAgainMine }: Pick<FinancialOutcome, "status"> &
 }
 
 const REPORT_AGAIN =
-  "The trip was assigned to you anew after this report. Report this money again from the trip, if you haven't yet.";
+  "The trip was assigned to you anew. Report this money again from the trip, if you haven't yet.";
 const MONEY_TO_SETTLE: Readonly<Partial<Record<FinancialOutcome["status"], string>>> = {
   rejected: "The Office has written down why. Ask them for the reason.",
   assignment_changed:
-    "The trip changed after this report, so it can't be approved any more. Ask the Office about this money.",
+    "The trip changed, so this can't be approved. Report this money again from another trip of this customer, or ask the Office.",
 };

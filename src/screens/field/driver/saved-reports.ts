@@ -81,7 +81,16 @@ export function changedAssignments(
   outcomes: DriverFinancialOutcomes | null,
 ): (download: FieldDownload) => boolean {
   const listed = known && new Set(known.listed);
-  const changed = new Set(
+  const isRefused = refusedAssignments(queue, outcomes);
+  return (download) => isRefused(download) || listed?.has(download.receiptId) === false;
+}
+
+/** Tells the trips that had changed before a report of theirs came: nothing of it can be approved. */
+export function refusedAssignments(
+  queue: readonly FieldQueueRecord[],
+  outcomes: DriverFinancialOutcomes | null,
+): (download: FieldDownload) => boolean {
+  const refused = new Set(
     queue
       .filter(
         (record) =>
@@ -90,8 +99,15 @@ export function changedAssignments(
       )
       .map(({ download }) => assignmentOf(download)),
   );
-  return (download) => changed.has(assignmentOf(download)) || listed?.has(download.receiptId) === false;
+  return (download) => refused.has(assignmentOf(download));
 }
+
+/** The trips whose delivery the driver reported under an assignment that they no longer had, by their ids. */
+export const tripsReportedInVain = (queue: readonly FieldQueueRecord[]): ReadonlySet<string> =>
+  new Set(queue.filter(isVainDelivery).map(({ download }) => download.tripId));
+
+export const isVainDelivery = ({ receipt }: FieldQueueRecord): boolean =>
+  receipt?.kind === "delivery" && receipt.review === "assignment_changed";
 
 const assignmentOf = ({ tripId, assignmentVersion }: FieldDownload) => `${tripId}/${assignmentVersion}`;
 

@@ -14,11 +14,26 @@ import { useRoles } from "../../../ui/theme/scheme";
 import { type } from "../../../ui/theme/tokens";
 import type { TripChange } from "./trip-news";
 
+/** How far the driver is with a trip. */
+export type TripStand =
+  | "open"
+  /** Under an earlier assignment, the driver has reported it already. */
+  | "to-report-again"
+  | "reported"
+  /** It had changed before its report came. */
+  | "refused"
+  /** It is no longer the driver's as it was downloaded. */
+  | "gone";
+
+const WARNINGS: Readonly<Partial<Record<TripStand, string>>> = {
+  "to-report-again": "You have reported this trip before. If you drove it then, only report it again.",
+  refused: "The Office had changed this trip: your report can't be approved. Call the Office.",
+  gone: "This trip is no longer among your assignments. Ask the Office before you drive it.",
+};
+
 export interface TripCardProps {
   download: FieldDownload;
-  isReported: boolean;
-  /** The trip is no longer the driver's as it was downloaded. */
-  isChanged: boolean;
+  stand: TripStand;
   /** It came, or changed, since the driver last saw their trips. */
   news: TripChange["what"] | undefined;
   disabled: boolean;
@@ -29,15 +44,17 @@ export interface TripCardProps {
 const MONEY_KINDS = ["expense", "collection"] as const;
 
 /** One trip as it was downloaded, and what can be reported of it. */
-export function TripCard({ download, isReported, isChanged, news, disabled, report }: TripCardProps) {
+export function TripCard({ download, stand, news, disabled, report }: TripCardProps) {
   const { ink, due } = useRoles();
   const { tripId, customerName, siteName, truckName, lines } = download;
   const number = tripNo(tripId);
+  const warning = WARNINGS[stand];
   return (
     <Card>
       <View style={officeStyles.between}>
         <Heading>{`Trip ${number}`}</Heading>
-        {isReported && <Stamp tone="ok">Reported</Stamp>}
+        {stand === "reported" && <Stamp tone="ok">Reported</Stamp>}
+        {stand === "refused" && <Stamp tone="due">Trip changed</Stamp>}
         {news && <Stamp tone="info">{news === "new" ? "New" : "Changed"}</Stamp>}
       </View>
       <View style={styles.facts}>
@@ -51,15 +68,18 @@ export function TripCard({ download, isReported, isChanged, news, disabled, repo
           </Text>
         ))}
       </View>
-      {isChanged && !isReported && (
+      {warning !== undefined && (
         <Line strong color={due}>
-          This trip is no longer among your assignments. Ask the Office before you drive it.
+          {warning}
         </Line>
       )}
+      {(stand === "refused" || stand === "gone") && (
+        <Line>Report money on another trip of this customer.</Line>
+      )}
       <ReceiptAction
-        primary={!isReported && !isChanged}
+        primary={stand === "open" || stand === "to-report-again"}
         // The company takes one delivery report of an assignment: a second one would be blocked for good.
-        disabled={disabled || isReported}
+        disabled={disabled || stand === "reported" || stand === "refused"}
         onPress={() => report("delivery")}
       >
         {`Report delivery · ${number}`}

@@ -1,7 +1,7 @@
 import { counted } from "../../../basics/texts";
+import type { TripSince } from "../../../field-protocol/changed-reports";
 import { json } from "../../../field-protocol/checks";
 import type { FieldDownload } from "../../../field-protocol/download";
-import type { TripSince } from "../../../field-protocol/intake";
 import type { FieldControllerSnapshot } from "../../../field/controller/controller-core";
 import type { KnownTrips } from "../../../field/device-store-port";
 import { manilaDay } from "../../../ui/kit/manila-time";

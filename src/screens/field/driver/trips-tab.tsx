@@ -1,3 +1,4 @@
+import type { FieldDownload } from "../../../field-protocol/download";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { SideBySide } from "../../../ui/frames/side-by-side";
 import { Words } from "../../../ui/frames/words";
@@ -7,18 +8,27 @@ import { driverGroupLabel, groupWork } from "../../../ui/kit/work-dates";
 import { useManilaToday } from "../../../ui/use-manila-today";
 import { countOf, DriverTabScreen, type DriverTabProps } from "./driver-tab";
 import { PhoneControls } from "./phone-controls";
-import { TripCard } from "./trip-card";
+import { tripsReportedInVain } from "./saved-reports";
+import { TripCard, type TripStand } from "./trip-card";
 
 /** What the driver is to deliver, day by day. */
 export function TripsTab(tab: DriverTabProps) {
-  const { runtime, grant, work, isOnline, isReported, isChanged, news } = tab;
+  const { runtime, grant, work, isOnline, isReported, isChanged, isRefused, news } = tab;
   const { field, sync } = runtime;
   const { downloads, queue, busy, sending } = work;
+  // A trip that was cancelled, or went to somebody else, is never reported: it would stay on top for good.
+  const isOpen = (download: FieldDownload) => !isReported(download) && !isChanged(download);
+  const reportedInVain = tripsReportedInVain(queue);
+  function standOf(download: FieldDownload): TripStand {
+    if (isReported(download)) return isRefused(download) ? "refused" : "reported";
+    if (isChanged(download)) return "gone";
+    return reportedInVain.has(download.tripId) ? "to-report-again" : "open";
+  }
   const groups = groupWork(
     // Of one day, what is still to be reported comes first.
-    openFirst(downloads, (download) => !isReported(download)),
+    openFirst(downloads, isOpen),
     ({ workDate }) => workDate,
-    (download) => !isReported(download),
+    isOpen,
     useManilaToday(downloads),
   );
   const trips = groups.flatMap(({ group, rows }) => [
@@ -27,8 +37,7 @@ export function TripsTab(tab: DriverTabProps) {
       <TripCard
         key={download.tripId}
         download={download}
-        isReported={isReported(download)}
-        isChanged={isChanged(download)}
+        stand={standOf(download)}
         news={news.changes.find((change) => change.download === download)?.what}
         disabled={busy}
         report={(kind) => field.begin(download, kind, grant)}

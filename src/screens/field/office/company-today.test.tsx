@@ -77,6 +77,6 @@ test("deliveries wait for a review, and reports of any kind can answer an earlie
     ["delivery", "approved"],
     ["expense", "needs_review"],
     ["expense", "assignment_changed"],
-  ].map(([kind, review]) => ({ claim: { kind }, receipt: { review } }) as FieldInboxRow);
+  ].map(([kind, review]) => ({ claim: { kind }, receipt: { review }, download: {} }) as FieldInboxRow);
   expect(countReports(rows)).toEqual({ review: 1, changed: 1 });
 });

@@ -8,6 +8,7 @@ import type { Trip } from "../../../trips/trip";
 import { groupWork, uiManilaToday, type WorkGroup } from "../../../ui/kit/work-dates";
 import { useLeaseRead, type NoResult } from "../../../ui/use-lease-read";
 import { driverOf, lacksDriver } from "../dispatch/trip-driver";
+import { deliverersOf, isSeenTo } from "./changed-reports";
 
 /** A trip with what people know it by. */
 export interface TodayTrip extends Trip {
@@ -105,9 +106,10 @@ export const isUnreviewedDelivery = ({ claim, receipt }: FieldInboxRow) =>
   claim.kind === "delivery" && receipt.review === "needs_review";
 
 export function countReports(rows: readonly FieldInboxRow[]): ReportCounts {
+  const deliverers = deliverersOf(rows);
   const countOf = (isCounted: (row: FieldInboxRow) => boolean) => rows.filter(isCounted).length;
   return {
     review: countOf(isUnreviewedDelivery),
-    changed: countOf(({ receipt }) => receipt.review === "assignment_changed"),
+    changed: countOf((row) => row.receipt.review === "assignment_changed" && !isSeenTo(row, deliverers)),
   };
 }

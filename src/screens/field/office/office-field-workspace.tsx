@@ -18,6 +18,7 @@ import { useCurrentStep } from "../../../ui/use-current-step";
 import { useSettledSnapshot, useSnapshot } from "../../../ui/use-snapshot";
 import type { MoneyPlace } from "../../money/next-steps/next-step";
 import { MoneyWaysContext } from "../../money/next-steps/saved-step";
+import type { DispatchView } from "../dispatch/dispatch-view";
 import { DeliveryReview } from "./delivery-review";
 import { OfficeHead, OfficePage } from "./office-page";
 import { officeScreens, type OfficeScreens, type OfficeTarget } from "./office-screens";
@@ -127,7 +128,7 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
     ),
   };
   const dispatchPage = isOwner ? "Trips" : "Dispatch";
-  const openTrip = Dispatch && ((id: string) => goTo(dispatchPage, { kind: "trip", id }));
+  const openTrips = Dispatch && ((view?: DispatchView) => goTo(dispatchPage, view));
   const waysToWork = {
     review: () => goTo("Review"),
     recovery: money && (() => guardEntries(openers.recovery)),
@@ -160,7 +161,7 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
               review: () => goTo("Review"),
               changedReports: () => goTo("Review", "changed-reports"),
               trips: Dispatch && (() => goTo("Trips")),
-              oneTrip: openTrip,
+              oneTrip: openTrips && ((id) => openTrips({ kind: "trip", id })),
               money: money && (() => goTo("Money")),
               recovery: money && openers.recovery,
               billing: money && openers.billing,
@@ -193,7 +194,7 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
       <ReviewPage
         {...{ runtime, lease, reviews, decisions, driverNames, isBusy }}
         openDelivery={({ claim }) => place.open({ kind: "delivery", sourceId: claim.sourceId })}
-        openTrip={openTrip}
+        openTrips={openTrips}
         openMoney={money && ((row) => void openDecision(row))}
         refresh={place.close}
         startsWithChanged={place.startsWithChanged}

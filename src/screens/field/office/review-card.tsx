@@ -1,4 +1,4 @@
-import { use } from "react";
+import { use, type ReactNode } from "react";
 import { StyleSheet, View } from "react-native";
 import { bookIdOf } from "../../../field-protocol/admission";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
@@ -22,10 +22,12 @@ export interface ReviewCardProps {
   /** Opens the review of the report; absent when there is nothing left to decide. */
   onReview: (() => void) | undefined;
   disabled: boolean;
+  /** What else can be done about it. */
+  children?: ReactNode;
 }
 
 /** One driver's report in the office's list. */
-export function ReviewCard({ row, isNext, status, driver, onReview, disabled }: ReviewCardProps) {
+export function ReviewCard({ row, isNext, status, driver, onReview, disabled, children }: ReviewCardProps) {
   const { claim, download } = row;
   const number = tripNo(download.tripId);
   const { due } = useRoles();
@@ -55,6 +57,7 @@ export function ReviewCard({ row, isNext, status, driver, onReview, disabled }: 
           {`Review ${claim.kind} · ${number}`}
         </ReceiptAction>
       )}
+      {children}
     </Card>
   );
 }

@@ -17,6 +17,9 @@ import { pageStyles } from "../../../ui/frames/scrolling-page";
 import { Words } from "../../../ui/frames/words";
 import { tripNo } from "../../../ui/kit/trip-words";
 import { SavedStep, useSavedStep, type SavedWork } from "../../money/next-steps/saved-step";
+import type { DispatchView } from "../dispatch/dispatch-view";
+import { ChangedReport } from "./changed-report";
+import { nextStep, seenToQuestion } from "./changed-reports";
 import { OfficePage } from "./office-page";
 import { OtherWork, useOpenWork } from "./other-work";
 import { RetainedReview } from "./retained-review";
@@ -31,10 +34,10 @@ export interface ReviewPageProps {
   driverNames: ReadonlyMap<string, string>;
   isBusy: boolean;
   openDelivery(row: FieldInboxRow): void;
-  /** Leads to where the trip is planned, where there is a screen for it. */
-  openTrip: ((id: string) => void) | undefined;
   /** Leads to the decision on reported money, where there is a screen for it. */
   openMoney: ((row: FieldInboxRow) => void) | undefined;
+  /** Leads to the planning of trips, where there is a screen for it. */
+  openTrips: ((start: DispatchView) => void) | undefined;
   refresh(): void;
   /** The user came for the reports of earlier assignments. */
   startsWithChanged: boolean;
@@ -50,7 +53,7 @@ export function ReviewPage(props: ReviewPageProps) {
   const { startsWithChanged } = props;
   const { rows, original, message, busy, approved } = reviews;
   const [showsAll, setShowsAll] = useState(false);
-  const { listed, heldBack } = useMemo(
+  const { listed, heldBack, deliverers } = useMemo(
     () => listedRows(rows, decisions, showsAll, startsWithChanged),
     [rows, decisions, showsAll, startsWithChanged],
   );
@@ -66,8 +69,8 @@ export function ReviewPage(props: ReviewPageProps) {
       {work && work !== "review" && <OtherWork work={work} busy={isBusy} />}
       {copy.labControls && <LocalNotice title={copy.officeTitle}>{copy.officeBody}</LocalNotice>}
       <LiveText>{reviewMessage(reviews)}</LiveText>
-      {approved && missing !== "" && props.openTrip && (
-        <PlanRest {...{ missing, isBusy }} download={approved.download} openTrip={props.openTrip} />
+      {approved && missing !== "" && props.openTrips && (
+        <PlanRest {...{ missing, isBusy }} download={approved.download} openTrips={props.openTrips} />
       )}
       {props.verify && (
         <>
@@ -95,7 +98,7 @@ export function ReviewPage(props: ReviewPageProps) {
   }
   // Whatever is not confirmed yet comes before all of them, and so does what the last approval leads to.
   const next = work || missing !== "" ? undefined : listed.find(({ row }) => reviewOf(row));
-  const cards = listed.map(({ row, status }) => (
+  const cards = listed.map(({ row, status, isChanged }) => (
     <ReviewCard
       key={row.claim.sourceId}
       row={row}
@@ -104,7 +107,18 @@ export function ReviewPage(props: ReviewPageProps) {
       driver={driverNames.get(row.authorId) ?? "Driver"}
       onReview={reviewOf(row)}
       disabled={isBusy || (row.claim.kind !== "delivery" && !decisions.isCurrent)}
-    />
+    >
+      {isChanged && (
+        <ChangedReport
+          number={tripNo(row.download.tripId)}
+          next={nextStep(row, deliverers, driverNames.get(row.authorId) ?? "the Driver")}
+          question={seenToQuestion(row)}
+          openTrips={props.openTrips}
+          onSeenTo={() => void runtime.review.seeTo(row, lease)}
+          disabled={isBusy}
+        />
+      )}
+    </ReviewCard>
   ));
   const { arm, finance } = runtime;
   const below = (
@@ -152,16 +166,16 @@ const missingOf = ({ claim, download }: FieldInboxRow) =>
 interface PlanRestProps extends Pick<ReviewPageProps, "isBusy"> {
   missing: string;
   download: FieldDownload;
-  openTrip(id: string): void;
+  openTrips(view: DispatchView): void;
 }
 
-const PlanRest = ({ missing, download: { tripId, customerName }, isBusy, openTrip }: PlanRestProps) => (
+const PlanRest = ({ missing, download: { tripId, customerName }, isBusy, openTrips }: PlanRestProps) => (
   <ReceiptAction
     primary
     opens
     detail={`Missing: ${missing} · ${customerName}`}
     disabled={isBusy}
-    onPress={() => openTrip(tripId)}
+    onPress={() => openTrips({ kind: "trip", id: tripId })}
   >
     {`Plan the rest of trip ${tripNo(tripId)}`}
   </ReceiptAction>

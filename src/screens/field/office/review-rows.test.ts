@@ -7,8 +7,9 @@ import {
   receiptOf,
   sealed,
 } from "../../../../test-support/records/field";
+import type { TripSince } from "../../../field-protocol/changed-reports";
 import type { FieldClaim } from "../../../field-protocol/claim";
-import type { FieldInboxRow, TripSince } from "../../../field-protocol/intake";
+import type { FieldInboxRow } from "../../../field-protocol/intake";
 import type { ReviewState } from "../../../field-protocol/receipt";
 import {
   isOfEarlierAssignment,
@@ -42,27 +43,19 @@ test.each<[string, FieldInboxRow, MoneyDecisions, [string, string, string]]>([
     "money of a trip that changed, whatever was decided",
     row(expense, "assignment_changed"),
     decided(["report-2", "approved"]),
-    ["info", "Trip changed", "The trip changed after this report. Check it; nothing to approve."],
+    ["info", "Trip changed", "The trip changed before this report came. Check it; nothing to approve."],
   ],
   [
     "an expense whose trip was cancelled since",
     since(row(expense), "cancelled"),
     decided(["report-2", "pending"]),
-    [
-      "info",
-      "Trip changed",
-      "The trip was cancelled after this report. The report can't be approved any more.",
-    ],
+    ["info", "Trip changed", "The trip changed after this report. Now it is cancelled."],
   ],
   [
     "a delivery that came after its trip was assigned anew",
     since(row(delivery, "assignment_changed"), "assigned-anew"),
     UNREAD,
-    [
-      "info",
-      "Trip changed",
-      "The trip was assigned anew after this report. The Driver has to report it again from the current assignment, if that wasn't done yet.",
-    ],
+    ["info", "Trip changed", "The trip changed before this report came. Now the same Driver has it again."],
   ],
   [
     "an expense that was approved before its trip was cancelled",
@@ -92,7 +85,7 @@ test.each<[string, FieldInboxRow, MoneyDecisions, [string, string, string]]>([
     ["ok", "Approved", "Money decision: Approved"],
   ],
 ])("the list says how far the office has come with %s", (_, report, decisions, [tone, word, line]) => {
-  expect(reviewRowStatus(report, decisions)).toEqual({ tone, word, line });
+  expect(reviewRowStatus(report, decisions, new Map())).toEqual({ tone, word, line });
 });
 
 test("what waits comes first, and of the approved reports only the newest are listed", () => {
@@ -128,7 +121,7 @@ test("reports of an earlier assignment are nothing to decide, and come first for
   expect(idsOf(reports.filter((report) => isOfEarlierAssignment(report, decisions)))).toBe("45");
   const order = (startsWithEarlier: boolean) =>
     idsOf(listedRows(reports, decisions, false, startsWithEarlier).listed.map((listed) => listed.row));
-  expect([order(false), order(true)]).toEqual(["2345", "4523"]);
+  expect([order(false), order(true)]).toEqual(["2453", "4523"]);
 });
 
 test.each([

@@ -1,7 +1,8 @@
-import type { FieldInboxRow, TripSince } from "../../../field-protocol/intake";
+import type { FieldInboxRow } from "../../../field-protocol/intake";
 import { formatPesos, type CostCategory } from "../../../money-book/money";
 import type { Tone } from "../../../ui/kit/tone";
 import { claimKind, decisionWord, expenseCategory, outcomeWord } from "../../../ui/kit/trip-words";
+import { changedLine, deliverersOf, isSeenTo, type Deliverers } from "./changed-reports";
 
 /** What the company's book says of the money that drivers reported. */
 export interface MoneyDecisions {
@@ -43,31 +44,30 @@ export function isOfEarlierAssignment(row: FieldInboxRow, decisions: MoneyDecisi
   );
 }
 
+/** The reports of earlier assignments for which somebody still has to do something. */
+export function changedReports(
+  rows: readonly FieldInboxRow[],
+  decisions: MoneyDecisions,
+  deliverers = deliverersOf(rows),
+): readonly FieldInboxRow[] {
+  return rows.filter((row) => isOfEarlierAssignment(row, decisions) && !isSeenTo(row, deliverers));
+}
+
 /** Undefined while a decision is waited for. */
 function decisionOn(decisions: MoneyDecisions, sourceId: string): string | undefined {
   const status = decisions.statusById?.get(sourceId);
   return status === "pending" ? undefined : status;
 }
 
-/** What happened to the trip, and what is left to do. */
-const SINCE: Readonly<Record<TripSince, string>> = {
-  cancelled: "The trip was cancelled after this report. The report can't be approved any more.",
-  unassigned:
-    "The trip was taken back from the Driver after this report. The report can't be approved any more.",
-  "given-to-another":
-    "The trip went to another Driver after this report. It can only be reported again from the current assignment.",
-  "assigned-anew":
-    "The trip was assigned anew after this report. The Driver has to report it again from the current assignment, if that wasn't done yet.",
-};
-
-export function reviewRowStatus(row: FieldInboxRow, decisions: MoneyDecisions): RowStatus {
-  const { claim, receipt, tripSince } = row;
+export function reviewRowStatus(
+  row: FieldInboxRow,
+  decisions: MoneyDecisions,
+  deliverers: Deliverers,
+): RowStatus {
+  const { claim, receipt } = row;
   if (receipt.review === "approved") return { tone: "ok", word: "Approved", line: "Office approved" };
   if (isOfEarlierAssignment(row, decisions)) {
-    const line = tripSince
-      ? SINCE[tripSince]
-      : "The trip changed after this report. Check it; nothing to approve.";
-    return { tone: "info", word: "Trip changed", line };
+    return { tone: "info", word: "Trip changed", line: changedLine(row, deliverers) };
   }
   if (claim.kind !== "delivery") {
     const decision = decisionOn(decisions, claim.sourceId);
@@ -85,29 +85,39 @@ export function reviewRowStatus(row: FieldInboxRow, decisions: MoneyDecisions): 
 export interface ListedRow {
   readonly row: FieldInboxRow;
   readonly status: RowStatus;
+  /** Its trip has changed, and somebody still has to do something. */
+  readonly isChanged: boolean;
 }
 
 /**
- * What waits for the office comes first, or what answers an earlier assignment, for who came for that. Of the
- * approved reports only the newest are listed at first.
+ * What waits for the office comes first, then what answers an earlier assignment, or the other way round for who came
+ * for that. Of the approved reports only the newest are listed at first.
  */
 export function listedRows(
   rows: readonly FieldInboxRow[],
   decisions: MoneyDecisions,
   showsAllApproved: boolean,
   startsWithEarlier = false,
-): { listed: readonly ListedRow[]; heldBack: number } {
+): { listed: readonly ListedRow[]; heldBack: number; deliverers: Deliverers } {
   const isApproved = ({ receipt }: FieldInboxRow) => receipt.review === "approved";
   const heldBack = showsAllApproved ? 0 : Math.max(0, rows.filter(isApproved).length - APPROVED_ROWS_SHOWN);
   let approvedSoFar = 0;
+  const deliverers = deliverersOf(rows);
+  const changed = new Set(changedReports(rows, decisions, deliverers));
   const listed = rows
     .filter((row) => !isApproved(row) || ++approvedSoFar > heldBack)
-    .map((row) => ({ row, status: reviewRowStatus(row, decisions) }));
-  const rankOf = ({ row, status }: ListedRow) => {
-    if (startsWithEarlier && isOfEarlierAssignment(row, decisions)) return 0;
-    return status.tone === "wait" ? 1 : 2;
+    .map((row) => ({
+      row,
+      status: reviewRowStatus(row, decisions, deliverers),
+      isChanged: changed.has(row),
+    }));
+  const rankOf = ({ row, status, isChanged }: ListedRow) => {
+    if (isChanged) return startsWithEarlier ? 0 : 2;
+    if (status.tone === "wait") return 1;
+    // What was seen to is of no use any more.
+    return isOfEarlierAssignment(row, decisions) ? 4 : 3;
   };
-  return { listed: listed.sort((a, b) => rankOf(a) - rankOf(b)), heldBack };
+  return { listed: listed.sort((a, b) => rankOf(a) - rankOf(b)), heldBack, deliverers };
 }
 
 /** What the report is, such as "Fuel" or "Delivery". */

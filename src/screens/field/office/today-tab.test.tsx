@@ -147,8 +147,8 @@ test("money of a trip that was cancelled or assigned anew is no decision, and is
   });
   await screen.findByText("1 expense or collection to decide");
   await press("2 reports from an earlier assignment. Open");
-  await screen.findByText("The trip was cancelled after this report. The report can't be approved any more.");
-  screen.getByText(/^The trip was assigned anew .* has to report it again from the current assignment, /);
+  await screen.findByText("The trip changed after this report. Now it is cancelled.");
+  screen.getByText("The trip changed after this report. Now the same Driver has it again.");
   const stamps = screen.getAllByLabelText(/^Status: /).map((stamp) => stamp.getAttribute("aria-label"));
   expect(stamps).toEqual([
     "Status: Trip changed",
@@ -157,4 +157,12 @@ test("money of a trip that was cancelled or assigned anew is no decision, and is
     "Status: For review",
   ]);
   expect(screen.getAllByRole("button", { name: /^Review expense/ })).toHaveLength(1);
+
+  await press(/^Mark as seen to · FIELD-002$/);
+  await press("Not yet");
+  await press(/^Mark as seen to · FIELD-002$/);
+  await press("Yes, seen to");
+  await screen.findByText(/^Seen to · /);
+  await press("Back to Today");
+  await screen.findByText("1 report from an earlier assignment");
 });

@@ -28,7 +28,7 @@ import {
 import type { StepPlace } from "./first-steps";
 import { isOfMoney, useOpenWork } from "./other-work";
 import { OwnerGuide } from "./owner-guide";
-import { isOfEarlierAssignment, isUndecided, type MoneyDecisions } from "./review-rows";
+import { changedReports, isUndecided, type MoneyDecisions } from "./review-rows";
 
 export interface TodayTabProps {
   runtime: FieldRuntime;
@@ -105,7 +105,7 @@ function tasksOf({
 }: TasksProps): readonly Task[] {
   const { review: deliveries } = countReports(rows);
   const lacksPhotos = rows.some((row) => isUnreviewedDelivery(row) && row.claim.evidence.length === 0);
-  const changed = rows.filter((row) => isOfEarlierAssignment(row, decisions)).length;
+  const changed = changedReports(rows, decisions).length;
   const undecided = decisions.statusById ? rows.filter((row) => isUndecided(row, decisions)).length : 0;
   const unbilled = money?.kind === "ready" ? money.unpriced.total : 0;
   const tasks: readonly (Task & { isDue: boolean })[] = [
@@ -155,7 +155,7 @@ function tasksOf({
       isDue: changed > 0,
       tone: "info",
       title: `${counted(changed, "report")} from an earlier assignment`,
-      detail: "The trip changed after the Driver reported",
+      detail: "Can't be approved: see what to do instead",
       onPress: open.changedReports,
     },
     {

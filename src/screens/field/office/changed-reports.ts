@@ -1,0 +1,89 @@
+import type { TripSince } from "../../../field-protocol/changed-reports";
+import type { FieldInboxRow } from "../../../field-protocol/intake";
+import { manilaTime } from "../../../ui/kit/manila-time";
+import type { DispatchView } from "../dispatch/dispatch-view";
+
+/** Who has reported the delivery of each trip as it is assigned now, by the ids of the trips. */
+export type Deliverers = ReadonlyMap<string, string>;
+
+export const deliverersOf = (rows: readonly FieldInboxRow[]): Deliverers =>
+  new Map(
+    rows
+      .filter(({ claim, receipt }) => claim.kind === "delivery" && receipt.review !== "assignment_changed")
+      .map(({ download, authorId }) => [download.tripId, authorId]),
+  );
+
+/**
+ * Whether nothing is left to do for a report whose trip has changed. Of money only people can tell: two reports of
+ * the same amount may well be of two payments.
+ */
+export const isSeenTo = (row: FieldInboxRow, deliverers: Deliverers): boolean =>
+  row.seenToAt !== undefined || isReportedAgain(row, deliverers);
+
+const isReportedAgain = ({ claim, download, authorId }: FieldInboxRow, deliverers: Deliverers) =>
+  claim.kind === "delivery" && deliverers.get(download.tripId) === authorId;
+
+const NOW: Readonly<Record<TripSince, string>> = {
+  cancelled: "Now it is cancelled.",
+  unassigned: "Now it has no Driver.",
+  "given-to-another": "Now another Driver has it.",
+  "assigned-anew": "Now the same Driver has it again.",
+};
+
+/** What has become of the trip, and whether that was before its report came. */
+export function changedLine(row: FieldInboxRow, deliverers: Deliverers): string {
+  const { receipt, tripSince, seenToAt } = row;
+  if (seenToAt !== undefined) return `Seen to · ${manilaTime(seenToAt)}`;
+  if (isReportedAgain(row, deliverers)) return "Reported again since.";
+  const order =
+    receipt.review === "assignment_changed"
+      ? "The trip changed before this report came."
+      : "The trip changed after this report.";
+  return `${order} ${tripSince ? NOW[tripSince] : "Check it; nothing to approve."}`;
+}
+
+export interface NextStep {
+  words: string;
+  /** Where in dispatch the office goes on. */
+  place?: DispatchView;
+}
+
+/** How what was driven, or paid, still comes to be approved. */
+export function nextStep(
+  { claim, download, tripSince, authorId }: FieldInboxRow,
+  deliverers: Deliverers,
+  driver: string,
+): NextStep | undefined {
+  const { tripId, customerName } = download;
+  if (!tripSince) return undefined;
+  if (claim.kind !== "delivery") {
+    const trip = tripSince === "assigned-anew" ? "this trip" : `another trip of ${customerName}`;
+    // In the report of anybody else, the money would be in their hands.
+    return { words: `Have ${driver} report this money again, from ${trip}.` };
+  }
+  if (tripSince === "assigned-anew") return { words: `Have ${driver} report it again.` };
+  const planAgain = { kind: "new-trip", like: tripId } as const;
+  if (tripSince === "cancelled") {
+    return {
+      words: `If ${driver} drove it: plan it again for them. Tell them to report it there, not to drive it.`,
+      place: planAgain,
+    };
+  }
+  const deliverer = deliverers.get(tripId);
+  if (deliverer !== undefined && deliverer !== authorId) {
+    return {
+      words: `The other Driver has reported it, too. If both drove: plan a second trip for ${driver}, and have it reported there.`,
+      place: planAgain,
+    };
+  }
+  return {
+    words: `If ${driver} drove it: assign it to them again. Tell them to report it again, not to drive it.`,
+    place: { kind: "trip", id: tripId },
+  };
+}
+
+/** Of a planned trip, the list of trips reminds the office. Of money, nothing else does. */
+export const seenToQuestion = ({ claim }: FieldInboxRow): string =>
+  claim.kind === "delivery"
+    ? "Is it planned or reported again, or wasn't it driven?"
+    : "Was this money reported again, or was there none?";
