@@ -37,6 +37,16 @@ const sendMoney =
     return services[service].send(text, userId, token, mode);
   };
 
+/** Answers with a member that phones in use don't know, to those that ask for it. */
+const withNewer =
+  (member: string, operation: Operation): Operation =>
+  async (services, posted) => {
+    const answer = (await operation(services, posted)) as UnknownRecord;
+    if (posted.also.includes(member)) return answer;
+    const { [member]: _newer, ...known } = answer;
+    return known;
+  };
+
 /** Everything that phones ask the company's server, by the name in the address. */
 export const FIELD_OPERATIONS: Readonly<Record<string, Operation>> = {
   download: ({ intake, session }) => intake.download(session.companyId, session.token),
@@ -75,7 +85,7 @@ export const FIELD_OPERATIONS: Readonly<Record<string, Operation>> = {
   },
   "financial-send": sendMoney("financial", "post"),
   "financial-result": sendMoney("financial", "result"),
-  "financial-outcomes": ({ financial }) => financial.outcomes(),
+  "financial-outcomes": withNewer("uncounted", ({ financial }) => financial.outcomes()),
   async "financial-decisions"({ financial }, { also }) {
     const decisions = await financial.decisions();
     // Other phones take it for a decision, and nobody would have the payment reported again.
@@ -88,12 +98,13 @@ export const FIELD_OPERATIONS: Readonly<Record<string, Operation>> = {
     readers.cost.read(parseCostSourceRequest(content), userId, role, token),
   "money-read": ({ readers, session: { userId, role, token } }, { content }) =>
     readers.money.read(parseMoneySourceRequest(content), userId, role, token),
-  "context-read": ({ readers, session: { userId, role, token } }, { content }) =>
+  "context-read": withNewer("uncounted", ({ readers, session: { userId, role, token } }, { content }) =>
     readers.context.read(content as never, userId, role, token),
+  ),
   "history-read": ({ readers, session: { userId, role, token } }, { content }) =>
     readers.financial.read(content as unknown as FinancialReadRequest, userId, role, token),
   "financial-directory": ({ readers }) => readers.directory(),
-  money: ({ readers }) => readers.companyMoney(),
+  money: withNewer("unrecorded", ({ readers }) => readers.companyMoney()),
 
   "billing-send": sendMoney("billing", "post"),
   "billing-result": sendMoney("billing", "result"),

@@ -27,6 +27,7 @@ import { captureFieldFinancialRead, captureOfficeLease } from "./financial-lease
 import { fieldFinancialSources, verifyPhotos } from "./financial-sources";
 import { createMoneySender, type MoneySender } from "./money-sender";
 import { officeOperations } from "./office-operations";
+import { readUncountedCash } from "./unrecorded-money";
 
 export type FinancialServiceDeps = Omit<FieldServiceDeps, "drivers">;
 
@@ -161,7 +162,8 @@ async function outcomesOf(state: FieldState, money: FieldMoneyPort, driverId: st
     reimbursedCentavos: reimbursed,
   };
   const recordOf = ({ kind, bookId }: AdmissionLink) => book.entity(kind, bookId);
-  return financialOutcomes(state, recordOf, links, driverId, totals, mostRows);
+  const outcomes = financialOutcomes(state, recordOf, links, driverId, totals, mostRows);
+  return deepFreeze({ ...outcomes, uncounted: await readUncountedCash(state, money, driverId) });
 }
 
 /** The book as far as it holds what these reports became. */
@@ -193,6 +195,7 @@ async function refusedPayments(
       ? [{ sourceId: claim.sourceId, reference: receiptReferenceKey(claim.payload.reference) }]
       : [],
   );
+  if (waiting.length === 0) return [];
   const isUsed = (book: Pick<BookState, "key">, reference: string) =>
     REFERENCE_KEYS.map((kind) => book.key(kind, reference)).some((owner) => owner !== null);
   const book = await money.state((reads) => {

@@ -1,6 +1,7 @@
 import { expenseDate, expenseText, todayIs } from "../../money-book/checks";
 import { cashDelta } from "../../money-book/folds/cash-movements";
 import type { CostSourceExpense } from "../../money-book/messages/cost-source";
+import { cashOnHand, NOTHING_UNCOUNTED } from "../../money-book/messages/unrecorded-money";
 import type { CashAction, PaymentMethod } from "../../money-book/model/commands";
 import { parsePesos, plainPesos, subtractCentavos, sumSignedCentavos } from "../../money-book/money";
 import { isReference } from "../../money-book/receipts/references";
@@ -58,7 +59,11 @@ export const driverCashAction: ActionForm<"record-driver-cash", DriverCashFields
       previewLine("Current tracked cash", tracked),
       previewLine("Tracked cash after this record", sumSignedCentavos(tracked, cashDelta(action, amount))),
     ];
-    if (action === "count") preview.push(previewLine("Observed difference", amount - tracked));
+    if (action === "count") {
+      preview.push(previewLine("Observed difference", amount - tracked));
+      const onHand = cashOnHand(tracked, facts.context.uncounted ?? NOTHING_UNCOUNTED);
+      if (onHand !== tracked) preview.push(previewLine("Difference once all is recorded", amount - onHand));
+    }
     const command = {
       driverId: driver.id,
       expectedRevision: revision,
@@ -113,6 +118,20 @@ export const reimbursementAction: ActionForm<"record-reimbursement", Reimburseme
     };
   },
 };
+
+/**
+ * The record that takes an approved expense off its driver's cash, as far as the expense tells it. The report with
+ * its photos is the evidence.
+ */
+export function paidFromCash({
+  id,
+  description,
+  incurredDate,
+}: Pick<CostSourceExpense, "id" | "description"> & { incurredDate?: string }): Partial<DriverCashFields> {
+  const reference = `Expense ${id.slice(-8).toUpperCase()}`;
+  const date = incurredDate !== undefined && { date: incurredDate };
+  return { action: "expense", amount: "", expenseId: id, ...date, reference, note: description };
+}
 
 function requirePayment({ date, reference, note, verified }: PaymentFields, today: string): void {
   expenseDate(date);
