@@ -152,7 +152,8 @@ test("a photo has the time of its bytes, after a try in vain twice as long, and 
     const { evidence, reportError } = clientOver(async () =>
       isFast ? Response.json({}) : new Promise<Response>(() => {}),
     );
-    const bytes = new Uint8Array(5_000_000);
+    // Timers leave out the piece of a millisecond that such a number asks for.
+    const bytes = new Uint8Array(5_000_001);
     const photo = { ...photoFile(1).photo, bytes: bytes.length };
     const ended: string[] = [];
     const note = (what: string) => () => void ended.push(what);

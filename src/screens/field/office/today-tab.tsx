@@ -85,7 +85,7 @@ export function TodayTab(props: TodayTabProps) {
           <Words>{isReading ? "Checking what needs you…" : "Nothing needs you right now."}</Words>
         </Card>
       )}
-      {today?.kind === "ready" && <TripsToday counts={today.counts} disabled={busy} onPress={open.trips} />}
+      {today?.kind === "ready" && <TripsToday today={today} disabled={busy} onPress={open.trips} />}
     </>
   );
 }
@@ -190,17 +190,22 @@ function tasksOf({
 const restLine = (trip: TodayTrip) => `${unplannedRest(trip)} · ${trip.customer.label}`;
 
 interface TripsTodayProps {
-  counts: CompanyToday["counts"];
+  today: CompanyToday;
   disabled: boolean;
   onPress: (() => void) | undefined;
 }
 
-function TripsToday({ counts, disabled, onPress }: TripsTodayProps) {
+function TripsToday({ today: { counts, due }, disabled, onPress }: TripsTodayProps) {
   const { today, overdue, upcoming } = counts;
-  const others = [overdue > 0 && `${overdue} overdue`, upcoming > 0 && `${upcoming} coming up`];
+  const stranded = due.filter(({ lacksDriver }) => lacksDriver).length;
+  const others = [
+    stranded > 0 && `${stranded} without a Driver`,
+    overdue > 0 && `${overdue} overdue`,
+    upcoming > 0 && `${upcoming} coming up`,
+  ];
   return (
     <TaskRow
-      tone="info"
+      tone={stranded > 0 ? "due" : "info"}
       title={`${counted(today, "trip")} today`}
       detail={others.filter(Boolean).join(" · ") || "Nothing overdue"}
       action="View"

@@ -51,6 +51,8 @@ export interface MoneyWays {
   runtime: LeaseSource & Pick<FieldRuntime, "billingDirectory">;
   /** The form is a new one for each action that it comes after. */
   open(place: MoneyPlace, after: string): void;
+  /** To the drivers' reports. */
+  review(): void;
 }
 
 export const MoneyWaysContext = createContext<MoneyWays | null>(null);
