@@ -1,6 +1,7 @@
-import { deepFreeze } from "../basics/records";
+import { deepFreeze, isRecord } from "../basics/records";
 import { isWhole } from "../basics/whole-numbers";
 import { canonicalCopy } from "../money-book/canonical-json";
+import { isUncountedCash, type UncountedCash } from "../money-book/messages/unrecorded-money";
 import type { CollectionRecord, ExpenseRecord } from "../money-book/model/records";
 import type { Centavos } from "../money-book/money";
 import { id } from "../trips/checks";
@@ -15,6 +16,8 @@ export interface DriverFinancialOutcomes extends FieldOwner {
   protocol: 1;
   rows: readonly FinancialOutcome[];
   totals: DriverMoneyTotals;
+  /** Of the driver's cash. Older servers don't tell it. */
+  uncounted?: UncountedCash;
 }
 
 export interface FinancialOutcome {
@@ -98,9 +101,11 @@ export function parseDriverFinancialOutcomes(
   { companyId, userId }: FieldOwner,
   maxRows = MOST_ROWS,
 ): DriverFinancialOutcomes {
-  exact(value, "protocol companyId userId rows totals");
-  const { rows, totals } = value;
-  ensure(value.protocol === 1 && value.companyId === companyId && value.userId === userId, "unavailable");
+  const { uncounted, ...known } = isRecord(value) ? value : {};
+  exact(known, "protocol companyId userId rows totals");
+  const { rows, totals } = known;
+  ensure(known.protocol === 1 && known.companyId === companyId && known.userId === userId, "unavailable");
+  ensure(uncounted === undefined || isUncountedCash(uncounted), "unavailable");
   id(companyId);
   id(userId);
   ensure(Array.isArray(rows) && rows.length <= maxRows, "unavailable");
@@ -113,7 +118,7 @@ export function parseDriverFinancialOutcomes(
       isWhole(totals.reimbursedCentavos, 0),
     "unavailable",
   );
-  return deepFreeze(canonicalCopy(value)) as unknown as DriverFinancialOutcomes;
+  return deepFreeze<unknown>(canonicalCopy(value)) as DriverFinancialOutcomes;
 }
 
 /** Returns the id of the report, which must not be among those that were seen. */

@@ -172,9 +172,9 @@ function Confirmation({ controller, confirmation }: ConfirmationProps) {
       <OperationRequestSummary bytes={confirmation.bytes} />
       {confirmation.preview.length > 0 && (
         <Card>
-          {confirmation.preview.map(({ label, value }) => {
+          {confirmation.preview.map(({ label, value, isExplained = false }) => {
             // More than the driver has, as the balances will show it.
-            const isShort = value.startsWith("-");
+            const isShort = value.startsWith("-") && !isExplained;
             return (
               <AmountLine
                 key={label}

@@ -121,6 +121,7 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
   const openers = { billing: opener("billing"), history: opener("history"), recovery: opener("recovery") };
   const moneyWays = money && {
     runtime,
+    review: () => goTo("Review"),
     open: whileCurrent((to: MoneyPlace, after: string) =>
       guardEntries(() =>
         stepUp ? stepUp(to.kind === "billing" ? "billing" : "review") : place.open({ ...to, after }),
