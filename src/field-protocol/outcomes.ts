@@ -1,10 +1,11 @@
-import { deepFreeze } from "../basics/records";
+import { deepFreeze, isRecord } from "../basics/records";
 import { isWhole } from "../basics/whole-numbers";
 import { canonicalCopy } from "../money-book/canonical-json";
 import type { CollectionRecord, ExpenseRecord } from "../money-book/model/records";
 import type { Centavos } from "../money-book/money";
 import { id } from "../trips/checks";
 import { bookIdOf, currentFinancialTrip, type AdmissionLink } from "./admission";
+import { seenToTimes } from "./changed-reports";
 import { exact, fingerprint, iso } from "./checks";
 import type { FieldOwner } from "./download";
 import { ensure } from "./field-error";
@@ -15,6 +16,8 @@ export interface DriverFinancialOutcomes extends FieldOwner {
   protocol: 1;
   rows: readonly FinancialOutcome[];
   totals: DriverMoneyTotals;
+  /** The driver's reports of changed trips, of any kind, for which nothing is left to do. Absent when there are none. */
+  seenTo?: readonly string[];
 }
 
 export interface FinancialOutcome {
@@ -85,12 +88,18 @@ export function financialOutcomes(
       };
     });
   const { companyId } = state;
+  const seenToAt = seenToTimes(state);
+  const seenTo = state.claims
+    .filter(({ authorId, claim }) => authorId === userId && seenToAt.has(claim.sourceId))
+    .map(({ claim }) => claim.sourceId);
   return parseDriverFinancialOutcomes(
-    { protocol: 1, companyId, userId, rows, totals },
+    { protocol: 1, companyId, userId, rows, totals, ...(seenTo.length > 0 && { seenTo }) },
     { companyId, userId },
     maxRows,
   );
 }
+
+const MEMBERS = "protocol companyId userId rows totals";
 
 /** Checks the outcomes of one driver, on both ends of the line. */
 export function parseDriverFinancialOutcomes(
@@ -98,12 +107,15 @@ export function parseDriverFinancialOutcomes(
   { companyId, userId }: FieldOwner,
   maxRows = MOST_ROWS,
 ): DriverFinancialOutcomes {
-  exact(value, "protocol companyId userId rows totals");
+  const seenTo = isRecord(value) ? value["seenTo"] : undefined;
+  exact(value, seenTo === undefined ? MEMBERS : (`${MEMBERS} seenTo` as const));
   const { rows, totals } = value;
   ensure(value.protocol === 1 && value.companyId === companyId && value.userId === userId, "unavailable");
   id(companyId);
   id(userId);
   ensure(Array.isArray(rows) && rows.length <= maxRows, "unavailable");
+  ensure(seenTo === undefined || Array.isArray(seenTo));
+  for (const sourceId of seenTo ?? []) id(sourceId);
   const seen = new Set<string>();
   for (const row of rows as unknown[]) seen.add(requireOutcome(row, seen));
   exact(totals, "custodyCentavos personalPayableCentavos reimbursedCentavos");

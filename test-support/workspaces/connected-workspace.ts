@@ -53,7 +53,7 @@ export async function createConnectedWorkspace() {
   });
   const overNetwork: Fetcher = async (address, init) => {
     const { paths } = JSON.parse(typeof init.body === "string" ? init.body : "{}") as { paths?: string[] };
-    const operation = (paths?.[0] ?? address).split("/").at(-1)!;
+    const operation = (paths?.[0] ?? address).split("?")[0]!.split("/").at(-1)!;
     await workspace.onWay(operation, "there");
     if (!workspace.hasSignal) throw new Error("No signal");
     workspace.asked.push(paths ? `whether ${operation} is there` : operation);

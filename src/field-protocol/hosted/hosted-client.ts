@@ -114,7 +114,7 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
       ...sender({ post: "financial-send", result: "financial-result" }),
       prepare: (sourceId: string, admit = true) =>
         askMoney("financial-prepare", { members: { sourceId, admit } }),
-      outcomes: () => askMoney("financial-outcomes"),
+      outcomes: () => askMoney("financial-outcomes", { also: ["seenTo"] }),
       decisions: () => askMoney("financial-decisions"),
     },
 

@@ -74,7 +74,10 @@ export const FIELD_OPERATIONS: Readonly<Record<string, Operation>> = {
   },
   "financial-send": sendMoney("financial", "post"),
   "financial-result": sendMoney("financial", "result"),
-  "financial-outcomes": ({ financial }) => financial.outcomes(),
+  async "financial-outcomes"({ financial }, { also }) {
+    const { seenTo, ...outcomes } = await financial.outcomes();
+    return also.includes("seenTo") && seenTo ? { ...outcomes, seenTo } : outcomes;
+  },
   "financial-decisions": ({ financial }) => financial.decisions(),
 
   "cost-read": ({ readers, session: { userId, role, token } }, { content }) =>

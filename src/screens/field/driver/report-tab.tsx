@@ -16,7 +16,7 @@ import { useManilaToday } from "../../../ui/use-manila-today";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { DriverTabScreen, type DriverTabProps } from "./driver-tab";
 import { reportedWords } from "./report-words";
-import { claimOf, isVainDelivery, moneyOf, queueLabel, queueStamp } from "./saved-reports";
+import { claimOf, isSeenTo, isVainDelivery, moneyOf, queueLabel, queueStamp } from "./saved-reports";
 import { workDay } from "./work-day";
 
 /** What is still to be reported, and how far the saved reports have come. */
@@ -87,9 +87,10 @@ const ON_WAY = { tone: "wait", word: "Sending" } as const;
 /** What has become of a trip since a report that the company can't approve: the driver may have it again. */
 type Since = "changed" | "mine-again" | "reported-again";
 
-const DELIVERY_TO_SETTLE: Readonly<Partial<Record<Since, string>>> = {
+const DELIVERY_SINCE: Readonly<Record<Since, string>> = {
   changed: "This report can't be approved. Call the Office.",
   "mine-again": "The trip was assigned to you anew. Report it again.",
+  "reported-again": "You have reported it again since.",
 };
 
 interface SavedReportProps {
@@ -105,7 +106,8 @@ function SavedReport({ record, outcomes, since, isOnWay }: SavedReportProps) {
   const isBlocked = record.transfer === "blocked";
   const trip = `Trip ${tripNo(record.download.tripId)}`;
   const { tone, word } = isOnWay ? ON_WAY : queueStamp(record);
-  const deliveryStep = isVainDelivery(record) ? DELIVERY_TO_SETTLE[since] : undefined;
+  const isSettled = isSeenTo(record, outcomes);
+  const deliveryStep = isVainDelivery(record) && !isSettled ? DELIVERY_SINCE[since] : undefined;
   return (
     <Card>
       <View style={officeStyles.between}>
@@ -122,7 +124,8 @@ function SavedReport({ record, outcomes, since, isOnWay }: SavedReportProps) {
         <Words>This phone finds out by itself, as soon as it can.</Words>
       )}
       {deliveryStep !== undefined && <Words>{deliveryStep}</Words>}
-      {money && <MoneyReview status={money.status} isAgainMine={since !== "changed"} />}
+      {money && <MoneyReview status={money.status} isAgainMine={since !== "changed"} isSettled={isSettled} />}
+      {isSettled && <Words>The Office has seen to it.</Words>}
       {claim && (
         <>
           {isBlocked && !record.alreadyReported && <Line>{trip}</Line>}
@@ -137,12 +140,18 @@ function SavedReport({ record, outcomes, since, isOnWay }: SavedReportProps) {
   );
 }
 
+interface MoneyReviewProps extends Pick<FinancialOutcome, "status"> {
+  isAgainMine: boolean;
+  /** The office has nothing left to do for it. */
+  isSettled: boolean;
+}
+
 /** What nobody will pay as it is, is for the driver to settle: it stands out. */
-function MoneyReview({ status, isAgainMine }: Pick<FinancialOutcome, "status"> & { isAgainMine: boolean }) {
+function MoneyReview({ status, isAgainMine, isSettled }: MoneyReviewProps) {
   const { due } = useRoles();
   const words = `Money review: ${status.replaceAll("_", " ")}`;
   const nextStep = status === "assignment_changed" && isAgainMine ? REPORT_AGAIN : MONEY_TO_SETTLE[status];
-  return nextStep === undefined ? (
+  return nextStep === undefined || isSettled ? (
     <Note>{words}</Note>
   ) : (
     <>
