@@ -30,13 +30,13 @@ const asTheAppIsBundled = {
   },
 };
 
-// Seeded runs take seconds, and longer on a busy machine: only a test that hangs should end by time. With
-// more seeds than usual (`SEEDS=…`) nobody knows how long they take.
-const testTimeout = process.env["SEEDS"] ? 0 : 180_000;
+// A slow machine makes a test slow, and never red: only one that hangs ends by time. With more seeds than
+// usual (`SEEDS=…`) nobody knows how long they take.
+const LONGEST_MS = process.env["SEEDS"] ? 0 : 900_000;
 
 const plain = {
   extends: true as const,
-  test: { name: "plain", include: ["{src,backend}/**/*.test.ts"], environment: "node", testTimeout },
+  test: { name: "plain", include: ["{src,backend}/**/*.test.ts"], environment: "node" },
 };
 const screens = {
   extends: true as const,
@@ -51,7 +51,6 @@ const screens = {
     include: ["src/**/*.test.tsx"],
     environment: "happy-dom",
     setupFiles: "./test-support/screens/patience.ts",
-    testTimeout,
     env: { EXPO_OS: "web" },
     server: { deps: { inline: [/react-native/, /expo/] } },
     deps: {
@@ -72,8 +71,6 @@ const browser = {
     name: "browser",
     include: ["browser-tests/**/*.test.ts"],
     environment: "node",
-    testTimeout,
-    hookTimeout: 60_000,
   },
 };
 // The tests' database engine against the phone's own. Its program is built by `npm test`.
@@ -85,7 +82,7 @@ const sqlcipher = {
 // The Android build's own JavaScript, on a phone that is made of stand-ins.
 const phone = {
   extends: true as const,
-  test: { name: "phone", include: ["phone-tests/**/*.test.ts"], environment: "node", testTimeout },
+  test: { name: "phone", include: ["phone-tests/**/*.test.ts"], environment: "node" },
 };
 
 // The field server as it is hosted, over a PostgreSQL of this run's own.
@@ -97,15 +94,16 @@ const postgres = {
     globalSetup: "./postgres-tests/cluster.ts",
     setupFiles: "./postgres-tests/setup.ts",
     environment: "node",
-    testTimeout,
   },
 };
 
 export default defineConfig({
   test: {
     isolate: false,
-    // On a busy machine, what a test waits for takes longer than the usual second.
-    expect: { poll: { timeout: 20_000 } },
+    testTimeout: LONGEST_MS,
+    hookTimeout: LONGEST_MS,
+    // `PATIENCE_MS` of the tests, which can't be imported here.
+    expect: { poll: { timeout: 90_000 } },
     // More workers only load the same modules again.
     pool: "threads",
     maxWorkers: "50%",

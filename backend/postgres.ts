@@ -29,15 +29,12 @@ export function openPostgres(socketFolder: string, database: string): PostgresDa
     username: "postgres",
     // In seconds. A connection is opened anew when it is needed.
     idle_timeout: 1,
-    // In milliseconds. Whoever stands still within a transaction would keep others from the same records for good.
-    connection: { idle_in_transaction_session_timeout: 10_000 },
+    // In milliseconds. Whoever stands still within a transaction would keep others from the same records for good. A
+    // busy machine that works out a large book there takes its time, and stands still for the database alone.
+    connection: { idle_in_transaction_session_timeout: 300_000 },
   });
   return databaseOver(sql);
 }
-
-/** Connects to a database by its address, as the user whom that names. */
-export const openPostgresAt = (address: string): PostgresDatabase =>
-  databaseOver(postgres(address, { ...EXACTLY, idle_timeout: 60, query_timeout: LONGEST_QUERY_S }));
 
 /**
  * A connection can fall silent without an end, as when the database moves to another machine. Its company would wait
@@ -45,6 +42,10 @@ export const openPostgresAt = (address: string): PostgresDatabase =>
  * have no longer either.
  */
 const LONGEST_QUERY_S = 30;
+
+/** Connects to a database by its address, as the user whom that names. */
+export const openPostgresAt = (address: string, longestQueryS = LONGEST_QUERY_S): PostgresDatabase =>
+  databaseOver(postgres(address, { ...EXACTLY, idle_timeout: 60, query_timeout: longestQueryS }));
 
 /** A database that stands still answers nobody, and would keep this program for good. */
 const LONGEST_END_S = 5;

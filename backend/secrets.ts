@@ -31,7 +31,7 @@ export function newCode(groups: number, groupLength: number): string {
   return Array.from({ length: groups }, group).join("-");
 }
 
-/** The digest of a code as it was typed: in any case, with any blanks or hyphens, and with an O for each 0. */
+/** The digest of a code as somebody typed what they read: no code has an O, I or L of its own, but many a 0 and 1. */
 export function typedCodeDigest(code: string): string {
   const typed = code.toUpperCase().replace(/[\s-]/g, "");
   return digestOf(typed.replace(/O/g, "0").replace(/[IL]/g, "1"));

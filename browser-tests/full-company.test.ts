@@ -118,7 +118,6 @@ test.skipIf(!postgresPrograms())(
     const company = await openCompany();
     await live(company);
     const { page, context, consoleMessages } = await openOverLine(company.backend);
-    page.setDefaultTimeout(60_000);
     // Phones have all of the app. A browser fetches the rest of it with the first sign-in.
     await enterOffice(page, company, "office");
     // How many trips are of today depends on the time of the day.
@@ -167,5 +166,4 @@ test.skipIf(!postgresPrograms())(
     });
     expect(consoleMessages).toEqual([]);
   },
-  300_000,
 );

@@ -1,7 +1,7 @@
+import { PATIENCE_MS } from "../test-support/patience";
 import type { View } from "./drawn-screen";
 import type { Surroundings } from "./surroundings";
 
-const PATIENCE_MS = 20_000;
 const ICON = /\p{Private_Use}/gu;
 
 export type User = ReturnType<typeof createUser>;

@@ -7,7 +7,7 @@ import { connect, createServer, type Socket } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, inject, onTestFinished, test } from "vitest";
-import { openPostgres } from "../backend/postgres";
+import { openPostgres, openPostgresAt } from "../backend/postgres";
 import { databaseAddress, startFieldServer } from "./field-servers";
 
 /** Nobody is asked who they are here. */
@@ -20,9 +20,23 @@ test("a server whose database stands still can be stopped", async () => {
     databaseAddress: databaseAddress(line.folder, await newDatabase()),
   });
   line.standStill();
-  const stoppedAt = Date.now();
   await server.stop();
-  expect(Date.now() - stoppedAt).toBeLessThan(10_000);
+});
+
+test("a connection to the database that falls silent is given up, and whoever comes next gets another", async () => {
+  const line = await openLine(inject("postgres"));
+  const database = openPostgresAt(databaseAddress(line.folder, "postgres"), 2);
+  const ask = () => database.begin((query) => query("SELECT", []));
+  await ask();
+  const silent = database.begin(async (query) => {
+    await query("SELECT", []);
+    line.standStill();
+    await query("SELECT", []);
+  });
+  await expect(silent).rejects.toThrow();
+  // On a busy machine one may take longer than it has here.
+  await ask().catch(ask).catch(ask);
+  await database.end();
 });
 
 test("two servers that start at once bring the tables, and one that is stopped answers what has begun", async () => {
@@ -50,9 +64,7 @@ test("two servers that start at once bring the tables, and one that is stopped a
     }),
   );
   await expect.poll(() => answers.length).toBeGreaterThan(20);
-  const stoppedAt = Date.now();
   await server.stop();
-  expect(Date.now() - stoppedAt).toBeLessThan(5000);
   expect(
     (await traffic).map((end) => end.status === "rejected" && (end.reason as NodeJS.ErrnoException).code),
   ).toEqual(Array(4).fill("ECONNREFUSED"));

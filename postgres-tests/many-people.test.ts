@@ -3,7 +3,7 @@ import { createCompany } from "../backend/companies";
 import type { PostgresDatabase } from "../backend/postgres";
 import type { Fetcher } from "../src/app-api/http-request";
 import type { FieldState } from "../src/field-protocol/state";
-import type { PostgresBegin } from "../src/field-server/postgres/postgres-sql";
+import type { PostgresBegin, PostgresQuery } from "../src/field-server/postgres/postgres-sql";
 import { deferred } from "../test-support/deferred";
 import { definition } from "../test-support/records/dispatch";
 import { uuid } from "../test-support/records/field";
@@ -124,14 +124,18 @@ test("a company behind a server that froze keeps no other company waiting, and w
   const { download, readOther } = await openNeighbours(database);
 
   const thawed = deferred();
-  const frozen = new Promise<void>((resolve) =>
-    afterNext(/FOR UPDATE/, () => {
-      resolve();
+  const longest = "idle_in_transaction_session_timeout";
+  const frozen = new Promise<unknown>((resolve) =>
+    afterNext(/FOR UPDATE/, async (query) => {
+      const { rows } = await query(`SHOW ${longest}`, []);
+      // Nobody waits for seconds here.
+      await query(`SET LOCAL ${longest} TO 100`, []);
+      resolve(rows);
       return thawed.promise;
     }),
   );
   const first = download();
-  await frozen;
+  expect(await frozen).toEqual([{ [longest]: "5s" }]);
   const others = Array.from({ length: 20 }, download);
   for (let n = 0; n < 5; n += 1) await readOther();
   expect(open.most).toBeLessThanOrEqual(3);
@@ -143,30 +147,30 @@ test("a company behind a server that froze keeps no other company waiting, and w
   expect(log.mock.calls).toMatchObject([["field request failed", "download", {}]]);
 });
 
-test("while a driver's phone asks without end, another company is answered about as fast as ever", async () => {
+test("while a driver's phone asks without end, another company waits for a few of its questions at most", async () => {
   quiet("warn");
   const { download, readOther } = await openNeighbours(await copyTemplate());
-  async function usualMs() {
-    const times: number[] = [];
-    for (let n = 0; n < 15; n += 1) {
-      const since = performance.now();
-      await readOther();
-      times.push(performance.now() - since);
-    }
-    return times.sort((a, b) => a - b)[7]!;
-  }
-  await usualMs();
-  const quietMs = await usualMs();
-  const phone = { isOn: true };
+  const phone = { isOn: true, answers: 0 };
   const flood = Array.from({ length: 100 }, async () => {
-    // Whatever fails without the network would leave nobody else a turn.
-    while (phone.isOn) await download().catch(() => new Promise((resolve) => setTimeout(resolve)));
+    while (phone.isOn) {
+      const isAnswered = await download().then(
+        () => true,
+        // Whatever fails without the network would leave nobody else a turn.
+        () => new Promise<false>((resolve) => setTimeout(resolve, 0, false)),
+      );
+      if (isAnswered) phone.answers += 1;
+    }
   });
-  const floodedMs = await usualMs();
+  const waits: number[] = [];
+  for (let times = 0; times < 15; times += 1) {
+    const before = phone.answers;
+    await readOther();
+    waits.push(phone.answers - before);
+  }
   phone.isOn = false;
   await Promise.all(flood);
-  // It takes three to five times as long. Without lines it took more than sixty.
-  expect(floodedMs / quietMs).toBeLessThan(15);
+  // Usually for four. Without lines it was for some ninety.
+  expect(waits.sort((a, b) => a - b)[7]).toBeLessThan(9);
 });
 
 /** The driver of one company, and the owner of another. */
@@ -195,19 +199,18 @@ function quiet(kind: "warn" | "error") {
 /** A database that has something happen just after a statement of the server's. */
 async function openWatchedDatabase() {
   const database = await copyTemplate();
-  let next: [after: RegExp, work: () => Promise<void>] | undefined;
+  let next: [after: RegExp, work: (query: PostgresQuery) => Promise<void>] | undefined;
   const open = { now: 0, most: 0 };
   const begin: PostgresBegin = async (body) => {
     open.now += 1;
     open.most = Math.max(open.most, open.now);
     const ended = database.begin((query) =>
       body(async (text, parameters) => {
-        // Nobody waits for seconds here.
-        const result = await query(text.replace("TO '5s'", "TO '500ms'"), parameters);
+        const result = await query(text, parameters);
         if (next?.[0].test(text)) {
           const [, work] = next;
           next = undefined;
-          await work();
+          await work(query);
         }
         return result;
       }),
@@ -218,7 +221,7 @@ async function openWatchedDatabase() {
     database: { ...database, begin },
     /** Transactions at a time. */
     open,
-    afterNext(statement: RegExp, work: () => Promise<void>) {
+    afterNext(statement: RegExp, work: (query: PostgresQuery) => Promise<void>) {
       next = [statement, work];
     },
   };

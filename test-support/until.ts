@@ -1,9 +1,8 @@
+import { PATIENCE_MS } from "./patience";
+
 interface Source {
   subscribe(listener: () => void): () => void;
 }
-
-/** As long as a test waits for anything else on a busy machine. */
-const PATIENCE_MS = 20_000;
 
 /** Waits for what the source tells of, and gives it. A test that waits in vain fails here. */
 export function until<Result>(source: Source, look: () => Result): Promise<NonNullable<Result>> {

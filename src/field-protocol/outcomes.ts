@@ -1,6 +1,7 @@
 import { deepFreeze, isRecord } from "../basics/records";
 import { isWhole } from "../basics/whole-numbers";
 import { canonicalCopy } from "../money-book/canonical-json";
+import { isUncountedCash, type UncountedCash } from "../money-book/messages/unrecorded-money";
 import type { CollectionRecord, ExpenseRecord } from "../money-book/model/records";
 import type { Centavos } from "../money-book/money";
 import { id } from "../trips/checks";
@@ -18,6 +19,8 @@ export interface DriverFinancialOutcomes extends FieldOwner {
   totals: DriverMoneyTotals;
   /** The driver's reports of changed trips, of any kind, for which nothing is left to do. Absent when there are none. */
   seenTo?: readonly string[];
+  /** Of the driver's cash. Older servers don't tell it. */
+  uncounted?: UncountedCash;
 }
 
 export interface FinancialOutcome {
@@ -99,18 +102,17 @@ export function financialOutcomes(
   );
 }
 
-const MEMBERS = "protocol companyId userId rows totals";
-
 /** Checks the outcomes of one driver, on both ends of the line. */
 export function parseDriverFinancialOutcomes(
   value: unknown,
   { companyId, userId }: FieldOwner,
   maxRows = MOST_ROWS,
 ): DriverFinancialOutcomes {
-  const seenTo = isRecord(value) ? value["seenTo"] : undefined;
-  exact(value, seenTo === undefined ? MEMBERS : (`${MEMBERS} seenTo` as const));
-  const { rows, totals } = value;
-  ensure(value.protocol === 1 && value.companyId === companyId && value.userId === userId, "unavailable");
+  const { uncounted, seenTo, ...known } = isRecord(value) ? value : {};
+  exact(known, "protocol companyId userId rows totals");
+  const { rows, totals } = known;
+  ensure(known.protocol === 1 && known.companyId === companyId && known.userId === userId, "unavailable");
+  ensure(uncounted === undefined || isUncountedCash(uncounted), "unavailable");
   id(companyId);
   id(userId);
   ensure(Array.isArray(rows) && rows.length <= maxRows, "unavailable");
@@ -125,7 +127,7 @@ export function parseDriverFinancialOutcomes(
       isWhole(totals.reimbursedCentavos, 0),
     "unavailable",
   );
-  return deepFreeze(canonicalCopy(value)) as unknown as DriverFinancialOutcomes;
+  return deepFreeze<unknown>(canonicalCopy(value)) as DriverFinancialOutcomes;
 }
 
 /** Returns the id of the report, which must not be among those that were seen. */

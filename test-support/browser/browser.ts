@@ -2,6 +2,7 @@ import type { Browser, BrowserContext, Page } from "playwright-core";
 import { afterAll, afterEach } from "vitest";
 import type { Backend } from "../../backend/backend";
 import session from "../../backend/session.json";
+import { PATIENCE_MS } from "../patience";
 import { AS_A_PHONE, launchBrowser, serveBuild } from "./browser-build";
 
 /** Where the browser build lies. The setting names another one, exported while others use the first. */
@@ -22,6 +23,7 @@ const contexts: BrowserContext[] = [];
 export async function newContext(): Promise<BrowserContext> {
   browser ??= launchBrowser();
   const context = await (await browser).newContext(AS_A_PHONE);
+  context.setDefaultTimeout(PATIENCE_MS);
   contexts.push(context);
   return context;
 }

@@ -1,7 +1,7 @@
 import { configure } from "@testing-library/react";
+import { PATIENCE_MS } from "../patience";
 
-// A screen is looked for until it shows: on a busy machine that takes longer than the usual second.
-configure({ asyncUtilTimeout: 20_000 });
+configure({ asyncUtilTimeout: PATIENCE_MS });
 
 // Code that comes later waits for the letters of a page, and this one has none.
 Object.assign(document, { fonts: { ready: Promise.resolve() } });

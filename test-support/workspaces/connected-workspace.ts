@@ -53,6 +53,7 @@ export async function createConnectedWorkspace() {
   });
   const overNetwork: Fetcher = async (address, init) => {
     const { paths } = JSON.parse(typeof init.body === "string" ? init.body : "{}") as { paths?: string[] };
+    // Without the newer members that it asks for.
     const operation = (paths?.[0] ?? address).split("?")[0]!.split("/").at(-1)!;
     await workspace.onWay(operation, "there");
     if (!workspace.hasSignal) throw new Error("No signal");

@@ -152,7 +152,8 @@ test("a photo has the time of its bytes, after a try in vain twice as long, and 
     const { evidence, reportError } = clientOver(async () =>
       isFast ? Response.json({}) : new Promise<Response>(() => {}),
     );
-    const bytes = new Uint8Array(5_000_000);
+    // Timers leave out the piece of a millisecond that such a number asks for.
+    const bytes = new Uint8Array(5_000_001);
     const photo = { ...photoFile(1).photo, bytes: bytes.length };
     const ended: string[] = [];
     const note = (what: string) => () => void ended.push(what);
@@ -259,14 +260,14 @@ const MONEY: Row[] = [
   ],
   ["financial-send", ({ financial }) => financial.send(bytes, "", token, "post"), bytes, 1],
   ["financial-result", ({ financial }) => financial.send(bytes, "", token, "result"), bytes, 3],
-  ["financial-outcomes?also=seenTo", ({ financial }) => financial.outcomes(), company, 3],
-  ["financial-decisions", ({ financial }) => financial.decisions(), company, 3],
+  ["financial-outcomes?also=uncounted,seenTo", ({ financial }) => financial.outcomes(), company, 3],
+  ["financial-decisions?also=reference_used", ({ financial }) => financial.decisions(), company, 3],
   ["cost-read", ({ readers }) => readers.cost.read(request, ...user), request, 3],
   ["money-read", ({ readers }) => readers.money.read(request, ...user), request, 3],
-  ["context-read", ({ readers }) => readers.context.read(request, ...user), request, 3],
+  ["context-read?also=uncounted", ({ readers }) => readers.context.read(request, ...user), request, 3],
   ["history-read", ({ readers }) => readers.financial.read(request, ...user), request, 3],
   ["financial-directory", ({ readers }) => readers.directory(), company, 3],
-  ["money", ({ readers }) => readers.companyMoney(), company, 3],
+  ["money?also=unrecorded", ({ readers }) => readers.companyMoney(), company, 3],
   ["billing-send", ({ billing }) => billing.send(bytes, "", token, "post"), bytes, 1],
   ["billing-result", ({ billing }) => billing.send(bytes, "", token, "result"), bytes, 3],
   [

@@ -7,6 +7,7 @@ import type { ErrorReport } from "../../error-reporting/error-reporter";
 import type { ExpenseAttachment } from "../../money-book/costs/photos";
 import type { FinancialRequest } from "../../money-book/messages/financial-request";
 import type { CompanyRole } from "../../money-book/model/snapshots";
+import { REFERENCE_USED } from "../../money-book/receipts/references";
 import type { CompanySessionLease } from "../../session/company-session";
 import type { BillingIntent } from "../billing-context";
 import { json, sendMode, type Digest, type SendMode } from "../checks";
@@ -62,9 +63,13 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
   });
 
   /** The server takes the user and the role from the token. */
-  const reader = (operation: string) => ({
+  const reader = (operation: string, also?: readonly string[]) => ({
     read: (request: { readonly companyId: string }, _userId: string, _role: CompanyRole, token: string) =>
-      askMoney(operation, { caller: { companyId: request.companyId, token }, request }),
+      askMoney(operation, {
+        caller: { companyId: request.companyId, token },
+        request,
+        ...(also && { also }),
+      }),
   });
 
   /** Sends the text as it was kept, so that a repeat is the same request. */
@@ -114,17 +119,17 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
       ...sender({ post: "financial-send", result: "financial-result" }),
       prepare: (sourceId: string, admit = true) =>
         askMoney("financial-prepare", { members: { sourceId, admit } }),
-      outcomes: () => askMoney("financial-outcomes", { also: ["seenTo"] }),
-      decisions: () => askMoney("financial-decisions"),
+      outcomes: () => askMoney("financial-outcomes", { also: [...UNCOUNTED, "seenTo"] }),
+      decisions: () => askMoney("financial-decisions", { also: [REFERENCE_USED] }),
     },
 
     readers: {
       cost: reader("cost-read"),
       money: reader("money-read"),
-      context: reader("context-read"),
+      context: reader("context-read", UNCOUNTED),
       financial: reader("history-read"),
       directory: () => askMoney("financial-directory"),
-      companyMoney: () => askMoney("money"),
+      companyMoney: () => askMoney("money", { also: ["unrecorded"] }),
     },
 
     billing: sender({ post: "billing-send", result: "billing-result" }),
@@ -156,6 +161,9 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
     },
   };
 }
+
+/** What the drivers' tracked cash doesn't know yet. */
+const UNCOUNTED = ["uncounted"];
 
 function inMode(mode: SendMode, operations: Record<SendMode, string>): string {
   sendMode(mode);

@@ -45,7 +45,8 @@ export async function uploadEvidence(
   if (bytes.length === 0 || bytes.length !== photo.bytes) throw new UnreadableEvidence();
   const storage = `${origin}/storage/v1/object`;
   const questionMs = timeoutMs * TIMES_LONGER;
-  const allowedMs = LEAST_MS + (MUCH_LONGER * bytes.length * 1000) / pace.bytesPerSecond;
+  const usualMs = (bytes.length * 1000) / pace.bytesPerSecond;
+  const allowedMs = LEAST_MS + MUCH_LONGER * usualMs;
 
   async function send(): Promise<void> {
     const headers = { ...hostedHeaders(publishableKey, caller.token, photo.mime), "x-upsert": "false" };
@@ -86,7 +87,7 @@ export async function uploadEvidence(
     await send();
     learn((bytes.length * 1000) / (clock.now() - beganAt));
   } catch (failure) {
-    if (clock.now() - beganAt >= allowedMs) learn(pace.bytesPerSecond / 2);
+    if (clock.now() - beganAt > usualMs) learn(pace.bytesPerSecond / 2);
     throw failure instanceof FieldError ? failure : new FieldError("unavailable");
   }
 }

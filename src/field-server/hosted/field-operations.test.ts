@@ -20,3 +20,17 @@ test("only phones that ask for it are told which reports were seen to: others wo
     report,
   ]);
 });
+
+test("only phones that ask for it are told which payments the book refuses: others take that for a decision", async () => {
+  const [decided, refused] = ["approved", "reference_used"].map((status) => ({
+    sourceId: "report-1",
+    status,
+  }));
+  const services = {
+    financial: { decisions: async () => [decided, refused] },
+  } as unknown as HostedRequestServices;
+  const ask = (...also: string[]) =>
+    FIELD_OPERATIONS["financial-decisions"]!(services, { also } as unknown as Posted);
+  expect(await ask()).toEqual([decided]);
+  expect(await ask("reference_used")).toEqual([decided, refused]);
+});

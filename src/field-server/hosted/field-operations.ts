@@ -6,6 +6,7 @@ import type { DeliveryReview } from "../../field-protocol/review-messages";
 import { parseCostSourceRequest } from "../../money-book/messages/cost-source";
 import type { FinancialReadRequest } from "../../money-book/messages/financial-read";
 import { parseMoneySourceRequest } from "../../money-book/messages/money-source";
+import { REFERENCE_USED } from "../../money-book/receipts/references";
 import type { HostedRequestServices } from "./hosted-field-server";
 
 /** What was posted: the text as it came, and what it says. */
@@ -34,6 +35,16 @@ const sendMoney =
   (services, { text }) => {
     const { userId, token } = services.session;
     return services[service].send(text, userId, token, mode);
+  };
+
+/** Answers with a member that phones in use don't know, to those that ask for it. */
+const withNewer =
+  (member: string, operation: Operation): Operation =>
+  async (services, posted) => {
+    const answer = (await operation(services, posted)) as UnknownRecord;
+    if (posted.also.includes(member)) return answer;
+    const { [member]: _newer, ...known } = answer;
+    return known;
   };
 
 /** Everything that phones ask the company's server, by the name in the address. */
@@ -74,22 +85,29 @@ export const FIELD_OPERATIONS: Readonly<Record<string, Operation>> = {
   },
   "financial-send": sendMoney("financial", "post"),
   "financial-result": sendMoney("financial", "result"),
-  async "financial-outcomes"({ financial }, { also }) {
-    const { seenTo, ...outcomes } = await financial.outcomes();
-    return also.includes("seenTo") && seenTo ? { ...outcomes, seenTo } : outcomes;
+  "financial-outcomes": withNewer(
+    "uncounted",
+    withNewer("seenTo", ({ financial }) => financial.outcomes()),
+  ),
+  async "financial-decisions"({ financial }, { also }) {
+    const decisions = await financial.decisions();
+    // Other phones take it for a decision, and nobody would have the payment reported again.
+    return also.includes(REFERENCE_USED)
+      ? decisions
+      : decisions.filter(({ status }) => status !== REFERENCE_USED);
   },
-  "financial-decisions": ({ financial }) => financial.decisions(),
 
   "cost-read": ({ readers, session: { userId, role, token } }, { content }) =>
     readers.cost.read(parseCostSourceRequest(content), userId, role, token),
   "money-read": ({ readers, session: { userId, role, token } }, { content }) =>
     readers.money.read(parseMoneySourceRequest(content), userId, role, token),
-  "context-read": ({ readers, session: { userId, role, token } }, { content }) =>
+  "context-read": withNewer("uncounted", ({ readers, session: { userId, role, token } }, { content }) =>
     readers.context.read(content as never, userId, role, token),
+  ),
   "history-read": ({ readers, session: { userId, role, token } }, { content }) =>
     readers.financial.read(content as unknown as FinancialReadRequest, userId, role, token),
   "financial-directory": ({ readers }) => readers.directory(),
-  money: ({ readers }) => readers.companyMoney(),
+  money: withNewer("unrecorded", ({ readers }) => readers.companyMoney()),
 
   "billing-send": sendMoney("billing", "post"),
   "billing-result": sendMoney("billing", "result"),

@@ -4,6 +4,7 @@ import type { FieldState } from "../../field-protocol/state";
 import type { BookHead } from "../../money-book/book/book-state";
 import { requireFinancial } from "../../money-book/financial-error";
 import type { TripChoice } from "../../money-book/messages/action-context";
+import type { UnrecordedMoney } from "../../money-book/messages/unrecorded-money";
 import { MOST_DRIVERS, type DriverFacts } from "../../money-book/model/snapshots";
 import {
   historicalFollowUpOf,
@@ -21,6 +22,7 @@ import {
   type FinancialSourceDeps,
   type FinancialSources,
 } from "./financial-sources";
+import { readUnrecordedMoney } from "./unrecorded-money";
 
 /** Whom and what the money screens can be opened for. */
 export interface MoneyDirectory {
@@ -36,6 +38,8 @@ export interface CompanyMoneyReply {
   followUp: FollowUpList<HistoricalFollowUpRow>;
   /** Some are of customers who were archived since. */
   unpriced: { total: number; archived: number };
+  /** Of the drivers who work for the company now. Older servers don't tell it. */
+  unrecorded?: readonly UnrecordedMoney[];
 }
 
 export type CompanyMoneyDeps = FinancialSourceDeps &
@@ -76,14 +80,23 @@ export async function readCompanyMoney(deps: CompanyMoneyDeps): Promise<CompanyM
     });
     const unpriced = delivered.filter(({ id }) => !book.key("charge-trip", id));
     const facts = await followUpFacts(money, book.head(), required, customers, drivers);
+    const followUp = historicalFollowUpOf(companyId, customers, drivers, () => facts);
+    const unrecorded = followUp.rows.filter(
+      (row) => row.kind === "driver" && row.active && (row.unverified > 0 || row.personalPayable > 0),
+    );
     return frozenCopy({
       pending: false,
       companyId,
-      followUp: historicalFollowUpOf(companyId, customers, drivers, () => facts),
+      followUp,
       unpriced: {
         total: unpriced.length,
         archived: unpriced.filter(({ customer }) => !activeCustomers.has(customer.id)).length,
       },
+      unrecorded: await readUnrecordedMoney(
+        state,
+        money,
+        unrecorded.map(({ id }) => id),
+      ),
     });
   });
 }

@@ -1,4 +1,5 @@
 import { SAMPLE_FIELD_LIMITS, type FieldLimits } from "../../field-protocol/limits";
+import type { FieldState } from "../../field-protocol/state";
 import { requireFinancial } from "../../money-book/financial-error";
 import {
   MOST_CHOICES,
@@ -34,6 +35,7 @@ import {
 import { readWithSources, tripFacts, type FinancialSources } from "./financial-sources";
 import { readMoneySourceBook, readUnverifiedExpenses } from "./money-source-book";
 import { readTripBook } from "./trip-book";
+import { readUncountedCash } from "./unrecorded-money";
 
 /** The records that the office opens to act on them, and what the form of each action needs. */
 export interface FieldFinancialReaders extends FieldFinancialHistory {
@@ -45,6 +47,7 @@ export interface FieldFinancialReaders extends FieldFinancialHistory {
 /** What one read works with, in its one transaction. */
 interface Reading {
   lease: CompanySessionLease;
+  state: FieldState;
   money: FieldMoneyPort;
   sources: FinancialSources;
 }
@@ -58,7 +61,9 @@ export function createFieldFinancialReaders(deps: FinancialHistoryDeps): FieldFi
   ): MoneyReader<Request, Reply> => ({
     async read(request, userId, role, token) {
       const lease = guard.capture(request.companyId, userId, role, token);
-      return readWithSources(deps, lease, ({ money }, sources) => answer({ lease, money, sources }, request));
+      return readWithSources(deps, lease, ({ state, money }, sources) =>
+        answer({ lease, state, money, sources }, request),
+      );
     },
   });
   const context = reader((reading, request: ActionContextRequest) => contextOf(reading, request, limits));
@@ -139,7 +144,7 @@ async function contextOf(
   request: ActionContextRequest,
   limits: FieldLimits,
 ): Promise<ActionContext> {
-  const { lease, money } = reading;
+  const { lease, state, money } = reading;
   const { protocol, companyId, view, sourceId, action } = request;
   const source = { protocol, companyId, sourceId };
   const detail =
@@ -156,6 +161,8 @@ async function contextOf(
       trips: action === "allocate-fuel" ? fuelTrips(reading, detail, limits.trips) : [],
       cashExpenses: action === "record-driver-cash" ? await cashExpenses(reading, detail) : [],
       attachments: action === "review" ? ((await readExpense(money, sourceId))?.attachments ?? []) : [],
+      ...(action === "record-driver-cash" &&
+        "driver" in detail && { uncounted: await readUncountedCash(state, money, detail.driver.id) }),
     },
     parseActionIntent({ view, sourceId, action }),
     detail,

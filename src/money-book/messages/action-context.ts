@@ -1,5 +1,5 @@
 import { isIdentifier } from "../../basics/identifiers";
-import { frozenCopy, hasExactKeys } from "../../basics/records";
+import { frozenCopy, hasExactKeys, isRecord } from "../../basics/records";
 import { isWhole } from "../../basics/whole-numbers";
 import { expenseText } from "../checks";
 import { validateExpenseAttachments, type ExpenseAttachment } from "../costs/photos";
@@ -10,6 +10,7 @@ import type { Centavos } from "../money";
 import { maySendOperation } from "./operation-request";
 import { exactActionFields, parseActionIntent, type ActionIntent, type SourceDetail } from "./source-actions";
 import { isReplyTo, requireOfficeReader, type OfficeRole } from "./source-messages";
+import { isUncountedCash, type UncountedCash } from "./unrecorded-money";
 
 /** Asks for what the form of one action needs beyond the record it acts on. */
 export interface ActionContextRequest extends ActionIntent {
@@ -28,6 +29,8 @@ export interface ActionContext extends ActionContextRequest {
   cashExpenses: readonly CashExpenseChoice[];
   /** The photos of an expense under review. */
   attachments: readonly ExpenseAttachment[];
+  /** Of the driver whose cash is recorded. Older servers don't tell it. */
+  uncounted?: UncountedCash;
 }
 
 export interface TripChoice {
@@ -81,15 +84,17 @@ export function parseActionContextResponse(
 ): ActionContext {
   const asked = parseActionContextRequest(request);
   requireOfficeReader(userId, role);
+  const { uncounted, ...known } = isRecord(value) ? value : {};
   exactActionFields(
-    value,
+    known,
     "protocol companyId userId role revision view sourceId action trips cashExpenses attachments",
   );
-  const { action, trips, cashExpenses, attachments } = value;
+  const { action, trips, cashExpenses, attachments } = known;
   requireFinancial(
-    isReplyTo(value, asked, userId, role) && action === asked.action && isWhole(value.revision, 0),
+    isReplyTo(known, asked, userId, role) && action === asked.action && isWhole(known.revision, 0),
     "unavailable",
   );
+  requireFinancial(uncounted === undefined || isUncountedCash(uncounted), "unavailable");
   requireFinancial(maySendOperation(role, asked.action), "forbidden");
 
   requireFinancial(Array.isArray(trips) && Array.isArray(cashExpenses), "unavailable");
@@ -113,7 +118,7 @@ export function parseActionContextResponse(
   );
   validateExpenseAttachments(attachments);
   requireFinancial(attachments.length === 0 || action === "review", "unavailable");
-  return frozenCopy(value) as unknown as ActionContext;
+  return frozenCopy<unknown>(value) as ActionContext;
 }
 
 function requireChoices<Member extends string>(

@@ -56,10 +56,12 @@ export const fuelSplitAction: ActionForm<"allocate-fuel", FuelSplitFields> = {
         `trip ${row}`,
       );
     }
+    const rest = subtractCentavos(fuel.remainingCentavos, total);
     return {
       command: { expenseId: expense.id, expectedVersion: expense.version, lines, note },
       preview: [
-        previewLine("Remaining fuel after this allocation", subtractCentavos(fuel.remainingCentavos, total)),
+        previewLine("Remaining fuel after this allocation", rest),
+        ...(rest > 0 ? [previewLine("Counts for no trip until you split it, too", rest)] : []),
       ],
     };
   },

@@ -1,10 +1,18 @@
 import { expenseDate, expenseText, todayIs } from "../../money-book/checks";
 import { cashDelta } from "../../money-book/folds/cash-movements";
 import type { CostSourceExpense } from "../../money-book/messages/cost-source";
+import { cashOnHand, NOTHING_UNCOUNTED } from "../../money-book/messages/unrecorded-money";
 import type { CashAction, PaymentMethod } from "../../money-book/model/commands";
 import { parsePesos, plainPesos, subtractCentavos, sumSignedCentavos } from "../../money-book/money";
 import { isReference } from "../../money-book/receipts/references";
-import { actionCheck, previewLine, sourceOf, type ActionFacts, type ActionForm } from "./action-form";
+import {
+  actionCheck,
+  previewLine,
+  sourceOf,
+  type ActionFacts,
+  type ActionForm,
+  type PreviewLine,
+} from "./action-form";
 
 interface PaymentFields {
   date: string;
@@ -54,11 +62,16 @@ export const driverCashAction: ActionForm<"record-driver-cash", DriverCashFields
     );
 
     const tracked = source.currentBalanceCentavos;
-    const preview = [
+    const preview: PreviewLine[] = [
       previewLine("Current tracked cash", tracked),
       previewLine("Tracked cash after this record", sumSignedCentavos(tracked, cashDelta(action, amount))),
     ];
-    if (action === "count") preview.push(previewLine("Observed difference", amount - tracked));
+    if (action === "count") {
+      const onHand = cashOnHand(tracked, facts.context.uncounted ?? NOTHING_UNCOUNTED);
+      const isExplained = amount === onHand;
+      preview.push({ ...previewLine("Observed difference", amount - tracked), isExplained });
+      if (onHand !== tracked) preview.push(previewLine("Difference once all is recorded", amount - onHand));
+    }
     const command = {
       driverId: driver.id,
       expectedRevision: revision,
@@ -113,6 +126,20 @@ export const reimbursementAction: ActionForm<"record-reimbursement", Reimburseme
     };
   },
 };
+
+/**
+ * The record that takes an approved expense off its driver's cash, as far as the expense tells it. The report with
+ * its photos is the evidence.
+ */
+export function paidFromCash({
+  id,
+  description,
+  incurredDate,
+}: Pick<CostSourceExpense, "id" | "description"> & { incurredDate?: string }): Partial<DriverCashFields> {
+  const reference = `Expense ${id.slice(-8).toUpperCase()}`;
+  const date = incurredDate !== undefined && { date: incurredDate };
+  return { action: "expense", amount: "", expenseId: id, ...date, reference, note: description };
+}
 
 function requirePayment({ date, reference, note, verified }: PaymentFields, today: string): void {
   expenseDate(date);

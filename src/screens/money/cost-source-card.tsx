@@ -52,6 +52,9 @@ function FuelLines({ fuel, tripId }: { fuel: CostSourceFuel; tripId: string }) {
           {`This unsplit cost currently belongs to ${known(tripId).words}. Splitting replaces that attribution.`}
         </Note>
       )}
+      {fuel.split && fuel.remainingCentavos > 0 && (
+        <Note>{`${formatPesos(fuel.remainingCentavos)} counts for no trip until you split it, too.`}</Note>
+      )}
       {fuel.lines.map((line) => (
         <KnownLine key={fuelLineKey(line.requestId, line.tripId)}>
           {`${line.tripId} · ${formatPesos(line.amountCentavos)}`}

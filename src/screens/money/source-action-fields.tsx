@@ -16,6 +16,7 @@ import { ReimbursementForm } from "../../ui/kit/money/reimbursement-form";
 import { ReviewFields } from "../../ui/kit/money/review-fields";
 import type { VerifyPhoto } from "../../ui/kit/photo-opening";
 import { useSnapshotPart } from "../../ui/use-snapshot";
+import { CashToRecord } from "./cash-to-record";
 
 /** How the photos of an expense are opened before it is approved. */
 export type ActionPhotos =
@@ -55,12 +56,15 @@ export function SourceActionFields(props: SourceActionFieldsProps) {
       return <ReviewFields entries={entriesFor(action)} review={review} />;
     case "record-driver-cash":
       return (
-        <CashForm
-          entries={entriesFor(action)}
-          expenses={context.cashExpenses}
-          choose={choose}
-          review={review}
-        />
+        <>
+          <CashToRecord entries={entriesFor(action)} bundle={bundle} />
+          <CashForm
+            entries={entriesFor(action)}
+            expenses={context.cashExpenses}
+            choose={choose}
+            review={review}
+          />
+        </>
       );
     case "record-reimbursement":
       return <ReimbursementForm entries={entriesFor(action)} choose={choose} review={review} />;

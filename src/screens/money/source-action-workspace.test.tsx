@@ -1,7 +1,7 @@
 import { cleanup, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { pick } from "../../../test-support/screens/forms";
-import { enter, isEnabled, press, refused, tick } from "../../../test-support/screens/hands";
+import { enter, isEnabled, press, refused, tick, line } from "../../../test-support/screens/hands";
 import { showInHome } from "../../../test-support/screens/home-screen";
 import { drawPictures } from "../../../test-support/screens/office-screens";
 import { openOfficeAfterReports } from "../../../test-support/workspaces/office-after-reports";
@@ -115,8 +115,8 @@ test("fuel is split to trips that have no other part of it", async () => {
   await enter("Fuel amount 1 in pesos", "2500.50");
   await enter("Fuel allocation note", "Shared");
   await press("Review fuel allocation");
-  await screen.findByText("Remaining fuel after this allocation:");
-  screen.getByText("₱10,000.00");
+  await line("Remaining fuel after this allocation: ₱10,000.00");
+  await line("Counts for no trip until you split it, too: ₱10,000.00");
 });
 
 test("whoever leaves is asked, if there is something to lose", async () => {

@@ -18,7 +18,7 @@ export interface LedgerRowProps {
   amount: string;
   detail?: string | undefined;
   tone?: Tone | undefined;
-  /** A word below the amount, for what is odd about it. */
+  /** A word below the amount, for what it is or what is odd about it. */
   chip?: string | undefined;
 }
 

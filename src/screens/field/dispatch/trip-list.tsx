@@ -28,17 +28,18 @@ export interface TripListHeadProps extends DispatchListProps {
   /** The one work date that is shown; empty for all. */
   date: string;
   onDate(date: string): void;
-  /** The id of the trip that was just changed. */
+  /** The id of the trip or the setup record that was just changed. */
   savedId: string | undefined;
 }
 
 /** Above the trips, which can be hundreds: what to do next, and which of them to show. */
 export function TripListHead(props: TripListHeadProps) {
   const { directory, today, date, onDate, savedId, busy, open } = props;
-  const { trips, schedules, drivers } = directory;
+  const { records, trips, schedules, drivers } = directory;
   const copy = fieldCopy(!isSessionPreview);
   const hasTrips = trips.length > 0;
   const saved = trips.find(({ id }) => id === savedId);
+  const savedRecord = records.find(({ id }) => id === savedId);
   const savedDay = saved && scheduleOf(schedules, saved.id).workDate;
   const isNext = saved !== undefined && lacksDriver(saved, drivers);
   // One trip after another is planned for the same day. For one that has passed, hardly any is.
@@ -47,30 +48,8 @@ export function TripListHead(props: TripListHeadProps) {
   return (
     <>
       {!hasTrips && <LocalNotice title={copy.dispatchTitle}>{copy.dispatchBody}</LocalNotice>}
-      {saved && (
-        <>
-          {/* The list below may show another day, or this trip far down. */}
-          <View>
-            <Line strong>{`${saved.customer.label} · ${saved.site.label}`}</Line>
-            <Words>
-              {[
-                tripWord(stateOnScreen(saved)),
-                savedDay ?? "Unscheduled",
-                saved.truck.label,
-                driverOf(saved, drivers),
-              ].join(" · ")}
-            </Words>
-          </View>
-          <ReceiptAction
-            primary={isNext}
-            opens
-            disabled={busy}
-            onPress={() => open({ kind: "trip", id: saved.id })}
-          >
-            {`${isNext ? "Choose a Driver for" : "Back to"} trip ${tripNo(saved.id)}`}
-          </ReceiptAction>
-        </>
-      )}
+      {savedRecord && <Line strong>{`Company setup: ${savedRecord.label}`}</Line>}
+      {saved && <SavedTrip {...{ directory, isNext, busy, open }} trip={saved} workDate={savedDay ?? null} />}
       <ReceiptAction primary={!isNext} disabled={busy} onPress={() => open({ kind: "new-trip", workDate })}>
         {hasTrips ? "Create draft trip" : "Plan your first trip"}
       </ReceiptAction>
@@ -89,6 +68,32 @@ export function TripListHead(props: TripListHeadProps) {
           Show all work dates
         </ReceiptAction>
       )}
+    </>
+  );
+}
+
+interface SavedTripProps extends DispatchListProps {
+  trip: Trip;
+  workDate: string | null;
+  directory: OfficeDirectory;
+  /** It waits for a driver. */
+  isNext: boolean;
+}
+
+/** What has become of a trip, in sight also where the list shows another day, or the trip far down. */
+function SavedTrip({ trip, workDate, directory, isNext, busy, open }: SavedTripProps) {
+  const { id, customer, site, truck } = trip;
+  const state = tripWord(stateOnScreen(trip));
+  const driver = driverOf(trip, directory.drivers);
+  return (
+    <>
+      <View>
+        <Line strong>{`${customer.label} · ${site.label}`}</Line>
+        <Words>{[state, workDate ?? "Unscheduled", truck.label, driver].join(" · ")}</Words>
+      </View>
+      <ReceiptAction primary={isNext} opens disabled={busy} onPress={() => open({ kind: "trip", id })}>
+        {`${isNext ? "Choose a Driver for" : "Back to"} trip ${tripNo(id)}`}
+      </ReceiptAction>
     </>
   );
 }

@@ -7,6 +7,7 @@ import { LiveText } from "../../../ui/frames/live-text";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Line, Words } from "../../../ui/frames/words";
 import { MoneyFigure } from "../../../ui/kit/money-figure";
+import { CashOnHand } from "../../../ui/kit/money/cash-on-hand";
 import { type } from "../../../ui/theme/tokens";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { DriverTabScreen, type DriverTabProps } from "./driver-tab";
@@ -27,9 +28,11 @@ export function CashTab(tab: DriverTabProps) {
         <Card title={fieldCopy(!isSessionPreview).driverTotals}>
           <Words>Cash in your custody</Words>
           <MoneyFigure size={32}>{formatPesos(value.totals.custodyCentavos)}</MoneyFigure>
+          <CashOnHand tracked={value.totals.custodyCentavos} uncounted={value.uncounted} />
           <Line>
             {`Personal expenses still payable: ${formatPesos(value.totals.personalPayableCentavos)}`}
           </Line>
+          {value.totals.personalPayableCentavos > 0 && <Words>The company pays this back to you.</Words>}
           <Line>{`Reimbursed: ${formatPesos(value.totals.reimbursedCentavos)}`}</Line>
           <Words>An approved expense is not yet a reimbursement.</Words>
           <Words>Reports count here once the Office has approved them.</Words>

@@ -60,16 +60,26 @@ export function isReferenceUsed(
   outcomes: DriverFinancialOutcomes | null,
 ): boolean {
   const key = receiptReferenceKey(reference);
-  return queue.some((record) => {
-    const report = claimOf(record);
-    return (
-      report?.kind === "collection" &&
-      receiptReferenceKey(report.payload.reference) === key &&
+  return queue.some(
+    (record) =>
+      referenceOf(record) === key &&
       record.transfer !== "blocked" &&
       record.receipt?.review !== "assignment_changed" &&
-      moneyOf(record, outcomes)?.status !== "assignment_changed"
-    );
-  });
+      moneyOf(record, outcomes)?.status !== "assignment_changed",
+  );
+}
+
+/** Of the payments that are in the company's book. Another one that has any of these waits there for good. */
+export const bookedReferences = (
+  queue: readonly FieldQueueRecord[],
+  outcomes: DriverFinancialOutcomes | null,
+): ReadonlySet<string> =>
+  new Set(queue.filter((record) => moneyOf(record, outcomes)?.bookId).map(referenceOf));
+
+/** Other reports have none, which is no payment's reference. */
+export function referenceOf(record: FieldQueueRecord): string {
+  const report = claimOf(record);
+  return report?.kind === "collection" ? receiptReferenceKey(report.payload.reference) : "";
 }
 
 /**

@@ -53,9 +53,9 @@ function driverLine(row: Balance<DriverFollowUp>): LedgerLine {
     name: label,
     amount: formatPesos(cash),
     tone: isShort ? "due" : undefined,
-    chip: isShort ? "Check evidence" : undefined,
+    // Below its own amount: before another one, it would say that the driver holds what they are owed.
+    chip: isShort ? "Check evidence" : detailOf(cash > 0 && "Cash held"),
     detail: detailOf(
-      cash !== 0 && "Cash held",
       personalPayable !== 0 && `${formatPesos(personalPayable)} owed to driver`,
       differences !== 0 && counted(differences, "count difference"),
       unverified !== 0 && `${counted(unverified, "payment")} to verify`,

@@ -5,12 +5,13 @@ import type { RetainedScope } from "../../../requests/retained-journal";
 import type { ActionPatch } from "../../../requests/source-actions/action-draft";
 import type { SourceActionWorkflow } from "../../../requests/source-actions/source-action";
 import { AlertText } from "../../../ui/frames/alert-text";
+import { Line } from "../../../ui/frames/words";
 import { useOwned } from "../../../ui/use-owned";
 import { useSnapshot, useSnapshotPart } from "../../../ui/use-snapshot";
 import { SourceActionWorkspace } from "../../money/source-action-workspace";
-import { OpeningFirst } from "../billing/opening-first";
 import { OtherWork } from "../office/other-work";
 import { SentTwiceContext } from "../office/sent-twice";
+import { useDriverNames } from "../office/use-driver-names";
 import { FieldProofs } from "./field-proofs";
 import { FieldRecoveryEntry } from "./field-recovery-entry";
 import { PaymentsAlike } from "./payments-alike";
@@ -37,7 +38,12 @@ function ActionOf(props: FieldFinancialActionProps & { scope: RetainedScope }) {
     <SourceActionWorkspace
       controller={action}
       onBack={onBack}
-      evidence={<ActionProofs runtime={runtime} action={action} />}
+      evidence={
+        <>
+          <ExpenseReporter runtime={runtime} action={action} />
+          <ActionProofs runtime={runtime} action={action} />
+        </>
+      }
       recoveryWorkspace={<ActionRecovery runtime={runtime} action={action} />}
       OtherWork={OtherWork}
       warnings={
@@ -64,17 +70,23 @@ function ActionRecovery({ runtime, action }: PartOfAction) {
 function PaymentEntered({ runtime, action }: PartOfAction) {
   const detail = useSnapshotPart(action, ({ bundle }) => bundle?.detail);
   if (detail?.view !== "collection") return null;
-  const { role, source } = detail;
-  const { customer, amountCentavos, receivedDate } = source;
+  const { customer, amountCentavos, receivedDate } = detail.source;
   return (
     <PaymentsAlike
       {...{ runtime, amountCentavos }}
       customerId={customer.id}
       paidOn={receivedDate}
       advice="If it is the same money, reject this report: approved too, it counts twice."
-      whenFirst={<OpeningFirst {...{ customer, role }} />}
     />
   );
+}
+
+/** Whoever paid it is owed the money. A collection names its driver itself. */
+function ExpenseReporter({ runtime, action }: PartOfAction) {
+  const { view, sourceId } = action.intent;
+  const report = useReportOf(runtime, view === "expense" ? sourceId : undefined, undefined);
+  const name = useDriverNames(runtime, report !== undefined).get(report?.authorId ?? "");
+  return name !== undefined && <Line>{`Reported by ${name}`}</Line>;
 }
 
 /** The photos of the report that an expense came from. */

@@ -51,6 +51,7 @@ test("the office goes from a line of the history to its expense, and approves it
   await press("Open expense review");
   await openProof(1);
   await openProof(2);
+  screen.getByText("Reported by Sample Driver");
   await press("Approve expense");
   await press("Review expense decision");
   await screen.findByText(/^Review note is required/);

@@ -33,6 +33,7 @@ test("balances are listed by their size, with what is odd about them", () => {
     customer("Settled", 0),
     driver("Short", -5_000, { personalPayable: 25_000, differences: 2 }),
     driver("Empty", 0),
+    driver("Owed", 20_000, { personalPayable: 90_000 }),
     driver("Unproven", 0, { unverified: 1, differences: 1 }),
   ];
   const told = (side: "customers" | "drivers") =>
@@ -45,8 +46,9 @@ test("balances are listed by their size, with what is odd about them", () => {
     "Paid ahead | ₱0.00 | ok | ₱200.00 paid, not yet applied · Archived customer",
   ]);
   expect(told("drivers")).toEqual([
+    "Owed | ₱200.00 | Cash held | ₱900.00 owed to driver",
     "Unproven | ₱0.00 | 1 count difference · 1 payment to verify",
-    "Short | -₱50.00 | due | Check evidence | Cash held · ₱250.00 owed to driver · 2 count differences",
+    "Short | -₱50.00 | due | Check evidence | ₱250.00 owed to driver · 2 count differences",
   ]);
 });
 

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { use, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { counted } from "../../../basics/texts";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
@@ -14,8 +14,10 @@ import { optionsOf } from "../../../ui/kit/choices/options";
 import { Ledger, LedgerRow } from "../../../ui/kit/ledger";
 import { MoneyFigure } from "../../../ui/kit/money-figure";
 import { SectionLabel } from "../../../ui/kit/section-label";
+import { TaskRow } from "../../../ui/kit/task-row";
 import { useScheme } from "../../../ui/theme/scheme";
 import { space } from "../../../ui/theme/tokens";
+import { MoneyWaysContext } from "../../money/next-steps/saved-step";
 import {
   moneyPosition,
   useFieldMoney,
@@ -24,6 +26,7 @@ import {
 } from "../office/company-money";
 import { isOfMoney, OtherWork, useOpenWork } from "../office/other-work";
 import { balanceLedger, type LedgerSide } from "./balance-ledger";
+import { unrecordedTasks } from "./unrecorded-tasks";
 
 /** Each asks for the authenticator first where its user needs one. */
 interface MoneyOpeners {
@@ -73,6 +76,7 @@ interface CompanyBalancesProps extends Omit<MoneyTabProps, "verify"> {
 function CompanyBalances({ runtime, busy, reverify, open, work }: CompanyBalancesProps) {
   useScheme();
   const money = useFieldMoney(runtime);
+  const ways = use(MoneyWaysContext);
   const [side, setSide] = useState<LedgerSide>("customers");
   const isPending = money?.kind === "pending" || isOfMoney(work);
   // The very same buttons also once the balances push them down: the focus stays where it was.
@@ -88,6 +92,9 @@ function CompanyBalances({ runtime, busy, reverify, open, work }: CompanyBalance
           disabled={busy}
         />
         <Balances money={money} side={side} />
+        {unrecordedTasks(money, ways).map((task) => (
+          <TaskRow key={task.title} {...task} disabled={busy || isPending} />
+        ))}
         <SectionLabel>Money screens</SectionLabel>
         {screens}
       </>

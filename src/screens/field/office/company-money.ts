@@ -1,6 +1,7 @@
 import { isRecord } from "../../../basics/records";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { requireFinancial } from "../../../money-book/financial-error";
+import type { UnrecordedMoney } from "../../../money-book/messages/unrecorded-money";
 import type { Centavos } from "../../../money-book/money";
 import type { FollowUpList, HistoricalFollowUpRow } from "../../../money-book/views/follow-up";
 import { useLeaseRead, type NoResult } from "../../../ui/use-lease-read";
@@ -14,6 +15,7 @@ export interface CompanyMoney {
   followUp: FollowUpList<HistoricalFollowUpRow>;
   /** Delivered trips that nobody has charged yet. Some are of customers who were archived since. */
   unpriced: { total: number; archived: number };
+  unrecorded: readonly UnrecordedMoney[];
 }
 
 export type FieldMoneyState =
@@ -33,8 +35,8 @@ export function useFieldMoney(runtime: FieldRuntime | undefined): FieldMoneyStat
       const reply = await runtime!.today.money();
       if (reply.pending) return { kind: "pending" };
       requireFinancial(reply.companyId === companyId, "unavailable");
-      const { followUp, unpriced } = reply;
-      return { kind: "ready", company: companyId, readAt: Date.now(), followUp, unpriced };
+      const { followUp, unpriced, unrecorded = [] } = reply;
+      return { kind: "ready", company: companyId, readAt: Date.now(), followUp, unpriced, unrecorded };
     } catch (failure) {
       if (isRecord(failure) && failure["reason"] === "mfa_required") return { kind: "step_up" };
       throw failure;

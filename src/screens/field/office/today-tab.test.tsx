@@ -58,6 +58,9 @@ test("the owner reads at one glance where the company stands, without all of its
       const { companyId } = workspace.runtime.session.getSnapshot()!;
       vi.spyOn(today, "money").mockResolvedValue({ pending: false, companyId, followUp, unpriced });
       vi.spyOn(today, "inbox");
+      const { id: tripId, version: expectedVersion } = (await today.directory()).trips[1]!;
+      const takeBack = { kind: "assign-trip", tripId, expectedVersion, driverId: null } as const;
+      await workspace.dispatchAs(secondOwner, takeBack);
       await schedule(workspace, -2, 0, 3);
     },
   });
@@ -65,7 +68,7 @@ test("the owner reads at one glance where the company stands, without all of its
   for (const text of ["₱1,000.00", "₱200.00", "-₱50.00", "1 delivered trip not billed"])
     screen.getByText(text);
   await screen.findByText("1 trip today");
-  screen.getByText("1 overdue · 1 coming up");
+  screen.getByText("1 without a Driver · 1 overdue · 1 coming up");
   expect(runtime.today.inbox).not.toHaveBeenCalled();
 });
 

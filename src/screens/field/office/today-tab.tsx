@@ -1,3 +1,4 @@
+import { use } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import { counted } from "../../../basics/texts";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
@@ -17,6 +18,8 @@ import { Ticket, TicketRow } from "../../../ui/kit/ticket";
 import { useScheme } from "../../../ui/theme/scheme";
 import { brand, space, type } from "../../../ui/theme/tokens";
 import { useSnapshot } from "../../../ui/use-snapshot";
+import { MoneyWaysContext, type MoneyWays } from "../../money/next-steps/saved-step";
+import { unrecordedTasks } from "../money/unrecorded-tasks";
 import { moneyPosition, useFieldMoney, type FieldMoneyState } from "./company-money";
 import {
   countReports,
@@ -51,7 +54,9 @@ export function TodayTab(props: TodayTabProps) {
   const today = useFieldToday(runtime);
   const money = useFieldMoney(runtime);
   const work = useOpenWork(runtime);
-  const tasks = tasksOf({ ...props, inPart: today?.kind === "ready" ? today.inPart : [], money, work });
+  const ways = use(MoneyWaysContext);
+  const inPart = today?.kind === "ready" ? today.inPart : [];
+  const tasks = tasksOf({ ...props, inPart, money, work, ways });
   const isReading = busy || !decisions.isCurrent || money?.kind === "loading";
   // The first reading of all reports takes a while over a mobile line: what is shown is not all there is.
   const isFirstReading = (busy && rows.length === 0) || (!decisions.statusById && !decisions.hasFailed);
@@ -80,7 +85,7 @@ export function TodayTab(props: TodayTabProps) {
           <Words>{isReading ? "Checking what needs you…" : "Nothing needs you right now."}</Words>
         </Card>
       )}
-      {today?.kind === "ready" && <TripsToday counts={today.counts} disabled={busy} onPress={open.trips} />}
+      {today?.kind === "ready" && <TripsToday today={today} disabled={busy} onPress={open.trips} />}
     </>
   );
 }
@@ -90,6 +95,7 @@ type Task = Pick<TaskRowProps, "tone" | "title" | "detail" | "onPress">;
 interface TasksProps extends TodayTabProps, Pick<CompanyToday, "inPart"> {
   money: FieldMoneyState | undefined;
   work: OpenWork | null;
+  ways: MoneyWays | null;
 }
 
 /** What waits for the owner, the most urgent first. */
@@ -101,6 +107,7 @@ function tasksOf({
   inPart,
   money,
   work,
+  ways,
   open,
 }: TasksProps): readonly Task[] {
   const { review: deliveries } = countReports(rows);
@@ -151,6 +158,10 @@ function tasksOf({
       detail: "Driver reports with money attached",
       onPress: open.money && open.review,
     },
+    ...(money?.kind === "ready" ? unrecordedTasks(money, ways) : []).map((task) => ({
+      isDue: true,
+      ...task,
+    })),
     {
       isDue: changed > 0,
       tone: "info",
@@ -179,17 +190,22 @@ function tasksOf({
 const restLine = (trip: TodayTrip) => `${unplannedRest(trip)} · ${trip.customer.label}`;
 
 interface TripsTodayProps {
-  counts: CompanyToday["counts"];
+  today: CompanyToday;
   disabled: boolean;
   onPress: (() => void) | undefined;
 }
 
-function TripsToday({ counts, disabled, onPress }: TripsTodayProps) {
+function TripsToday({ today: { counts, due }, disabled, onPress }: TripsTodayProps) {
   const { today, overdue, upcoming } = counts;
-  const others = [overdue > 0 && `${overdue} overdue`, upcoming > 0 && `${upcoming} coming up`];
+  const stranded = due.filter(({ lacksDriver }) => lacksDriver).length;
+  const others = [
+    stranded > 0 && `${stranded} without a Driver`,
+    overdue > 0 && `${overdue} overdue`,
+    upcoming > 0 && `${upcoming} coming up`,
+  ];
   return (
     <TaskRow
-      tone="info"
+      tone={stranded > 0 ? "due" : "info"}
       title={`${counted(today, "trip")} today`}
       detail={others.filter(Boolean).join(" · ") || "Nothing overdue"}
       action="View"

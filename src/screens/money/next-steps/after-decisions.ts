@@ -1,4 +1,6 @@
+import { cashDelta } from "../../../money-book/folds/cash-movements";
 import type { CostSourceExpense } from "../../../money-book/messages/cost-source";
+import type { CollectionSource } from "../../../money-book/messages/money-source";
 import type { SourceAction } from "../../../money-book/messages/source-actions";
 import type { AllocateFuel, CommandTypes, PaymentClaim } from "../../../money-book/model/commands";
 import {
@@ -7,13 +9,26 @@ import {
   plainPesos,
   subtractCentavos,
   sumCentavos,
+  sumSignedCentavos,
   type Centavos,
 } from "../../../money-book/money";
+import { LONGEST_REFERENCE } from "../../../money-book/receipts/references";
 import { sourceOf } from "../../../requests/source-actions/action-form";
 import type { SavedAction } from "../../../requests/source-actions/source-action";
 import { costCategoryLabels } from "../../../ui/kit/money-words";
 import { tripNo } from "../../../ui/kit/trip-words";
-import { applyReceipt, CHARGE_FIRST, chargeTrip, isUncharged, type NextStep, type StepOf } from "./next-step";
+import {
+  applyReceipt,
+  CHARGE_FIRST,
+  chargeTrip,
+  isUncharged,
+  recordAsPaid,
+  recordCash,
+  recordReimbursement,
+  type NextStep,
+  type StepOf,
+  type Way,
+} from "./next-step";
 
 type WorkOf<Action extends SourceAction> = SavedAction & { command: CommandTypes[Action] };
 
@@ -36,18 +51,45 @@ export const AFTER_DECISIONS: { readonly [Action in SourceAction]: StepOf<WorkOf
     },
     async next({ command, bundle }, readTrips) {
       if (command.decision === "rejected") return {};
-      const { customer, tripId } = sourceOf(bundle, "collection").source;
+      const { driver, source } = sourceOf(bundle, "collection");
+      const { customer, tripId } = source;
+      const besides = source.method === "cash" && { besides: recordHandover(driver.id, source) };
       const trip = (await readTrips()).find(({ id }) => id === tripId);
-      if (trip && isUncharged(trip)) return { words: CHARGE_FIRST, way: chargeTrip(tripId) };
-      return { way: applyReceipt(customer.id, { receiptId: command.requestId }) };
+      if (trip && isUncharged(trip)) return { words: CHARGE_FIRST, way: chargeTrip(tripId), ...besides };
+      return { way: applyReceipt(customer.id, { receiptId: command.requestId }), ...besides };
     },
   },
   "record-driver-cash": {
-    saved: ({ command, bundle, preview }) => ({
-      name: sourceOf(bundle, "cash", "driver-cash").driver.label,
-      amount: parsePesos(command.amountPesos),
-      balances: preview,
-    }),
+    saved({ command, bundle, preview: [before, after, ...differences] }) {
+      // What was current when it was confirmed isn't any more.
+      const value = before?.value === after?.value ? before!.value : `${before!.value} → ${after!.value}`;
+      return {
+        name: sourceOf(bundle, "cash", "driver-cash").driver.label,
+        amount: parsePesos(command.amountPesos),
+        balances: [{ label: "Cash held", value }, ...differences],
+      };
+    },
+    next({ command: { driverId, action, amountPesos, expenseId }, bundle }) {
+      const { source } = sourceOf(bundle, "cash", "driver-cash");
+      const held = sumSignedCentavos(
+        source.currentBalanceCentavos,
+        cashDelta(action, parsePesos(amountPesos)),
+      );
+      if (held < 0) {
+        const missing = { action: "advance", amount: plainPesos(-held) } as const;
+        return {
+          words: "More was paid than the records say was given. Was an advance not recorded?",
+          way: recordCash(driverId, "Record cash advance", missing),
+        };
+      }
+      const expense = bundle.context.cashExpenses.find(({ id }) => id !== expenseId);
+      if (!expense) return {};
+      const { description, amountCentavos } = expense;
+      return {
+        words: `${description} · ${formatPesos(amountCentavos)} still counts as cash that the Driver holds.`,
+        way: recordAsPaid(driverId, expense),
+      };
+    },
   },
   "record-reimbursement": {
     saved({ command, bundle, preview }) {
@@ -88,20 +130,28 @@ export const AFTER_DECISIONS: { readonly [Action in SourceAction]: StepOf<WorkOf
 
 /** What an approved expense needs, by whose money paid for it. */
 const AFTER_APPROVAL: Readonly<Record<PaymentClaim, (expense: CostSourceExpense) => NextStep>> = {
-  company_funds: () => ({}),
-  personal_funds: ({ id, amountCentavos }) => ({
+  company_funds: (expense) => ({
+    words: "It still counts as cash that the Driver holds.",
+    way: recordAsPaid(expense.authorId, expense),
+  }),
+  personal_funds: (expense) => ({
     words: "The Driver paid this, and gets it back.",
-    way: {
-      label: "Record reimbursement",
-      to: {
-        kind: "decision",
-        intent: { view: "reimbursement", sourceId: id, action: "record-reimbursement" },
-        known: { total: plainPesos(amountCentavos) },
-      },
-    },
+    way: recordReimbursement(expense),
   }),
   unpaid: () => ({}),
 };
+
+/** What a driver collected counts as cash they hold, until somebody records that they brought it. */
+const recordHandover = (
+  driverId: string,
+  { amountCentavos, reference }: Pick<CollectionSource, "amountCentavos" | "reference">,
+): Way =>
+  recordCash(driverId, "Driver handed over the cash", {
+    action: "handover",
+    amount: plainPesos(amountCentavos),
+    // The collection itself has used its own.
+    reference: `Handover ${reference}`.slice(0, LONGEST_REFERENCE),
+  });
 
 const splitBy = ({ lines }: AllocateFuel): Centavos =>
   sumCentavos(lines.map(({ amountPesos }) => parsePesos(amountPesos)));

@@ -1,10 +1,12 @@
 import type { BillingIntent } from "../../../field-protocol/billing-context";
 import type { BillingPatch } from "../../../field-protocol/billing-draft";
 import type { BillingDirectory } from "../../../field-protocol/billing-reads";
+import type { CostSourceExpense } from "../../../money-book/messages/cost-source";
 import type { ActionIntent } from "../../../money-book/messages/source-actions";
-import type { Centavos } from "../../../money-book/money";
+import { plainPesos, type Centavos } from "../../../money-book/money";
 import type { ActionPatch } from "../../../requests/source-actions/action-draft";
 import type { PreviewLine } from "../../../requests/source-actions/action-form";
+import { paidFromCash, type DriverCashFields } from "../../../requests/source-actions/payments";
 import { tripNo } from "../../../ui/kit/trip-words";
 
 /** A form of money, with what is known of its entries already. */
@@ -32,6 +34,8 @@ export interface NextStep {
   /** Why, in one short sentence. */
   words?: string;
   way?: Way;
+  /** What may have happened at the same time, and is recorded apart. */
+  besides?: Way;
 }
 
 export interface Way {
@@ -70,6 +74,32 @@ export const correctTrip = ({ chargeId, tripId, customerId }: ChargedTrip): Way 
 export const applyReceipt = (customerId: string, known: BillingPatch): Way => ({
   label: "Apply existing receipt",
   to: { kind: "billing", customerId, intent: { kind: "allocate-receipt", sourceId: customerId }, known },
+});
+
+/** What happened to the company's cash that a driver holds. */
+export const recordCash = (driverId: string, label: string, known: Partial<DriverCashFields>): Way => ({
+  label,
+  to: {
+    kind: "decision",
+    intent: { view: "driver-cash", sourceId: driverId, action: "record-driver-cash" },
+    known,
+  },
+});
+
+/** An approved expense that a driver paid from the company's cash counts as cash they hold, until this. */
+export const recordAsPaid = (driverId: string, expense: Parameters<typeof paidFromCash>[0]): Way =>
+  recordCash(driverId, "Record it as paid", paidFromCash(expense));
+
+export const recordReimbursement = ({
+  id,
+  amountCentavos,
+}: Pick<CostSourceExpense, "id" | "amountCentavos">): Way => ({
+  label: "Record reimbursement",
+  to: {
+    kind: "decision",
+    intent: { view: "reimbursement", sourceId: id, action: "record-reimbursement" },
+    known: { total: plainPesos(amountCentavos) },
+  },
 });
 
 /** Money that came before its charge can't be applied yet. */

@@ -13,7 +13,14 @@ import { tripNo } from "../../../ui/kit/trip-words";
 import { useLeaseRead, type LeaseSource } from "../../../ui/use-lease-read";
 import { AFTER_BILLING } from "./after-billing";
 import { AFTER_DECISIONS } from "./after-decisions";
-import { chargeTrip, type MoneyPlace, type NextStep, type SavedMoney, type StepOf } from "./next-step";
+import {
+  chargeTrip,
+  type MoneyPlace,
+  type NextStep,
+  type SavedMoney,
+  type StepOf,
+  type Way,
+} from "./next-step";
 
 /** A delivery report that the office has just approved. */
 export interface ApprovedDelivery {
@@ -44,6 +51,8 @@ export interface MoneyWays {
   runtime: LeaseSource & Pick<FieldRuntime, "billingDirectory">;
   /** The form is a new one for each action that it comes after. */
   open(place: MoneyPlace, after: string): void;
+  /** To the drivers' reports. */
+  review(): void;
 }
 
 export const MoneyWaysContext = createContext<MoneyWays | null>(null);
@@ -52,7 +61,9 @@ export interface SavedStepOf {
   saved: SavedMoney;
   /** Undefined while it is read. */
   next: NextStep | undefined;
-  go(): void;
+  /** Nothing follows: the way back is the next one. */
+  isLast: boolean;
+  go(way: Way): void;
 }
 
 /** What was saved, and what comes next. The work must stay the same object. */
@@ -75,7 +86,8 @@ export function useSavedStep(work: SavedWork | null): SavedStepOf | null {
   return {
     saved: stepOf(work).saved(work),
     next,
-    go: () => next?.way && ways?.open(next.way.to, work.command.requestId),
+    isLast: next !== undefined && !next.way,
+    go: ({ to }) => ways?.open(to, work.command.requestId),
   };
 }
 
@@ -102,8 +114,13 @@ export function SavedStep({ step: { saved, next, go }, isFirst = true }: SavedSt
       ))}
       {next?.words !== undefined && <Words>{next.words}</Words>}
       {next?.way && (
-        <ReceiptAction primary={isFirst} opens onPress={go}>
+        <ReceiptAction primary={isFirst} opens onPress={() => go(next.way!)}>
           {next.way.label}
+        </ReceiptAction>
+      )}
+      {next?.besides && (
+        <ReceiptAction opens onPress={() => go(next.besides!)}>
+          {next.besides.label}
         </ReceiptAction>
       )}
     </Card>

@@ -1,0 +1,94 @@
+import { expect, test } from "vitest";
+import { collectionClaim, expenseClaim, photo } from "../../../test-support/records/field";
+import {
+  COMPANY,
+  driver,
+  office,
+  recordDriverCash,
+  recordReimbursement,
+  reviewCollection,
+  reviewExpense,
+} from "../../../test-support/records/money";
+import { createMoneyServices } from "../../../test-support/server/money-services";
+import type { FieldClaim } from "../../field-protocol/claim";
+import type { FieldDownload } from "../../field-protocol/download";
+import { cashOnHand } from "../../money-book/messages/unrecorded-money";
+import { createFieldFinancialReaders } from "./financial-readers";
+
+/** ₱5 of the driver's own. */
+function ownExpense(download: FieldDownload): FieldClaim {
+  const claim = expenseClaim(download, 5);
+  return { ...claim, payload: { ...claim.payload, paymentClaim: "personal_funds" } } as FieldClaim;
+}
+
+async function openDesk() {
+  const made = await createMoneyServices();
+  const readers = createFieldFinancialReaders(made.deps);
+  return {
+    ...made,
+    readers,
+    unrecorded: async () => (await readers.companyMoney()).unrecorded,
+    async approve(n: number) {
+      const { sourceId: expenseId } = await made.service.prepare(`report-${n}`);
+      const { id } = photo(n);
+      await made.look(`report-${n}`, id);
+      await made.post(reviewExpense({ requestId: `ok-${n}`, expenseId, viewedAttachmentIds: [id] }));
+      return expenseId;
+    },
+  };
+}
+
+test("a driver is told of the cash they have on them, and so is who counts it, whatever the office has done so far", async () => {
+  const { service, readers, report, post, approve, seat, unrecorded, reassign } = await openDesk();
+  async function onHand() {
+    seat(driver);
+    const { totals, uncounted } = await service.outcomes();
+    seat();
+    const intent = { view: "driver-cash", sourceId: driver.userId, action: "record-driver-cash" } as const;
+    const asked = { protocol: 1, companyId: COMPANY, ...intent } as const;
+    const form = await readers.context.read(asked, office.userId, "office", office.userId);
+    expect(form.uncounted).toEqual(uncounted);
+    return cashOnHand(totals.custodyCentavos, uncounted!);
+  }
+
+  await post(recordDriverCash({ amountPesos: "100" }));
+  expect([await onHand(), await unrecorded()]).toEqual([100_00, []]);
+
+  await report(
+    (download) => expenseClaim(download, 1),
+    (download) => collectionClaim(download, 20),
+    (download) => expenseClaim(download, 3),
+    ownExpense,
+  );
+  expect(await onHand()).toBe(116_00);
+  const { sourceId: collectionId } = await service.prepare("report-20");
+  expect(await onHand()).toBe(116_00);
+
+  const id = await approve(1);
+  await post(reviewCollection({ collectionId }));
+  expect(await onHand()).toBe(116_00);
+  const toRecord = { id, description: "Diesel", incurredDate: "2027-03-01", amountCentavos: 1_00 };
+  const left = { driverId: driver.userId, spent: 1_00, toRecord, toRepay: null };
+  expect(await unrecorded()).toEqual([left]);
+
+  // What was spent stays spent, even where nobody can record it any more. What was reported is reported anew.
+  await reassign();
+  expect([await onHand(), await unrecorded()]).toEqual([119_00, [{ ...left, toRecord: null }]]);
+});
+
+test("an approved expense is told of until it is recorded as paid, or paid back whole", async () => {
+  const { report, post, approve, unrecorded } = await openDesk();
+  await report((download) => expenseClaim(download, 1), ownExpense);
+  const expenseId = await approve(1);
+  const ownId = await approve(5);
+  expect(await unrecorded()).toMatchObject([{ toRecord: { id: expenseId }, toRepay: { id: ownId } }]);
+
+  const paid = { amountPesos: "1", expenseId, expectedExpenseVersion: 2 };
+  await post(recordDriverCash({ action: "expense", ...paid }));
+  const back = { expenseId: ownId, expectedExpenseVersion: 2 };
+  await post(recordReimbursement({ ...back, totalReimbursedPesos: "2" }));
+  expect(await unrecorded()).toMatchObject([{ toRecord: null, toRepay: { id: ownId } }]);
+  const rest = { requestId: "rest", reference: "Rest", totalReimbursedPesos: "5" };
+  await post(recordReimbursement({ ...back, ...rest }));
+  expect(await unrecorded()).toEqual([]);
+});

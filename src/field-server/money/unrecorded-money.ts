@@ -1,0 +1,119 @@
+import { groupedBy } from "../../basics/grouped";
+import { bookIdOf, currentFinancialTrip } from "../../field-protocol/admission";
+import type { FieldClaim } from "../../field-protocol/claim";
+import type { FieldState } from "../../field-protocol/state";
+import type {
+  UncountedCash,
+  UnrecordedExpense,
+  UnrecordedMoney,
+} from "../../money-book/messages/unrecorded-money";
+import type { ExpenseRecord } from "../../money-book/model/records";
+import { parsePesos, sumCentavos, type Centavos } from "../../money-book/money";
+import type { FieldMoneyPort } from "../ports";
+
+/** Of drivers without any there is nothing. */
+export async function readUnrecordedMoney(
+  state: FieldState,
+  money: FieldMoneyPort,
+  driverIds: readonly string[],
+): Promise<readonly UnrecordedMoney[]> {
+  const asked = new Set(driverIds);
+  const reports = await openReports(state, money, ({ kind }, by) => kind === "expense" && asked.has(by));
+  const approved = reports.filter(({ sum }) => sum === "spent" || sum === "owed");
+  return [...groupedBy(approved, ({ driverId }) => driverId)].map(([driverId, own]) => {
+    const firstOf = (wanted: Sum) =>
+      own.find(({ sum, isCurrent }) => sum === wanted && isCurrent)?.expense ?? null;
+    return { driverId, spent: totalOf(own, "spent"), toRecord: firstOf("spent"), toRepay: firstOf("owed") };
+  });
+}
+
+export async function readUncountedCash(
+  state: FieldState,
+  money: FieldMoneyPort,
+  driverId: string,
+): Promise<UncountedCash> {
+  const reports = await openReports(state, money, (_claim, by) => by === driverId);
+  return {
+    spent: totalOf(reports, "spent"),
+    reportedSpent: totalOf(reports, "reportedSpent"),
+    reportedCollected: totalOf(reports, "reportedCollected"),
+  };
+}
+
+/** The sum that a report's money belongs to, and that no record has moved yet. */
+type Sum = keyof UncountedCash | "owed";
+
+interface OpenReport {
+  driverId: string;
+  sum: Sum;
+  amount: Centavos;
+  /** Nobody decides on a report of an earlier assignment any more, or records its money. */
+  isCurrent: boolean;
+  /** Once it was approved. */
+  expense: UnrecordedExpense | null;
+}
+
+const totalOf = (reports: readonly OpenReport[], wanted: Sum): Centavos =>
+  sumCentavos(reports.filter(({ sum }) => sum === wanted).map(({ amount }) => amount));
+
+async function openReports(
+  state: FieldState,
+  money: FieldMoneyPort,
+  isAsked: (claim: FieldClaim, driverId: string) => boolean,
+): Promise<readonly OpenReport[]> {
+  const reports = state.claims.flatMap((row) => {
+    const { claim, authorId } = row;
+    if (claim.kind === "delivery" || !isAsked(claim, authorId)) return [];
+    return { row, claim, id: bookIdOf(row.wire.sha256), amount: parsePesos(claim.payload.amountPesos) };
+  });
+  // Nearly all money of the past is settled: its records are large, and stay unread.
+  const settled = await money.state((reads) => {
+    for (const { claim, id } of reports) {
+      if (claim.kind !== "expense") continue;
+      reads.key("cash-expense-paid", id);
+      reads.entity("reimbursed", id);
+    }
+  });
+  const open = reports.filter(
+    ({ claim, id, amount }) =>
+      claim.kind === "collection" ||
+      (!settled.key("cash-expense-paid", id) && (settled.entity("reimbursed", id) ?? 0) < amount),
+  );
+  const book = await money.state((reads) => {
+    for (const { claim, id } of open) reads.entity(claim.kind, id);
+  });
+  const downloads = new Map(state.downloads.map((download) => [download.receiptId, download]));
+
+  return open.flatMap(({ row, claim, id, amount }) => {
+    const record = book.entity(claim.kind, id);
+    const sum = sumOf(claim, record?.status ?? "pending");
+    if (!sum) return [];
+    const download = downloads.get(claim.downloadId);
+    const isCurrent = download !== undefined && currentFinancialTrip(state, { row, download }) !== undefined;
+    // Undecided money of an earlier assignment is reported anew. What was approved stays spent.
+    const expense = record && "description" in record && record.status === "approved" ? told(record) : null;
+    return isCurrent || expense ? { driverId: row.authorId, sum, amount, isCurrent, expense } : [];
+  });
+}
+
+function sumOf(
+  claim: Exclude<FieldClaim, { kind: "delivery" }>,
+  status: ExpenseRecord["status"],
+): Sum | null {
+  if (status === "rejected") return null;
+  const isPending = status === "pending";
+  if (claim.kind === "collection") {
+    // What went to the bank never was in the driver's hands.
+    return isPending && claim.payload.method === "cash" ? "reportedCollected" : null;
+  }
+  const { paymentClaim } = claim.payload;
+  if (paymentClaim === "company_funds") return isPending ? "reportedSpent" : "spent";
+  return paymentClaim === "personal_funds" && !isPending ? "owed" : null;
+}
+
+const told = ({ id, description, incurredDate, amountCentavos }: ExpenseRecord): UnrecordedExpense => ({
+  id,
+  description,
+  incurredDate,
+  amountCentavos,
+});

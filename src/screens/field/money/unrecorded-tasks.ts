@@ -1,0 +1,46 @@
+import type { UnrecordedMoney } from "../../../money-book/messages/unrecorded-money";
+import { formatPesos, sumCentavos } from "../../../money-book/money";
+import type { TaskRowProps } from "../../../ui/kit/task-row";
+import { recordAsPaid, recordReimbursement, type Way } from "../../money/next-steps/next-step";
+import type { MoneyWays } from "../../money/next-steps/saved-step";
+import type { CompanyMoney } from "../office/company-money";
+
+type Task = Pick<TaskRowProps, "tone" | "title" | "detail" | "onPress">;
+
+/**
+ * What the office approved of drivers' money and hasn't recorded: until then, it is told wrongly what drivers hold
+ * and what they are owed. Each task leads to its first expense, whose record leads on to the next.
+ */
+export function unrecordedTasks(
+  { followUp, unrecorded }: Pick<CompanyMoney, "followUp" | "unrecorded">,
+  ways: MoneyWays | null,
+): readonly Task[] {
+  const drivers = followUp.rows.filter((row) => row.kind === "driver");
+  const rowOf = ({ driverId }: UnrecordedMoney) => drivers.find(({ id }) => id === driverId);
+  const whoOf = ([first, ...others]: readonly UnrecordedMoney[], all: string) =>
+    (others.length === 0 && first && rowOf(first)?.label) || all;
+  const opening = ({ to }: Way) => (ways ? () => ways.open(to, "driver-money") : undefined);
+
+  const tasks: Task[] = [];
+  const spent = unrecorded.filter(({ toRecord }) => toRecord);
+  if (spent[0]?.toRecord) {
+    const sum = formatPesos(sumCentavos(spent.map((each) => each.spent)));
+    tasks.push({
+      tone: "wait",
+      title: `${whoOf(spent, "Drivers")} spent ${sum} of company cash`,
+      detail: "Record it: until then it counts as cash held",
+      onPress: opening(recordAsPaid(spent[0].driverId, spent[0].toRecord)),
+    });
+  }
+  const owed = unrecorded.filter(({ toRepay }) => toRepay);
+  if (owed[0]?.toRepay) {
+    const sum = formatPesos(sumCentavos(owed.map((each) => rowOf(each)?.personalPayable ?? 0)));
+    tasks.push({
+      tone: "info",
+      title: `${sum} to pay back to ${whoOf(owed, "drivers")}`,
+      detail: "Their own money, spent for the company",
+      onPress: opening(recordReimbursement(owed[0].toRepay)),
+    });
+  }
+  return tasks;
+}
