@@ -260,7 +260,7 @@ const MONEY: Row[] = [
   ],
   ["financial-send", ({ financial }) => financial.send(bytes, "", token, "post"), bytes, 1],
   ["financial-result", ({ financial }) => financial.send(bytes, "", token, "result"), bytes, 3],
-  ["financial-outcomes?also=uncounted", ({ financial }) => financial.outcomes(), company, 3],
+  ["financial-outcomes?also=uncounted,seenTo", ({ financial }) => financial.outcomes(), company, 3],
   ["financial-decisions?also=reference_used", ({ financial }) => financial.decisions(), company, 3],
   ["cost-read", ({ readers }) => readers.cost.read(request, ...user), request, 3],
   ["money-read", ({ readers }) => readers.money.read(request, ...user), request, 3],

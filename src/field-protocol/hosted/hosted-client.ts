@@ -119,7 +119,7 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
       ...sender({ post: "financial-send", result: "financial-result" }),
       prepare: (sourceId: string, admit = true) =>
         askMoney("financial-prepare", { members: { sourceId, admit } }),
-      outcomes: () => askMoney("financial-outcomes", { also: UNCOUNTED }),
+      outcomes: () => askMoney("financial-outcomes", { also: [...UNCOUNTED, "seenTo"] }),
       decisions: () => askMoney("financial-decisions", { also: [REFERENCE_USED] }),
     },
 

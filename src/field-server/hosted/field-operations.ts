@@ -85,7 +85,10 @@ export const FIELD_OPERATIONS: Readonly<Record<string, Operation>> = {
   },
   "financial-send": sendMoney("financial", "post"),
   "financial-result": sendMoney("financial", "result"),
-  "financial-outcomes": withNewer("uncounted", ({ financial }) => financial.outcomes()),
+  "financial-outcomes": withNewer(
+    "uncounted",
+    withNewer("seenTo", ({ financial }) => financial.outcomes()),
+  ),
   async "financial-decisions"({ financial }, { also }) {
     const decisions = await financial.decisions();
     // Other phones take it for a decision, and nobody would have the payment reported again.

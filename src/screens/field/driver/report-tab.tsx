@@ -20,6 +20,7 @@ import { reportedWords } from "./report-words";
 import {
   bookedReferences,
   claimOf,
+  isSeenTo,
   isVainDelivery,
   moneyOf,
   queueLabel,
@@ -98,9 +99,10 @@ const ON_WAY = { tone: "wait", word: "Sending" } as const;
 /** What has become of a trip since a report that the company can't approve: the driver may have it again. */
 type Since = "changed" | "mine-again" | "reported-again";
 
-const DELIVERY_TO_SETTLE: Readonly<Partial<Record<Since, string>>> = {
+const DELIVERY_SINCE: Readonly<Record<Since, string>> = {
   changed: "This report can't be approved. Call the Office.",
   "mine-again": "The trip was assigned to you anew. Report it again.",
+  "reported-again": "You have reported it again since.",
 };
 
 interface SavedReportProps {
@@ -118,7 +120,8 @@ function SavedReport({ record, outcomes, since, booked, isOnWay }: SavedReportPr
   const isBlocked = record.transfer === "blocked";
   const trip = `Trip ${tripNo(record.download.tripId)}`;
   const { tone, word } = isOnWay ? ON_WAY : queueStamp(record);
-  const deliveryStep = isVainDelivery(record) ? DELIVERY_TO_SETTLE[since] : undefined;
+  const isSettled = isSeenTo(record, outcomes);
+  const deliveryStep = isVainDelivery(record) && !isSettled ? DELIVERY_SINCE[since] : undefined;
   return (
     <Card>
       <View style={officeStyles.between}>
@@ -139,11 +142,13 @@ function SavedReport({ record, outcomes, since, booked, isOnWay }: SavedReportPr
         <MoneyReview
           status={money.status}
           isAgainMine={since !== "changed"}
+          isSettled={isSettled}
           needsReference={
             money.kind === "collection" && money.status === "needs_review" && booked.has(referenceOf(record))
           }
         />
       )}
+      {isSettled && <Words>The Office has seen to it.</Words>}
       {claim && (
         <>
           {isBlocked && !record.alreadyReported && <Line>{trip}</Line>}
@@ -160,17 +165,19 @@ function SavedReport({ record, outcomes, since, booked, isOnWay }: SavedReportPr
 
 interface MoneyReviewProps extends Pick<FinancialOutcome, "status"> {
   isAgainMine: boolean;
+  /** The office has nothing left to do for it. */
+  isSettled: boolean;
   /** Another payment has its reference. */
   needsReference: boolean;
 }
 
 /** What nobody will pay as it is, is for the driver to settle: it stands out. */
-function MoneyReview({ status, isAgainMine, needsReference }: MoneyReviewProps) {
+function MoneyReview({ status, isAgainMine, isSettled, needsReference }: MoneyReviewProps) {
   const { due } = useRoles();
   const words = `Money review: ${status.replaceAll("_", " ")}`;
   const changed = status === "assignment_changed" && isAgainMine ? REPORT_AGAIN : MONEY_TO_SETTLE[status];
   const nextStep = needsReference ? OTHER_REFERENCE : changed;
-  return nextStep === undefined ? (
+  return nextStep === undefined || isSettled ? (
     <Note>{words}</Note>
   ) : (
     <>

@@ -112,12 +112,16 @@ export function refusedAssignments(
   return (download) => refused.has(assignmentOf(download));
 }
 
-/** The trips whose delivery the driver reported under an assignment that they no longer had, by their ids. */
-export const tripsReportedInVain = (queue: readonly FieldQueueRecord[]): ReadonlySet<string> =>
-  new Set(queue.filter(isVainDelivery).map(({ download }) => download.tripId));
+/** The deliveries that the driver reported under an assignment that they no longer had, by the ids of the trips. */
+export const vainDeliveries = (queue: readonly FieldQueueRecord[]): ReadonlyMap<string, FieldQueueRecord> =>
+  new Map(queue.filter(isVainDelivery).map((record) => [record.download.tripId, record]));
 
 export const isVainDelivery = ({ receipt }: FieldQueueRecord): boolean =>
   receipt?.kind === "delivery" && receipt.review === "assignment_changed";
+
+/** Whether the office has nothing left to do for a report that it can't approve. */
+export const isSeenTo = ({ receipt }: FieldQueueRecord, outcomes: DriverFinancialOutcomes | null): boolean =>
+  receipt !== null && outcomes?.seenTo?.includes(receipt.sourceId) === true;
 
 const assignmentOf = ({ tripId, assignmentVersion }: FieldDownload) => `${tripId}/${assignmentVersion}`;
 
