@@ -35,6 +35,7 @@ import { BillingPreview } from "./billing-preview";
 import { BillingRecovery } from "./billing-recovery";
 import { BillingSource } from "./billing-source";
 import { billingLabels } from "./billing-words";
+import { PlannedQuantities } from "./planned-quantities";
 
 export interface BillingActionScreenProps {
   runtime: FieldRuntime;
@@ -110,7 +111,7 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
       back={
         <ReceiptAction
           quiet
-          primary={isSaved && step?.next?.way === undefined}
+          primary={step ? step.isLast : isSaved}
           disabled={busy}
           onPress={() => leave(onBack)}
         >
@@ -129,6 +130,7 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
       {phase === "editing" && context && draft && (
         <>
           <BillingSource context={context} />
+          <PlannedQuantities runtime={runtime} tripId={context.source?.id} />
           <BillingForms
             {...{ controller, context, draft, review }}
             choose={(request) => setChoice({ snapshot: controller.getSnapshot(), request })}
@@ -157,7 +159,7 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
         </>
       )}
       {(phase === "idle" || phase === "locked" || phase === "error" || isSaved) && (
-        <ReceiptAction quiet={isSaved} onPress={() => void controller.open()}>
+        <ReceiptAction quiet={isSaved || step !== null} onPress={() => void controller.open()}>
           Read current billing source
         </ReceiptAction>
       )}

@@ -1,8 +1,10 @@
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import { formatPesos, type CostCategory } from "../../../money-book/money";
+import { REFERENCE_USED } from "../../../money-book/receipts/references";
 import type { Tone } from "../../../ui/kit/tone";
 import { claimKind, decisionWord, expenseCategory, outcomeWord } from "../../../ui/kit/trip-words";
 import { changedLine, deliverersOf, isSeenTo, type Deliverers } from "./changed-reports";
+import { SEEN_TO } from "./refused-payments";
 
 /** What the company's book says of the money that drivers reported. */
 export interface MoneyDecisions {
@@ -56,8 +58,12 @@ export function changedReports(
 /** Undefined while a decision is waited for. */
 function decisionOn(decisions: MoneyDecisions, sourceId: string): string | undefined {
   const status = decisions.statusById?.get(sourceId);
-  return status === "pending" ? undefined : status;
+  return status === "pending" || status === REFERENCE_USED ? undefined : status;
 }
+
+/** A payment that nobody can decide on, and that still has to be reported again. */
+export const isRefused = (row: FieldInboxRow, decisions: MoneyDecisions): boolean =>
+  isUndecided(row, decisions) && decisions.statusById?.get(row.claim.sourceId) === REFERENCE_USED;
 
 export function reviewRowStatus(
   row: FieldInboxRow,
@@ -73,14 +79,18 @@ export function reviewRowStatus(
     const decision = decisionOn(decisions, claim.sourceId);
     if (decision !== undefined) {
       const word = decisionWord(decision);
+      if (decision === SEEN_TO) return { tone: "info", word, line: USED };
       return { tone: decision === "approved" ? "ok" : "due", word, line: `Money decision: ${word}` };
     }
     if (!decisions.statusById) {
       return { tone: "wait", word: "For review", line: "Money decision not checked yet" };
     }
   }
+  if (isRefused(row, decisions)) return { tone: "wait", word: "Report again", line: USED };
   return { tone: "wait", word: "For review", line: "Needs review" };
 }
+
+const USED = "Its reference is used already";
 
 export interface ListedRow {
   readonly row: FieldInboxRow;
