@@ -220,7 +220,7 @@ test("trips are planned for the day in sight, and one that a colleague has just 
   await confirm();
 
   // The list still shows the other day.
-  screen.getByText("Upcoming · 1");
+  screen.getByText("Upcoming · 2");
   screen.getByText(`Planned · ${LATER} · New truck · Unassigned`);
   await press("Show all work dates");
   expect(await planTrip()).toBe(LATER);
