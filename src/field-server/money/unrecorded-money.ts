@@ -11,7 +11,7 @@ import type { ExpenseRecord } from "../../money-book/model/records";
 import { parsePesos, sumCentavos, type Centavos } from "../../money-book/money";
 import type { FieldMoneyPort } from "../ports";
 
-/** Of drivers without any there is nothing. */
+/** Approved expenses that nobody has recorded as paid, for each driver who has any. */
 export async function readUnrecordedMoney(
   state: FieldState,
   money: FieldMoneyPort,
@@ -40,16 +40,16 @@ export async function readUncountedCash(
   };
 }
 
-/** The sum that a report's money belongs to, and that no record has moved yet. */
+/** The sum that a report's money counts in, until it is recorded. */
 type Sum = keyof UncountedCash | "owed";
 
 interface OpenReport {
   driverId: string;
   sum: Sum;
   amount: Centavos;
-  /** Nobody decides on a report of an earlier assignment any more, or records its money. */
+  /** False for a report of an earlier assignment: nobody can decide on it any more, or record its money. */
   isCurrent: boolean;
-  /** Once it was approved. */
+  /** Set once the expense is approved. */
   expense: UnrecordedExpense | null;
 }
 
@@ -66,7 +66,7 @@ async function openReports(
     if (claim.kind === "delivery" || !isAsked(claim, authorId)) return [];
     return { row, claim, id: bookIdOf(row.wire.sha256), amount: parsePesos(claim.payload.amountPesos) };
   });
-  // Nearly all money of the past is settled: its records are large, and stay unread.
+  // Most expenses of the past are settled. Two short rows tell that of each, so that its large record stays unread.
   const settled = await money.state((reads) => {
     for (const { claim, id } of reports) {
       if (claim.kind !== "expense") continue;
@@ -90,7 +90,8 @@ async function openReports(
     if (!sum) return [];
     const download = downloads.get(claim.downloadId);
     const isCurrent = download !== undefined && currentFinancialTrip(state, { row, download }) !== undefined;
-    // Undecided money of an earlier assignment is reported anew. What was approved stays spent.
+    // Undecided money of an earlier assignment is left out: the driver reports it again. Approved money stays
+    // spent.
     const expense = record && "description" in record && record.status === "approved" ? told(record) : null;
     return isCurrent || expense ? { driverId: row.authorId, sum, amount, isCurrent, expense } : [];
   });
@@ -103,7 +104,7 @@ function sumOf(
   if (status === "rejected") return null;
   const isPending = status === "pending";
   if (claim.kind === "collection") {
-    // What went to the bank never was in the driver's hands.
+    // Money that the customer paid by bank never was in the driver's hands.
     return isPending && claim.payload.method === "cash" ? "reportedCollected" : null;
   }
   const { paymentClaim } = claim.payload;
