@@ -19,6 +19,7 @@ import type { DriverFacts } from "../money-book/model/snapshots";
 import type { CompanySessionLease } from "../session/company-session";
 import type { Trip } from "../trips/trip";
 import { isDriverOf, requireDrivers } from "./company-drivers";
+import { hasOpenMoney } from "./money/unrecorded-money";
 import type { FieldServerStore, FieldServiceDeps, FieldSql, SyntheticFault } from "./ports";
 import { readDispatchReceipt, saveDispatchReceipt } from "./store/dispatch-receipts";
 import { createSyntheticFaults } from "./synthetic-faults";
@@ -102,6 +103,17 @@ export function createFieldDispatchService({
     return applyFieldDispatch(state, records, lease, request, driverInput, time(), limits);
   }
 
+  /** Whether a request ends an assignment whose money is still to be approved or recorded. */
+  async function leavesMoney({ lease, request }: ReturnType<typeof requested>): Promise<boolean> {
+    const { command } = request;
+    if (command.kind !== "assign-trip" && command.kind !== "cancel-trip") return false;
+    return store.financial.transaction(
+      lease.companyId,
+      async ({ state, money }) => ({ result: await hasOpenMoney(state, money, command.tripId) }),
+      () => check(lease, request),
+    );
+  }
+
   /** Dispatch, reviews and the office's money events share their request ids: within a company, each is used once. */
   async function requireUnusedId(tx: FieldSql, { companyId, reviews }: FieldState, requestId: string) {
     ensure(!reviews.some((review) => review.requestId === requestId), "conflict");
@@ -141,6 +153,7 @@ export function createFieldDispatchService({
       const asked = requested(value);
       const { lease, request } = asked;
       requireDispatchWindow(request, now());
+      const openMoney = also.includes("openMoney") && { openMoney: await leavesMoney(asked) };
       return store.setup.transaction(
         lease.companyId,
         async (_tx, state, records) => {
@@ -151,6 +164,7 @@ export function createFieldDispatchService({
             ...shownOf(request, change),
             driver: driverId === null ? null : frozenCopy(driver(lease.companyId, driverId)),
             ...(also.includes("alike") && { alike: alikeTo(request, change) }),
+            ...openMoney,
           };
           const fingerprint = await digest(json(preview));
           return { result: deepFreeze({ ...preview, fingerprint }) };

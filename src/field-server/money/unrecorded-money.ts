@@ -40,8 +40,24 @@ export async function readUncountedCash(
   };
 }
 
+/**
+ * Whether a trip has money that the office can approve or record now, but not after the trip goes to another
+ * driver.
+ */
+export async function hasOpenMoney(
+  state: FieldState,
+  money: FieldMoneyPort,
+  tripId: string,
+): Promise<boolean> {
+  const downloads = new Set(
+    state.downloads.filter((download) => download.tripId === tripId).map(({ receiptId }) => receiptId),
+  );
+  const reports = await openReports(state, money, ({ downloadId }) => downloads.has(downloadId));
+  return reports.some(({ isCurrent }) => isCurrent);
+}
+
 /** The sum that a report's money counts in, until it is recorded. */
-type Sum = keyof UncountedCash | "owed";
+type Sum = keyof UncountedCash | "owed" | "undecided";
 
 interface OpenReport {
   driverId: string;
@@ -97,20 +113,20 @@ async function openReports(
   });
 }
 
-function sumOf(
-  claim: Exclude<FieldClaim, { kind: "delivery" }>,
-  status: ExpenseRecord["status"],
-): Sum | null {
+function sumOf({ kind, payload }: MoneyClaim, status: ExpenseRecord["status"]): Sum | null {
   if (status === "rejected") return null;
-  const isPending = status === "pending";
-  if (claim.kind === "collection") {
+  if (kind === "collection") {
+    if (status === "approved") return null;
     // Money that the customer paid by bank never was in the driver's hands.
-    return isPending && claim.payload.method === "cash" ? "reportedCollected" : null;
+    return payload.method === "cash" ? "reportedCollected" : "undecided";
   }
-  const { paymentClaim } = claim.payload;
-  if (paymentClaim === "company_funds") return isPending ? "reportedSpent" : "spent";
-  return paymentClaim === "personal_funds" && !isPending ? "owed" : null;
+  const { paymentClaim } = payload;
+  if (paymentClaim === "company_funds") return status === "approved" ? "spent" : "reportedSpent";
+  if (status !== "approved") return "undecided";
+  return paymentClaim === "personal_funds" ? "owed" : null;
 }
+
+type MoneyClaim = Exclude<FieldClaim, { kind: "delivery" }>;
 
 const told = ({ id, description, incurredDate, amountCentavos }: ExpenseRecord): UnrecordedExpense => ({
   id,
