@@ -51,6 +51,11 @@ export interface DispatchPreview {
    * just have entered this one. Older servers don't tell, and older phones don't ask.
    */
   alike?: readonly string[];
+  /**
+   * The trip's driver has reported money that is still to be approved or recorded. Once the trip is another's, nobody
+   * can do either.
+   */
+  openMoney?: boolean;
   /** The digest of all of the above. While it stays the same, the request would still do what was shown. */
   fingerprint: string;
 }

@@ -108,7 +108,8 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
 
     dispatch: {
       directory: () => ask("dispatch-directory"),
-      preview: (request: DispatchRequest) => ask("dispatch-preview", { request, also: ["alike"] }),
+      preview: (request: DispatchRequest) =>
+        ask("dispatch-preview", { request, also: ["alike", "openMoney"] }),
       validate: (request: DispatchRequest) => ask("dispatch-validate", { request, read: requireValid }),
       send: async (request: DispatchRequest, mode: SendMode) =>
         ask(inMode(mode, { post: "dispatch-send", result: "dispatch-result" }), { request }),

@@ -528,3 +528,22 @@ test("a new lease in the middle of a reading has the trips read anew", async () 
   await waitFor(() => expect(session.getSnapshot() ?? lease).not.toBe(lease));
   await screen.findByRole("button", { name: "Create draft trip" });
 });
+
+test("a trip isn't taken from its driver, or cancelled, unwarned that their money can't be settled any more", async () => {
+  await openTrips({
+    reports: [{ kind: "expense", amount: "900", paymentClaim: "personal_funds", photos: 0 }],
+  });
+  const warning = /money for this trip isn’t settled/;
+  for (const [trip, isWarned] of [
+    ["FIELD-003", true],
+    ["FIELD-002", false],
+  ] as const) {
+    await press(`Open trip · ${trip}`);
+    await fill("Cancellation reason", "Site closed");
+    await press("Review trip cancellation");
+    await screen.findByText("Review setup or dispatch save");
+    expect(screen.queryAllByText(warning)).toHaveLength(isWarned ? 1 : 0);
+    await press("Back to unsaved form");
+    await press("Back to setup and dispatch");
+  }
+});
