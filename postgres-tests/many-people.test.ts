@@ -85,7 +85,7 @@ test.each(["dispatch-preview", "dispatch-validate", "dispatch-send"])(
     const { backend, database } = company;
     let isLeaving = false;
     const fetcher: Fetcher = async (address, init) => {
-      if (isLeaving && address.endsWith(operation))
+      if (isLeaving && address.split("?")[0]!.endsWith(operation))
         await database.run("UPDATE company_private.members SET status = 'suspended' WHERE role = 'driver'");
       return backend.fetcher(address, init);
     };

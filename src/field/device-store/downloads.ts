@@ -1,4 +1,4 @@
-import { type Digest } from "../../field-protocol/checks";
+import type { Digest } from "../../field-protocol/checks";
 import { parseDownload, type FieldDownload, type FieldOwner } from "../../field-protocol/download";
 import { ensure } from "../../field-protocol/field-error";
 import { saysTheSame } from "../../field-protocol/stored-downloads";

@@ -35,6 +35,7 @@ import { BillingPreview } from "./billing-preview";
 import { BillingRecovery } from "./billing-recovery";
 import { BillingSource } from "./billing-source";
 import { billingLabels } from "./billing-words";
+import { PlannedQuantities } from "./planned-quantities";
 
 export interface BillingActionScreenProps {
   runtime: FieldRuntime;
@@ -129,6 +130,7 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
       {phase === "editing" && context && draft && (
         <>
           <BillingSource context={context} />
+          <PlannedQuantities runtime={runtime} tripId={context.source?.id} />
           <BillingForms
             {...{ controller, context, draft, review }}
             choose={(request) => setChoice({ snapshot: controller.getSnapshot(), request })}

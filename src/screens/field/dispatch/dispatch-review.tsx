@@ -43,7 +43,7 @@ export function DispatchReview(props: DispatchReviewProps) {
         <Line strong color={wait}>
           {record
             ? `There is another ${record.kind} with this name.`
-            : `Planned already for this site, truck and day: trip ${alike.map(tripNo).join(", ")}.`}
+            : `Planned already for this site, truck and day: ${newestOf(alike)}.`}
         </Line>
       )}
       <Line strong>{fieldCopy(!isSessionPreview).dispatchConfirm}</Line>
@@ -55,6 +55,12 @@ export function DispatchReview(props: DispatchReviewProps) {
       </ReceiptAction>
     </>
   );
+}
+
+/** A truck can go to one site many times a day: what a colleague has just planned is the last. */
+function newestOf(tripIds: readonly string[]): string {
+  const others = tripIds.length - 1;
+  return `trip ${tripNo(tripIds.at(-1)!)}${others > 0 ? ` and ${others} more` : ""}`;
 }
 
 function SetupSummary({ record, records }: Pick<DispatchReviewProps, "records"> & { record: SetupRecord }) {

@@ -207,6 +207,12 @@ test("trips are planned for the day in sight, and one that a colleague has just 
   await press("Review draft trip");
   await screen.findByText(`Planned already for this site, truck and day: trip ${tripNo(uuid(50))}.`);
   await pressBack();
+  await colleaguePlans(60, TOMORROW);
+  await press("Review draft trip");
+  await screen.findByText(
+    `Planned already for this site, truck and day: trip ${tripNo(uuid(60))} and 1 more.`,
+  );
+  await pressBack();
   await fill("Work date (YYYY-MM-DD)", LATER);
   await press("Review draft trip");
   await screen.findByText("Review setup or dispatch save");
