@@ -13,7 +13,7 @@ import type { HostedRequestServices } from "./hosted-field-server";
 export interface Posted {
   text: string;
   content: UnknownRecord;
-  /** Newer members of the answer that the phone asks for. No other phone may find them in it. */
+  /** Newer members that this phone can read in the answer. Other phones must not find them there. */
   also: readonly string[];
 }
 
@@ -29,7 +29,7 @@ const review =
   ({ intake, session }, { content }) =>
     intake.review(session.token, content as unknown as DeliveryReview, mode);
 
-/** Money requests are kept and compared as texts. */
+/** Passes the request on as the text that was posted: money requests are stored and compared as texts. */
 const sendMoney =
   (service: "financial" | "billing", mode: SendMode): Operation =>
   (services, { text }) => {
@@ -37,7 +37,10 @@ const sendMoney =
     return services[service].send(text, userId, token, mode);
   };
 
-/** Answers with a member that phones in use don't know, to those that ask for it. */
+/**
+ * Leaves the newer member out of the answer, unless the phone has asked for it: older phones would refuse the
+ * answer.
+ */
 const withNewer =
   (member: string, operation: Operation): Operation =>
   async (services, posted) => {
@@ -91,7 +94,8 @@ export const FIELD_OPERATIONS: Readonly<Record<string, Operation>> = {
   ),
   async "financial-decisions"({ financial }, { also }) {
     const decisions = await financial.decisions();
-    // Other phones take it for a decision, and nobody would have the payment reported again.
+    // Older phones would take this status for a decision of the office, and nobody would have the payment reported
+    // again.
     return also.includes(REFERENCE_USED)
       ? decisions
       : decisions.filter(({ status }) => status !== REFERENCE_USED);
@@ -131,7 +135,7 @@ function textOf(value: unknown): string {
   return value;
 }
 
-/** The database keeps every character but this one. */
+/** PostgreSQL stores every character but this one. */
 function storable(value: unknown): string {
   return textOf(value).replaceAll("\0", "");
 }

@@ -54,7 +54,7 @@ async function openCompany(share: number) {
     createHostedFieldServer({
       begin,
       provider: { url: session.authUrl, publishableKey: session.publishableKey },
-      // The sign-in service's own time is left out.
+      // Answers at once, so that the time of the sign-in service isn't measured.
       fetch: async (_address, { headers }) =>
         Response.json({ id: users.get(new Headers(headers).get("authorization")!) }),
       now,
@@ -99,7 +99,7 @@ async function openCompany(share: number) {
     office,
     phone,
     statements,
-    /** Puts the field work back to where it was. */
+    /** Stores the company's field work as it was at the start. */
     refill: () =>
       database.begin((query) =>
         query(
@@ -132,7 +132,7 @@ function filled(state: FieldState, share: number): FieldState {
   const trips = copies(state.trips, limits.trips);
   return {
     ...state,
-    // The driver has still to drive the last ones.
+    // The last three trips are still to be driven.
     trips: trips.map((trip, n) => (n < trips.length - 3 ? trip : { ...trip, state: "assigned" })),
     assignments: copies(state.assignments, limits.trips),
     downloads: copies(state.downloads, limits.downloads),
@@ -169,7 +169,7 @@ function receipt({ companyId, office }: OpenCompany, n: number) {
   return () => office("billing-send", { protocol: 1, companyId, command });
 }
 
-/** What a payment writes, in one transaction behind one handler, without a question asked. */
+/** The least that a payment can take: its writes alone, in one transaction behind one handler. */
 async function* bareHandler() {
   const company = await openCompany(0.1);
   try {

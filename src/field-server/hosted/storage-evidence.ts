@@ -10,7 +10,7 @@ import { pixelsOf } from "./picture-size";
 import { readCapped } from "./read-capped";
 
 export const EVIDENCE_BUCKET = "field-evidence";
-/** A reviewer's screen loads the photo at once; a link that is passed on is soon worth nothing. */
+/** Long enough for a reviewer's screen to load the photo, and too short for a link that is passed on. */
 export const SIGNED_URL_TTL_S = 60;
 
 const TIMEOUT_MS = 10_000;
@@ -64,7 +64,7 @@ export function createStorageEvidence({
         );
         ensure(bytes && bytes.length === expected.bytes && photoMime(bytes) === expected.mime);
         ensure((await digestOf(bytes)) === expected.sha256);
-        // Phones keep no larger ones: whoever sent this means to bring down the reviewer's.
+        // The app itself makes no larger photos. One that somebody made by hand could crash the reviewer's phone.
         ensure(pixelsOf(bytes) <= MOST_PHOTO_PIXELS);
       },
 

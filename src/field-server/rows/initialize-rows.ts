@@ -18,7 +18,7 @@ interface RowStorage {
   mayStart: FieldStoreHooks["journals"] | undefined;
 }
 
-/** Companies whose books were documents, and now are rows, or could not be made rows. */
+/** The companies whose books were turned from documents into rows, and those where that failed. */
 export interface Conversion {
   converted: readonly string[];
   failed: readonly string[];
@@ -92,9 +92,12 @@ async function startOrFind(
   return documents;
 }
 
-/** Gives a book its rows, and keeps them only when they say the same. False when somebody else has done it. */
+/**
+ * Gives a book its rows, and keeps them only if they say the same as its document. False when another server has
+ * done it.
+ */
 async function convert(tx: FieldSql, companyId: string, { limits, digest }: RowStorage): Promise<boolean> {
-  // This waits for whoever works on the company, over PostgreSQL too.
+  // Waits until nobody else works on the company, over PostgreSQL too.
   await readFieldState(tx, companyId, digest);
   if (await hasRowOf(tx, "field_financial_heads", companyId)) return false;
   const book = await createBookDocuments(digest, limits.book).read(tx, companyId);
@@ -109,7 +112,7 @@ async function convert(tx: FieldSql, companyId: string, { limits, digest }: RowS
   return true;
 }
 
-/** Never what a row says: of a database's errors, which can quote one, their code alone. */
+/** The reason for the log. Of a database's error only the code is told: its message can quote a row. */
 function reasonOf(error: unknown): string {
   if (error instanceof FieldError) return `FieldError ${error.reason}`;
   if (!(error instanceof Error)) return "unknown";

@@ -17,7 +17,7 @@ import { requireUnusedDispatchId } from "./dispatch-receipts";
 export interface OpenBook {
   snapshot: FieldFinancialSnapshot;
   head: Pick<BookHead, "counts">;
-  /** Works out what the event changes, and returns what stores that. */
+  /** Works out what the event changes, and returns the function that stores it. */
   post(event: MoneyEvent): Promise<() => Promise<void>>;
 }
 
@@ -28,7 +28,7 @@ export function createFinancialTransaction(
   mostAdmissions: number,
   digest: Digest,
 ): FieldFinancialStorage["transaction"] {
-  /** A claim without its link, or a link without its claim, would close the book for good. */
+  /** A driver's claim without its link, or a link without its claim, would make the book unreadable for good. */
   async function requireFitting(
     tx: FieldSql,
     { snapshot, head }: OpenBook,

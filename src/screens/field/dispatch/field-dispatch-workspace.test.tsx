@@ -220,7 +220,7 @@ test("trips are planned for the day in sight, and one that a colleague has just 
   await confirm();
 
   // The list still shows the other day.
-  screen.getByText("Upcoming · 1");
+  screen.getByText("Upcoming · 2");
   screen.getByText(`Planned · ${LATER} · New truck · Unassigned`);
   await press("Show all work dates");
   expect(await planTrip()).toBe(LATER);
@@ -527,4 +527,23 @@ test("a new lease in the middle of a reading has the trips read anew", async () 
   });
   await waitFor(() => expect(session.getSnapshot() ?? lease).not.toBe(lease));
   await screen.findByRole("button", { name: "Create draft trip" });
+});
+
+test("a trip isn't taken from its driver, or cancelled, unwarned that their money can't be settled any more", async () => {
+  await openTrips({
+    reports: [{ kind: "expense", amount: "900", paymentClaim: "personal_funds", photos: 0 }],
+  });
+  const warning = /money for this trip isn’t settled/;
+  for (const [trip, isWarned] of [
+    ["FIELD-003", true],
+    ["FIELD-002", false],
+  ] as const) {
+    await press(`Open trip · ${trip}`);
+    await fill("Cancellation reason", "Site closed");
+    await press("Review trip cancellation");
+    await screen.findByText("Review setup or dispatch save");
+    expect(screen.queryAllByText(warning)).toHaveLength(isWarned ? 1 : 0);
+    await press("Back to unsaved form");
+    await press("Back to setup and dispatch");
+  }
 });
