@@ -123,7 +123,7 @@ export function createAccountHelp(options: AccountHelpOptions) {
 const isOffered = ({ state, expiresAt }: Setup, now: number) =>
   (state === "pending" || state === "consumed") && expiresAt > now;
 
-/** Adds the person to the company. Somebody who is a member already keeps their role. */
+/** Whoever is a member already keeps their role. */
 function join({ members }: Company, userId: string, { contact, name }: Setup) {
   members.set(userId, {
     role: contact.includes("@") ? "office" : "driver",

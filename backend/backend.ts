@@ -25,11 +25,11 @@ import { createSignInService } from "./sign-in-service";
 const STATUSES = { invalid_request: 400, forbidden: 403, conflict: 409, unavailable: 503 } as const;
 
 export interface BackendOptions {
-  /** Any free port, unless one is given. */
+  /** A free one unless it is given. */
   port?: number;
   /** In milliseconds. */
   now?(): number;
-  /** Stores everything. Without it the backend forgets all when it stops, and has no field server. */
+  /** Keeps everything. Without it the backend forgets all when it stops, and has no field server. */
   database?: PostgresDatabase;
 }
 

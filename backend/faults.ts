@@ -6,22 +6,22 @@ type Handler = MiddlewareHandler<{ Bindings: HttpBindings }>;
 
 /** What can go wrong between a phone and its server. */
 const FAULTS = {
-  /** The request is applied, but the connection closes before the answer. */
+  /** Applied, but the connection closes before the answer. */
   "lost-reply": async (context, next) => {
     await next();
     context.env.outgoing.destroy();
     context.res = RESPONSE_ALREADY_SENT;
   },
-  /** The request is not applied. */
+  /** Not applied. */
   unavailable: async (context) => context.json({ error: "unavailable" }, 503),
-  /** The request is applied, but its answer never ends. */
+  /** Applied, but the answer never ends. */
   "endless-body": async (context, next) => {
     await next();
     const { outgoing } = context.env;
     outgoing.writeHead(context.res.status, Object.fromEntries(context.res.headers)).write("{");
     context.res = RESPONSE_ALREADY_SENT;
   },
-  /** The request is not applied. The app must not send its token to the other address. */
+  /** Not applied: the app must not follow with its token. */
   redirect: async (context) => context.redirect("/elsewhere", 307),
 } satisfies Record<string, Handler>;
 

@@ -49,7 +49,7 @@ function openDatabase() {
 
 function createService() {
   const service = new Hono();
-  // The browser build is loaded from another address than this server's.
+  // The browser build comes from another address.
   service.use(cors());
   try {
     const field = openFieldServer({ database, provider: { url, publishableKey }, fetch, now: Date.now });

@@ -74,7 +74,7 @@ function databaseOver(sql: postgres.Sql<{ bigint: bigint }>): PostgresDatabase {
 
     async runFiles(folder) {
       await sql.begin(async (transaction) => {
-        // When several servers start at once, one runs the files, and the others wait.
+        // Of several servers that start at once, one does it.
         await transaction`SELECT pg_advisory_xact_lock(1)`;
         // In a schema of its own, which the field server's role can't enter.
         await transaction`CREATE SCHEMA IF NOT EXISTS field_files`;

@@ -17,7 +17,7 @@ import type { Company } from "./companies";
 import { companyOf, type ApiContext, type CompanyApi } from "./company-access";
 import { bodyOf, pageOf, parametersOf } from "./requests";
 
-/** The office's trips. Each write is applied once, and its outcome can be asked for ever after. */
+/** What the office plans. Each write is applied once, and its outcome can be asked for ever after. */
 export function addTripRoutes(api: CompanyApi): void {
   const { routes } = api;
   const plannedBy = (context: ApiContext) => companyOf(context, api, ["owner", "office"]);

@@ -83,7 +83,7 @@ export function createFieldDispatchService({
     return found;
   }
 
-  /** The request, parsed, with its caller's lease. */
+  /** A request that the caller may make. */
   function requested(value: unknown) {
     const lease = current();
     const request = parseDispatchRequest(value);

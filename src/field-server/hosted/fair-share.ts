@@ -35,7 +35,7 @@ export function createFairShare(transaction: FieldTransactionRunner): Transactio
   };
 }
 
-/** Runs at most so many pieces of work for each key at a time. The others wait, in the order asked. */
+/** Lets in so many pieces of work under each key at a time. The others wait, in the order asked. */
 export function createLines(mostAtOnce: number) {
   const lines = new Map<string, { running: number; waiting: (() => void)[] }>();
 

@@ -20,7 +20,7 @@ import type { HostedFieldServer } from "./hosted-field-server";
 import { readCapped } from "./read-capped";
 import { digestOf } from "./storage-evidence";
 
-/** Room for the longest report: 64,000 characters of up to four bytes each. */
+/** A report is at most 64,000 characters long, and within a request each of them can take up to four bytes. */
 const MOST_BYTES = 256 * 1024;
 
 const STATUSES = {
@@ -69,7 +69,7 @@ export function createFieldFront({ request, onboard }: Pick<HostedFieldServer, "
     const reason = reasonOf(failure);
     const operation = context.req.param("operation") ?? "onboard";
     if (failure instanceof CompanyFull) {
-      // Only the people who run the server can help, so the log names the company.
+      // Only whoever runs the server can help, and has to know whom.
       console.warn("company full", context.req.param("company"), operation);
       return context.json({ error: failure.reason, companyFull: true }, STATUSES.unavailable);
     }
@@ -102,7 +102,7 @@ async function received(request: Request): Promise<Uint8Array | null> {
     if (!bytes) await request.body?.pipeTo(new WritableStream());
     return bytes;
   } catch {
-    // The connection broke, so nobody will read this answer.
+    // The line broke, and nobody is there to be answered.
     throw new FieldError("unavailable");
   }
 }

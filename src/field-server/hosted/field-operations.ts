@@ -13,7 +13,7 @@ import type { HostedRequestServices } from "./hosted-field-server";
 export interface Posted {
   text: string;
   content: UnknownRecord;
-  /** Newer members that this phone can read in the answer. Other phones must not find them there. */
+  /** Newer members of the answer that the phone asks for. No other phone may find them in it. */
   also: readonly string[];
 }
 
@@ -29,7 +29,7 @@ const review =
   ({ intake, session }, { content }) =>
     intake.review(session.token, content as unknown as DeliveryReview, mode);
 
-/** Passes the request on as the text that was posted: money requests are stored and compared as texts. */
+/** Money requests are kept and compared as texts. */
 const sendMoney =
   (service: "financial" | "billing", mode: SendMode): Operation =>
   (services, { text }) => {
@@ -135,7 +135,7 @@ function textOf(value: unknown): string {
   return value;
 }
 
-/** PostgreSQL stores every character but this one. */
+/** The database keeps every character but this one. */
 function storable(value: unknown): string {
   return textOf(value).replaceAll("\0", "");
 }

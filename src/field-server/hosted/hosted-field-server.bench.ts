@@ -54,7 +54,7 @@ async function openCompany(share: number) {
     createHostedFieldServer({
       begin,
       provider: { url: session.authUrl, publishableKey: session.publishableKey },
-      // Answers at once, so that the time of the sign-in service isn't measured.
+      // The sign-in service's own time is left out.
       fetch: async (_address, { headers }) =>
         Response.json({ id: users.get(new Headers(headers).get("authorization")!) }),
       now,

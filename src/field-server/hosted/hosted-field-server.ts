@@ -49,7 +49,7 @@ export interface HostedServerOptions {
 /** The services of the company's server for one member, and for one request alone. */
 export interface HostedRequestServices {
   session: CompanySessionLease;
-  /** False when the error report was not kept. */
+  /** False when the report was not kept. */
   reportError(report: ErrorReport): Promise<boolean>;
   intake: FieldIntake;
   dispatch: FieldDispatchService;
@@ -125,7 +125,7 @@ export function createHostedFieldServer(options: HostedServerOptions): HostedFie
         store: store.financial,
         server: {
           async transaction(company, asking, body) {
-            // Checked first, so that no data of another company are read.
+            // Nothing of another company is read, not even to find out that it isn't the caller's.
             await authorize(asking, company);
             return stored.transaction(company, asking, body);
           },
@@ -179,7 +179,7 @@ function neverStandingStill(begin: PostgresBegin): PostgresBegin {
     });
 }
 
-/** Checks the caller at both ends of every transaction: if they have lost access meanwhile, nothing is written. */
+/** Every transaction begins and ends with the check: who lost the right meanwhile leaves nothing written. */
 function withCheck(
   transaction: FieldTransactionRunner,
   check: (tx: FieldSql) => Promise<void>,

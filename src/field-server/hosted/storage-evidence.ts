@@ -10,7 +10,7 @@ import { pixelsOf } from "./picture-size";
 import { readCapped } from "./read-capped";
 
 export const EVIDENCE_BUCKET = "field-evidence";
-/** Long enough for a reviewer's screen to load the photo, and too short for a link that is passed on. */
+/** A reviewer's screen loads the photo at once; a link that is passed on is soon worth nothing. */
 export const SIGNED_URL_TTL_S = 60;
 
 const TIMEOUT_MS = 10_000;

@@ -18,7 +18,7 @@ interface RowStorage {
   mayStart: FieldStoreHooks["journals"] | undefined;
 }
 
-/** The companies whose books were turned from documents into rows, and those where that failed. */
+/** Companies whose books were documents, and now are rows, or could not be made rows. */
 export interface Conversion {
   converted: readonly string[];
   failed: readonly string[];
@@ -97,7 +97,7 @@ async function startOrFind(
  * done it.
  */
 async function convert(tx: FieldSql, companyId: string, { limits, digest }: RowStorage): Promise<boolean> {
-  // Waits until nobody else works on the company, over PostgreSQL too.
+  // This waits for whoever works on the company, over PostgreSQL too.
   await readFieldState(tx, companyId, digest);
   if (await hasRowOf(tx, "field_financial_heads", companyId)) return false;
   const book = await createBookDocuments(digest, limits.book).read(tx, companyId);

@@ -58,7 +58,7 @@ export function createBookDocuments(digest: Digest, limits: BookLimits): BookDoc
 
     async after(book, event) {
       const next = domainStep("conflict", event.command.kind, () => applyExpenseCommand(book, event, limits));
-      // No event is added for a request that the book already holds.
+      // A request that the book holds already leaves it as it was.
       ensure(
         next.revision === book.revision + 1 && book.events.every((earlier, n) => next.events[n] === earlier),
         "conflict",

@@ -17,7 +17,7 @@ import { requireUnusedDispatchId } from "./dispatch-receipts";
 export interface OpenBook {
   snapshot: FieldFinancialSnapshot;
   head: Pick<BookHead, "counts">;
-  /** Works out what the event changes, and returns the function that stores it. */
+  /** Works out what the event changes, and returns what stores that. */
   post(event: MoneyEvent): Promise<() => Promise<void>>;
 }
 

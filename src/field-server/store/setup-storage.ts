@@ -92,7 +92,7 @@ export function createFieldSetupStorage(
   };
 }
 
-/** Stores the records that differ. None is ever removed, and legacy ones never change. */
+/** Stores what differs. Records are never removed, and legacy ones never change. */
 async function saveRecords(
   tx: FieldSql,
   companyId: string,
