@@ -15,6 +15,8 @@ export class FieldError extends Error {
     readonly reason: FieldErrorReason,
     /** Why, for the user, where the reason alone would mislead them. */
     readonly sentence?: string,
+    /** The entry that the sentence is about. */
+    readonly entry?: string,
   ) {
     super(reason);
   }
@@ -59,4 +61,9 @@ export function reasonOf(failure: unknown) {
 /** What a refusal itself tells the user. */
 export function sentenceOf(failure: unknown): string | undefined {
   return failure instanceof FieldError || failure instanceof FinancialError ? failure.sentence : undefined;
+}
+
+/** The entry that this is about. */
+export function entryOf(failure: unknown): string | undefined {
+  return failure instanceof FieldError || failure instanceof FinancialError ? failure.entry : undefined;
 }

@@ -2,8 +2,9 @@ import { CostError } from "../money-book/cost-error";
 import { FinancialError, type FinancialReason } from "../money-book/financial-error";
 
 /**
- * Runs a step of the money book for a caller who is told no more than a reason, and where that would not lead them
- * on, a sentence. The one that the book refused with goes to the server's log.
+ * Runs a step of the money book. Whoever is still entering hears what is wrong, and with which entry, in the book's
+ * own sentence. Of a request that was confirmed, no more than a reason is told, and where that would not lead on, a
+ * sentence. The one that the book refused with goes to the server's log.
  */
 export function domainStep<Result>(answer: FinancialReason, kind: unknown, step: () => Result): Result {
   try {
@@ -16,6 +17,7 @@ export function domainStep<Result>(answer: FinancialReason, kind: unknown, step:
       rule: refusal.message.slice(0, 200),
       answer,
     });
-    throw new FinancialError(answer, refusal.sentence);
+    const { message, sentence = answer === "invalid_request" ? message : undefined, entry } = refusal;
+    throw new FinancialError(answer, sentence, entry);
   }
 }

@@ -9,7 +9,7 @@ import { tripNo } from "./trip-words";
 export interface KnownRecord {
   /** Its number, its reference or its name. */
   name: string;
-  /** Whose it is, where that is known. */
+  /** Whose it is, or what else tells it apart, where that is known. */
   of?: string | undefined;
 }
 
@@ -22,10 +22,10 @@ export type KnownRecords = ReadonlyMap<string, KnownRecord>;
  */
 export const KnownRecordsContext = createContext<KnownRecords>(new Map());
 
-/** A trip by its number, with whose it is. */
-export const knownTrip = (id: string, customer?: string): [id: string, trip: KnownRecord] => [
+/** A trip by its number, with whose it is or what it brought. */
+export const knownTrip = (id: string, of?: string): [id: string, trip: KnownRecord] => [
   id,
-  { name: tripNo(id), of: customer },
+  { name: tripNo(id), of },
 ];
 
 /** Trips as the company's server offers them, such as "LAB-001 · Sample Builders". */

@@ -35,6 +35,7 @@ import { BillingPreview } from "./billing-preview";
 import { BillingRecovery } from "./billing-recovery";
 import { BillingSource } from "./billing-source";
 import { billingLabels } from "./billing-words";
+import { useDeliveredTrips } from "./delivered-trips";
 
 export interface BillingActionScreenProps {
   runtime: FieldRuntime;
@@ -69,7 +70,8 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
   const isSaved = phase === "completed";
   const step = useSavedStep(useSnapshotPart(controller, ({ saved }) => saved));
   const around = use(KnownRecordsContext);
-  const records = useMemo(() => (context ? billedRecords(context) : around), [context, around]);
+  const trips = useDeliveredTrips(runtime);
+  const records = useMemo(() => (context ? billedRecords(context, trips) : around), [context, trips, around]);
   const busy = phase === "loading" || phase === "reviewing" || phase === "saving";
 
   useForegroundController(controller, {

@@ -35,11 +35,17 @@ const FORMS: {
   "record-customer-receipt": (form) => <ReceiptForm {...form} />,
   "allocate-receipt": (form, { settlement, references }) =>
     settlement && <AllocationForm {...form} value={settlement} references={references} />,
-  "record-refund": (form) => <RefundForm {...form} />,
+  "record-refund": (form, { receipt }) => <RefundForm {...form} refunded={receipt?.refunded ?? 0} />,
   "record-opening": (form, { intent }) => (
     <OpeningForm {...form} target={"target" in intent ? intent.target : "customer"} />
   ),
-  "record-writeoff": (form) => <WriteOffForm {...form} reversing={false} />,
+  "record-writeoff": (form, { settlement, charge }) => (
+    <WriteOffForm
+      {...form}
+      reversing={false}
+      charge={settlement?.charges.find(({ id }) => id === charge?.id)}
+    />
+  ),
   "reverse-writeoff": (form) => <WriteOffForm {...form} reversing />,
 };
 
