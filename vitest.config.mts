@@ -1,6 +1,5 @@
 import { fileURLToPath } from "node:url";
 import { defineConfig } from "vitest/config";
-import { PATIENCE_MS } from "./test-support/patience";
 
 const at = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 
@@ -103,7 +102,8 @@ export default defineConfig({
     isolate: false,
     testTimeout: LONGEST_MS,
     hookTimeout: LONGEST_MS,
-    expect: { poll: { timeout: PATIENCE_MS } },
+    // `PATIENCE_MS` of the tests, which can't be imported here.
+    expect: { poll: { timeout: 90_000 } },
     // More workers only load the same modules again.
     pool: "threads",
     maxWorkers: "50%",

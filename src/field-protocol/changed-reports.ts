@@ -19,8 +19,9 @@ export function tripSince(
 }
 
 /**
- * Notes that nothing is left to do for a report whose trip has changed: it can't be approved, so the company would
- * be reminded of it for good. Who says so again changes nothing.
+ * Notes that nothing is left to do for a report that can't be approved: the company would be reminded of it for good.
+ * Its trip has changed, or the money book refuses it, which is for the office to know. Who says so again changes
+ * nothing.
  */
 export function createSeeingTo(server: FieldServer) {
   return (companyId: string, token: string, sourceId: string): Promise<void> =>
@@ -30,7 +31,7 @@ export function createSeeingTo(server: FieldServer) {
       const row = state.claims.find(({ claim }) => claim.sourceId === sourceId);
       // Without their authenticator, office staff know of no money.
       const isKnown = row && (actor.aal === "aal2" || row.claim.kind === "delivery");
-      ensure(isKnown && isOfChangedTrip(state, row), "conflict");
+      ensure(isKnown && (row.claim.kind === "collection" || isOfChangedTrip(state, row)), "conflict");
       await recheck();
       if (seenToTimes(state).has(sourceId)) return;
       const entry = {

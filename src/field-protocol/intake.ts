@@ -62,7 +62,7 @@ export interface FieldIntake {
   intake(companyId: string, token: string, body: unknown, mode: SendMode): Promise<IntakeReply>;
   inbox(companyId: string, token: string): Promise<readonly FieldInboxRow[]>;
   review(token: string, review: DeliveryReview, mode: SendMode): Promise<ReviewResult>;
-  /** Notes that nothing is left to do for a report whose trip has changed. */
+  /** Notes that nothing is left to do for a report that can't be approved. */
   seeTo(companyId: string, token: string, sourceId: string): Promise<void>;
 }
 

@@ -6,6 +6,7 @@ import type { CollectionRecord, ExpenseRecord } from "../money-book/model/record
 import type { Centavos } from "../money-book/money";
 import { id } from "../trips/checks";
 import { bookIdOf, currentFinancialTrip, type AdmissionLink } from "./admission";
+import { seenToTimes } from "./changed-reports";
 import { exact, fingerprint, iso } from "./checks";
 import type { FieldOwner } from "./download";
 import { ensure } from "./field-error";
@@ -16,6 +17,8 @@ export interface DriverFinancialOutcomes extends FieldOwner {
   protocol: 1;
   rows: readonly FinancialOutcome[];
   totals: DriverMoneyTotals;
+  /** The driver's reports of changed trips, of any kind, for which nothing is left to do. Absent when there are none. */
+  seenTo?: readonly string[];
   /** Of the driver's cash. Older servers don't tell it. */
   uncounted?: UncountedCash;
 }
@@ -88,8 +91,12 @@ export function financialOutcomes(
       };
     });
   const { companyId } = state;
+  const seenToAt = seenToTimes(state);
+  const seenTo = state.claims
+    .filter(({ authorId, claim }) => authorId === userId && seenToAt.has(claim.sourceId))
+    .map(({ claim }) => claim.sourceId);
   return parseDriverFinancialOutcomes(
-    { protocol: 1, companyId, userId, rows, totals },
+    { protocol: 1, companyId, userId, rows, totals, ...(seenTo.length > 0 && { seenTo }) },
     { companyId, userId },
     maxRows,
   );
@@ -101,7 +108,7 @@ export function parseDriverFinancialOutcomes(
   { companyId, userId }: FieldOwner,
   maxRows = MOST_ROWS,
 ): DriverFinancialOutcomes {
-  const { uncounted, ...known } = isRecord(value) ? value : {};
+  const { uncounted, seenTo, ...known } = isRecord(value) ? value : {};
   exact(known, "protocol companyId userId rows totals");
   const { rows, totals } = known;
   ensure(known.protocol === 1 && known.companyId === companyId && known.userId === userId, "unavailable");
@@ -109,6 +116,8 @@ export function parseDriverFinancialOutcomes(
   id(companyId);
   id(userId);
   ensure(Array.isArray(rows) && rows.length <= maxRows, "unavailable");
+  ensure(seenTo === undefined || Array.isArray(seenTo));
+  for (const sourceId of seenTo ?? []) id(sourceId);
   const seen = new Set<string>();
   for (const row of rows as unknown[]) seen.add(requireOutcome(row, seen));
   exact(totals, "custodyCentavos personalPayableCentavos reimbursedCentavos");

@@ -71,6 +71,8 @@ interface Entries {
   draft: unknown;
   /** Compared as an object: the user confirms what they see, and nothing equal to it. */
   confirmation: unknown;
+  /** What was sent, once it is known to be saved. */
+  saved: unknown;
 }
 
 /** What is said at each turn that all actions have in common. */
@@ -155,6 +157,8 @@ export function createActionWorkflow<
   /** The operation under way. After a lock it may still run, and is nobody's any more. */
   let running: object | null = null;
   let sentId: string | null = null;
+  /** What that request was, and was made of. */
+  let sent: Own["saved"] | null = null;
 
   /** Shows nothing but this. */
   function replace(phase: ActionPhase, message: string, fields?: Partial<Own & Common>) {
@@ -187,6 +191,7 @@ export function createActionWorkflow<
   boundary.subscribe(() => {
     running = null;
     lease = null;
+    sent = null;
     suspendRequests();
     state.set(locked);
   });
@@ -237,6 +242,14 @@ export function createActionWorkflow<
     return true;
   }
 
+  /** Whoever comes back from a recovery that confirmed the save is told what it was, and not to enter it again. */
+  async function showRecovered() {
+    const shown = state.get();
+    if (!sent || !(await controller.read()) || state.get() !== shown) return;
+    const completed = controller.getSnapshot().journal?.completed;
+    if (completed && requestIdIn(completed.bytes) === sentId) update({ saved: sent } as Partial<Snapshot>);
+  }
+
   const controls: Omit<OfficeAction<Own, never, Receipt>, Steps> = {
     recovery,
     getSnapshot,
@@ -251,6 +264,7 @@ export function createActionWorkflow<
       if (state.get().phase !== "recovery") return;
       replace("idle", messages.leftRecovery);
       recovery.suspend();
+      void showRecovered();
     },
     suspend: boundary.suspend,
     resume() {
@@ -293,6 +307,7 @@ export function createActionWorkflow<
      */
     async send(
       request: Request,
+      saved: NonNullable<Own["saved"]>,
       message: string,
       current: RequireCurrent,
     ): Promise<{ receipt: Receipt } | "open" | "not_kept"> {
@@ -300,6 +315,7 @@ export function createActionWorkflow<
       replace("saving", message);
       current();
       sentId = request.command.requestId;
+      sent = saved;
       const isConfirmed = await controller.submit(request);
       current();
       const { journal, isNotKept = false } = controller.getSnapshot();
@@ -328,3 +344,6 @@ export function createActionWorkflow<
     },
   };
 }
+
+const requestIdIn = (bytes: string) =>
+  (JSON.parse(bytes) as MoneyRequest<{ requestId: string }>).command.requestId;

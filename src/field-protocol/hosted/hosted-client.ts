@@ -7,6 +7,7 @@ import type { ErrorReport } from "../../error-reporting/error-reporter";
 import type { ExpenseAttachment } from "../../money-book/costs/photos";
 import type { FinancialRequest } from "../../money-book/messages/financial-request";
 import type { CompanyRole } from "../../money-book/model/snapshots";
+import { REFERENCE_USED } from "../../money-book/receipts/references";
 import type { CompanySessionLease } from "../../session/company-session";
 import type { BillingIntent } from "../billing-context";
 import { json, sendMode, type Digest, type SendMode } from "../checks";
@@ -118,8 +119,8 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
       ...sender({ post: "financial-send", result: "financial-result" }),
       prepare: (sourceId: string, admit = true) =>
         askMoney("financial-prepare", { members: { sourceId, admit } }),
-      outcomes: () => askMoney("financial-outcomes", { also: UNCOUNTED }),
-      decisions: () => askMoney("financial-decisions"),
+      outcomes: () => askMoney("financial-outcomes", { also: [...UNCOUNTED, "seenTo"] }),
+      decisions: () => askMoney("financial-decisions", { also: [REFERENCE_USED] }),
     },
 
     readers: {

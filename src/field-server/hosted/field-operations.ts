@@ -6,6 +6,7 @@ import type { DeliveryReview } from "../../field-protocol/review-messages";
 import { parseCostSourceRequest } from "../../money-book/messages/cost-source";
 import type { FinancialReadRequest } from "../../money-book/messages/financial-read";
 import { parseMoneySourceRequest } from "../../money-book/messages/money-source";
+import { REFERENCE_USED } from "../../money-book/receipts/references";
 import type { HostedRequestServices } from "./hosted-field-server";
 
 /** What was posted: the text as it came, and what it says. */
@@ -84,8 +85,17 @@ export const FIELD_OPERATIONS: Readonly<Record<string, Operation>> = {
   },
   "financial-send": sendMoney("financial", "post"),
   "financial-result": sendMoney("financial", "result"),
-  "financial-outcomes": withNewer("uncounted", ({ financial }) => financial.outcomes()),
-  "financial-decisions": ({ financial }) => financial.decisions(),
+  "financial-outcomes": withNewer(
+    "uncounted",
+    withNewer("seenTo", ({ financial }) => financial.outcomes()),
+  ),
+  async "financial-decisions"({ financial }, { also }) {
+    const decisions = await financial.decisions();
+    // Other phones take it for a decision, and nobody would have the payment reported again.
+    return also.includes(REFERENCE_USED)
+      ? decisions
+      : decisions.filter(({ status }) => status !== REFERENCE_USED);
+  },
 
   "cost-read": ({ readers, session: { userId, role, token } }, { content }) =>
     readers.cost.read(parseCostSourceRequest(content), userId, role, token),

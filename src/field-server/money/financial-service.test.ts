@@ -25,6 +25,8 @@ import {
 import { leaseOf } from "../../../test-support/server/field-server";
 import { createMoneyServices } from "../../../test-support/server/money-services";
 import type { SendMode } from "../../field-protocol/checks";
+import type { FieldClaim } from "../../field-protocol/claim";
+import type { FieldDownload } from "../../field-protocol/download";
 import { verifiedEvidence } from "../../field-protocol/hosted/hosted-proof-reads";
 import type { MoneyCommand } from "../../money-book/model/commands";
 import { createFieldFinancialService } from "./financial-service";
@@ -79,6 +81,21 @@ test("a driver's reports enter the book once, and the driver is told what the of
   });
   desk.lease = leaseOf(driver, { online: false });
   await expect(service.outcomes()).rejects.toThrow("forbidden");
+});
+
+test("a payment whose reference another one has used is told apart from those that wait", async () => {
+  const { service, report } = await createMoneyServices();
+  const withReference = (n: number, reference: string) => (download: FieldDownload) => {
+    const claim = collectionClaim(download, n);
+    return { ...claim, payload: { ...claim.payload, reference } } as FieldClaim;
+  };
+  await report(withReference(1, "cash"), withReference(2, " Cash"), withReference(3, "OR 7"));
+  expect(await service.decisions()).toEqual([]);
+  await service.prepare("report-1");
+  expect(await service.decisions()).toEqual([
+    { sourceId: "report-1", status: "pending", version: 1 },
+    { sourceId: "report-2", status: "reference_used", version: 0 },
+  ]);
 });
 
 test("an expense is approved by whoever has seen all of its photos", async () => {

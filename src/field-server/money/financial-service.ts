@@ -14,10 +14,12 @@ import { financialOutcomes, type DriverFinancialOutcomes } from "../../field-pro
 import { createProofReads, type ProofLink } from "../../field-protocol/proof-reads";
 import type { FieldState } from "../../field-protocol/state";
 import { operationEvent } from "../../money-book/admission";
+import type { BookState } from "../../money-book/book/book-state";
 import { requireFinancial } from "../../money-book/financial-error";
 import type { OperationCommand, OperationReceipt } from "../../money-book/messages/operation-request";
 import { parseActionIntent, type ActionIntent } from "../../money-book/messages/source-actions";
 import type { ExpenseRecord } from "../../money-book/model/records";
+import { receiptReferenceKey, REFERENCE_USED } from "../../money-book/receipts/references";
 import type { FieldMoneyPort, FieldServiceDeps } from "../ports";
 import { createSyntheticFaults } from "../synthetic-faults";
 import { eventBook, eventTime } from "./event-book";
@@ -29,9 +31,10 @@ import { readUncountedCash } from "./unrecorded-money";
 
 export type FinancialServiceDeps = Omit<FieldServiceDeps, "drivers">;
 
-/** How the book stands to a driver's report that the office has opened. */
-export interface FinancialDecision extends Pick<ExpenseRecord, "status" | "version"> {
+/** How the book stands to a driver's report. */
+export interface FinancialDecision extends Pick<ExpenseRecord, "version"> {
   sourceId: string;
+  status: ExpenseRecord["status"] | typeof REFERENCE_USED;
 }
 
 /** Takes drivers' reports of money into the company's book, and carries out what the office decides on them. */
@@ -40,7 +43,10 @@ export interface FieldFinancialService extends MoneySender<OperationReceipt> {
   openProof(companyId: string, token: string, sourceId: string, photoId: string): Promise<ProofLink>;
   /** What became of the signed-in driver's reports. */
   outcomes(): Promise<DriverFinancialOutcomes>;
-  /** In the order in which the office opened the reports. */
+  /**
+   * On the reports that the office has opened, in that order. After them, with version 0, come the payments that the
+   * book will never take: their reference belongs to another record.
+   */
   decisions(): Promise<readonly FinancialDecision[]>;
   /**
    * Takes a report into the book, once, and names what the office does with it next. Without `admit`
@@ -101,7 +107,7 @@ export function createFieldFinancialService(deps: FinancialServiceDeps): FieldFi
       const lease = captureOfficeLease(deps);
       return store.transaction(
         lease.companyId,
-        async ({ money }) => ({ result: await decisionsOn(money) }),
+        async ({ state, money }) => ({ result: await decisionsOn(state, money) }),
         () => void guard.check(lease),
       );
     },
@@ -167,17 +173,40 @@ function recordsOf(money: FieldMoneyPort, links: readonly AdmissionLink[]) {
   });
 }
 
-async function decisionsOn(money: FieldMoneyPort): Promise<readonly FinancialDecision[]> {
+async function decisionsOn(state: FieldState, money: FieldMoneyPort): Promise<readonly FinancialDecision[]> {
   const links = await money.links();
   const book = await recordsOf(money, links);
-  return deepFreeze(
-    links.map(({ kind, bookId, sourceId }) => {
-      const record = book.entity(kind, bookId);
-      requireFinancial(record, "unavailable");
-      return { sourceId, status: record.status, version: record.version };
-    }),
-  );
+  const decisions = links.map(({ kind, bookId, sourceId }): FinancialDecision => {
+    const record = book.entity(kind, bookId);
+    requireFinancial(record, "unavailable");
+    return { sourceId, status: record.status, version: record.version };
+  });
+  return deepFreeze([...decisions, ...(await refusedPayments(state, money, links))]);
 }
+
+async function refusedPayments(
+  { claims }: FieldState,
+  money: FieldMoneyPort,
+  links: readonly AdmissionLink[],
+): Promise<readonly FinancialDecision[]> {
+  const admitted = new Set(links.map(({ sourceId }) => sourceId));
+  const waiting = claims.flatMap(({ claim, receipt }) =>
+    claim.kind === "collection" && receipt.review === "needs_review" && !admitted.has(claim.sourceId)
+      ? [{ sourceId: claim.sourceId, reference: receiptReferenceKey(claim.payload.reference) }]
+      : [],
+  );
+  if (waiting.length === 0) return [];
+  const isUsed = (book: Pick<BookState, "key">, reference: string) =>
+    REFERENCE_KEYS.map((kind) => book.key(kind, reference)).some((owner) => owner !== null);
+  const book = await money.state((reads) => {
+    for (const { reference } of waiting) isUsed(reads, reference);
+  });
+  return waiting
+    .filter(({ reference }) => isUsed(book, reference))
+    .map(({ sourceId }) => ({ sourceId, status: REFERENCE_USED, version: 0 }));
+}
+
+const REFERENCE_KEYS = ["collection-ref", "receipt-ref"] as const;
 
 /** What the office does with a report that is in the book. */
 function reviewOf({ kind, bookId: sourceId }: AdmissionLink): ActionIntent {

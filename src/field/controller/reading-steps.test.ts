@@ -124,7 +124,9 @@ test("where each reading takes a place at the company's server, trips are read e
     phone.clock.advance(ms);
     return controller.isReadingDue();
   };
-  expect([controller.isReadingDue(), dueAfter(10_000)]).toEqual([false, true]);
-  await controller.read();
+  for (let times = 0; times < 2; times += 1) {
+    expect([controller.isReadingDue(), dueAfter(10_000)]).toEqual([false, true]);
+    await controller.read();
+  }
   expect([dueAfter(HOUR_MS - 1), dueAfter(1)]).toEqual([false, true]);
 });

@@ -15,8 +15,11 @@ export function createReadingSteps(core: ControllerCore, grantLifetimeMs: number
   const { memory, state, publish, requireHeld, reloadTrips } = core;
   const { store, now, lease: currentLease } = core.ports;
   const flight = createSingleFlight();
-  /** A company has room for so many downloads. An earlier server stores new ones of trips that are as they were. */
-  let isDear = false;
+  /**
+   * A company has room for so many downloads. An earlier server stores new ones of trips that are as they were; one
+   * of today does so once, of a trip that was changed and changed back.
+   */
+  let dearReadings = 0;
 
   function driver() {
     const { grant } = memory;
@@ -33,9 +36,10 @@ export function createReadingSteps(core: ControllerCore, grantLifetimeMs: number
       const downloads = await core.ports.download(lease, lease.token);
       requireHeld(grant);
       const held = state.get().downloads;
-      isDear = downloads.some(
+      const isDear = downloads.some(
         (download) => !isRepetition(download) && held.some((one) => saysTheSame(one, download)),
       );
+      dearReadings = isDear ? dearReadings + 1 : 0;
       const expiresAt = now() + grantLifetimeMs;
       await store.renewDownloads(grant, downloads, expiresAt, () => requireHeld(grant));
       memory.prolong(expiresAt);
@@ -84,7 +88,7 @@ export function createReadingSteps(core: ControllerCore, grantLifetimeMs: number
       if (!grant) return false;
       const sinceMs = now() - (grant.expiresAt - grantLifetimeMs);
       // A clock that was set back must not make the pause longer.
-      return sinceMs < 0 || sinceMs >= (isDear ? PAUSE_WHERE_DEAR_MS : LEAST_PAUSE_MS);
+      return sinceMs < 0 || sinceMs >= (dearReadings > 1 ? PAUSE_WHERE_DEAR_MS : LEAST_PAUSE_MS);
     },
 
     async see(seen: readonly FieldDownload[]): Promise<boolean> {

@@ -222,9 +222,9 @@ export function createFieldBillingAction(
 
         requireFinancial(await controller.read(), "unavailable");
         current();
-        const sent = await action.send(request, "Retaining and sending this original once.", current);
-        if (sent === "not_kept") return false;
         const saved = { command: request.command, context, preview };
+        const sent = await action.send(request, saved, "Retaining and sending this original once.", current);
+        if (sent === "not_kept") return false;
         if (sent === "open") return showOutcome(saved, current);
         return complete(
           sent.receipt,

@@ -44,7 +44,7 @@ export interface FieldReviewController {
     viewedPhotoIds: readonly string[],
     exceptionReason: string,
   ): Promise<void>;
-  /** Notes that nothing is left to do for a report whose trip has changed. */
+  /** Notes that nothing is left to do for a report that can't be approved. */
   seeTo(row: FieldInboxRow, lease: CompanySessionLease): Promise<void>;
   /** Asks what became of the original. */
   result(original: DeliveryReview, lease: CompanySessionLease): Promise<void>;

@@ -29,4 +29,7 @@ export function requireNewReference(
   );
 }
 
+/** How a reported payment stands whose reference belongs to another record: the book will never take it. */
+export const REFERENCE_USED = "reference_used";
+
 export const REPORT_AGAIN = "have the driver report it again with another reference";

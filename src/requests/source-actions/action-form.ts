@@ -25,6 +25,8 @@ export interface ActionFacts extends ActionBundle {
 export interface PreviewLine {
   readonly label: string;
   readonly value: string;
+  /** Less than expected, and it is known why. */
+  readonly isExplained?: boolean;
 }
 
 /** One kind of action: its empty form, and the command that its entries come to. */

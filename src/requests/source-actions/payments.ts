@@ -5,7 +5,14 @@ import { cashOnHand, NOTHING_UNCOUNTED } from "../../money-book/messages/unrecor
 import type { CashAction, PaymentMethod } from "../../money-book/model/commands";
 import { parsePesos, plainPesos, subtractCentavos, sumSignedCentavos } from "../../money-book/money";
 import { isReference } from "../../money-book/receipts/references";
-import { actionCheck, previewLine, sourceOf, type ActionFacts, type ActionForm } from "./action-form";
+import {
+  actionCheck,
+  previewLine,
+  sourceOf,
+  type ActionFacts,
+  type ActionForm,
+  type PreviewLine,
+} from "./action-form";
 
 interface PaymentFields {
   date: string;
@@ -55,13 +62,14 @@ export const driverCashAction: ActionForm<"record-driver-cash", DriverCashFields
     );
 
     const tracked = source.currentBalanceCentavos;
-    const preview = [
+    const preview: PreviewLine[] = [
       previewLine("Current tracked cash", tracked),
       previewLine("Tracked cash after this record", sumSignedCentavos(tracked, cashDelta(action, amount))),
     ];
     if (action === "count") {
-      preview.push(previewLine("Observed difference", amount - tracked));
       const onHand = cashOnHand(tracked, facts.context.uncounted ?? NOTHING_UNCOUNTED);
+      const isExplained = amount === onHand;
+      preview.push({ ...previewLine("Observed difference", amount - tracked), isExplained });
       if (onHand !== tracked) preview.push(previewLine("Difference once all is recorded", amount - onHand));
     }
     const command = {

@@ -220,7 +220,10 @@ export function createSourceAction(
           throw failure;
         }
 
-        const sent = await action.send(request, "Retaining and sending this original action once.", current);
+        const { preview } = confirmation;
+        const saved = { command: request.command, bundle: loaded.bundle, preview };
+        const sending = "Retaining and sending this original action once.";
+        const sent = await action.send(request, saved, sending, current);
         if (sent === "not_kept") return false;
         if (sent === "open") {
           replace(
@@ -231,7 +234,6 @@ export function createSourceAction(
           return false;
         }
         const message = "Original action confirmed. Return to source records for current totals.";
-        const saved = { command: request.command, bundle: loaded.bundle, preview: confirmation.preview };
         replace("completed", message, { receipt: sent.receipt, saved });
         return true;
       });

@@ -1,12 +1,16 @@
-import { formatPesos } from "../../money-book/money";
+import { use } from "react";
+import { MOST_CHOICES } from "../../money-book/messages/action-context";
+import { formatPesos, sumCentavos } from "../../money-book/money";
 import type { ActionDraftOf } from "../../requests/source-actions/action-draft";
-import type { ActionBundle } from "../../requests/source-actions/action-form";
+import { sourceOf, type ActionBundle } from "../../requests/source-actions/action-form";
 import { paidFromCash } from "../../requests/source-actions/payments";
 import { Card } from "../../ui/frames/card";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
+import { Words } from "../../ui/frames/words";
 import type { Entries } from "../../ui/kit/entries";
 import { CashOnHand } from "../../ui/kit/money/cash-on-hand";
 import { useSnapshotPart } from "../../ui/use-snapshot";
+import { MoneyWaysContext } from "./next-steps/saved-step";
 
 export interface CashToRecordProps {
   entries: Entries<ActionDraftOf<"record-driver-cash">>;
@@ -14,25 +18,37 @@ export interface CashToRecordProps {
 }
 
 /** What to know before a driver's cash is counted or taken: the tracked cash alone would call them short. */
-export function CashToRecord({ entries, bundle: { detail, context } }: CashToRecordProps) {
+export function CashToRecord({ entries, bundle }: CashToRecordProps) {
+  const ways = use(MoneyWaysContext);
   const action = useSnapshotPart(entries, (draft) => draft.action);
-  const { uncounted, cashExpenses } = context;
-  const isKnown = uncounted !== undefined && Object.values(uncounted).some((amount) => amount > 0);
-  if (
-    action === "expense" ||
-    !isKnown ||
-    !("driver" in detail) ||
-    !("currentBalanceCentavos" in detail.source)
-  ) {
-    return null;
-  }
+  const { uncounted, cashExpenses } = bundle.context;
+  if (!uncounted || action === "expense") return null;
+  const { spent, reportedSpent, reportedCollected } = uncounted;
+  const hasReports = reportedSpent + reportedCollected > 0;
+  if (spent === 0 && !hasReports) return null;
+
+  const recordable = sumCentavos(cashExpenses.map(({ amountCentavos }) => amountCentavos));
+  // Of too many expenses the form offers the first alone.
+  const stuck = cashExpenses.length < MOST_CHOICES ? spent - recordable : 0;
+  const { source } = sourceOf(bundle, "cash", "driver-cash");
   const [first] = cashExpenses;
   return (
     <Card title="Not in the tracked cash yet">
-      <CashOnHand tracked={detail.source.currentBalanceCentavos} uncounted={uncounted} />
+      <CashOnHand tracked={source.currentBalanceCentavos} uncounted={uncounted} />
+      {stuck > 0 && (
+        <Words>
+          {`${formatPesos(stuck)} was spent on a trip that has changed since. It can’t be recorded as paid any more.`}
+        </Words>
+      )}
+      {action === "count" && <Words>Counted before that is settled, it stays a difference for good.</Words>}
       {first && (
         <ReceiptAction onPress={() => entries.change(paidFromCash(first))}>
           {`Record first: ${first.description} · ${formatPesos(first.amountCentavos)}`}
+        </ReceiptAction>
+      )}
+      {hasReports && ways && (
+        <ReceiptAction opens onPress={ways.review}>
+          Review driver reports
         </ReceiptAction>
       )}
     </Card>

@@ -125,14 +125,18 @@ export function SourceActionWorkspace(props: SourceActionWorkspaceProps) {
         </ReceiptAction>
       )}
       {(phase === "idle" || phase === "locked" || phase === "error") && (
-        <ReceiptAction primary={phase !== "error"} onPress={() => void controller.open()}>
+        <ReceiptAction
+          primary={phase !== "error" && !step}
+          quiet={step !== null}
+          onPress={() => void controller.open()}
+        >
           Read current action source
         </ReceiptAction>
       )}
       <ReceiptAction
         // The message of a refusal can ask for either: then this button weighs as much as the other.
         quiet={phase !== "error"}
-        primary={isSaved && step?.next?.way === undefined}
+        primary={step ? step.isLast : isSaved}
         disabled={busy}
         onPress={() => leave(onBack)}
       >
@@ -172,9 +176,9 @@ function Confirmation({ controller, confirmation }: ConfirmationProps) {
       <OperationRequestSummary bytes={confirmation.bytes} />
       {confirmation.preview.length > 0 && (
         <Card>
-          {confirmation.preview.map(({ label, value }) => {
+          {confirmation.preview.map(({ label, value, isExplained = false }) => {
             // More than the driver has, as the balances will show it.
-            const isShort = value.startsWith("-");
+            const isShort = value.startsWith("-") && !isExplained;
             return (
               <AmountLine
                 key={label}

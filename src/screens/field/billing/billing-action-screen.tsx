@@ -112,7 +112,7 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
       back={
         <ReceiptAction
           quiet
-          primary={isSaved && step?.next?.way === undefined}
+          primary={step ? step.isLast : isSaved}
           disabled={busy}
           onPress={() => leave(onBack)}
         >
@@ -159,7 +159,7 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
         </>
       )}
       {(phase === "idle" || phase === "locked" || phase === "error" || isSaved) && (
-        <ReceiptAction quiet={isSaved} onPress={() => void controller.open()}>
+        <ReceiptAction quiet={isSaved || step !== null} onPress={() => void controller.open()}>
           Read current billing source
         </ReceiptAction>
       )}

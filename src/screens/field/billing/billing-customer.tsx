@@ -25,6 +25,7 @@ import { tripNo } from "../../../ui/kit/trip-words";
 import { useLeaseRead } from "../../../ui/use-lease-read";
 import type { PendingProtocol } from "./billing-home";
 import { useDeliveredTrips } from "./delivered-trips";
+import { hasNoRecords } from "./opening-first";
 import { ReportedPayments, useReportedPayments } from "./reported-payments";
 
 export interface BillingCustomerProps {
@@ -60,10 +61,15 @@ export function BillingCustomer(props: BillingCustomerProps) {
   const isRefused = answer?.kind === "pending" || answer?.kind === "error";
   const isOwner = lease.role === "owner";
   const { outstanding = 0, unapplied = 0 } = context?.settlement ?? {};
-  /** Money that came in already comes before any new: entered again, it would be there twice. */
-  const canApply = outstanding > 0 && unapplied > 0;
   const reported = useReportedPayments(runtime, id);
   const trips = useDeliveredTrips(runtime);
+  function nextStep() {
+    if (isOwner && context && hasNoRecords(context)) return "opening";
+    // Money that came in already comes before any new: entered again, it would be there twice.
+    if (reported.length > 0) return "review";
+    return outstanding > 0 && unapplied > 0 ? "apply" : "receive";
+  }
+  const next = nextStep();
   return (
     <DetailScreen
       title={context?.customer?.label ?? "Customer account"}
@@ -99,17 +105,17 @@ export function BillingCustomer(props: BillingCustomerProps) {
       )}
       {context?.settlement && (
         <>
-          <ReportedPayments amounts={reported} />
+          <ReportedPayments amounts={reported} isNext={next === "review"} />
           <Balance settlement={context.settlement} />
           <ReceiptAction
-            primary={!canApply && reported.length === 0}
+            primary={next === "receive"}
             opens
             onPress={() => action({ kind: "record-customer-receipt", sourceId: id })}
           >
             Record verified office receipt
           </ReceiptAction>
           <ReceiptAction
-            primary={canApply && reported.length === 0}
+            primary={next === "apply"}
             opens
             onPress={() => action({ kind: "allocate-receipt", sourceId: id })}
           >
@@ -117,6 +123,7 @@ export function BillingCustomer(props: BillingCustomerProps) {
           </ReceiptAction>
           {isOwner && (
             <ReceiptAction
+              primary={next === "opening"}
               opens
               onPress={() => action({ kind: "record-opening", target: "customer", sourceId: id })}
             >

@@ -10,7 +10,7 @@ import { AmountLine } from "../../../ui/kit/money/amount-line";
 import { ChargeAmounts } from "../../../ui/kit/money/charge-summaries";
 import { AppliedMoney } from "./applied-money";
 import { RequestLine } from "./billing-request-summary";
-import { OpeningFirst } from "./opening-first";
+import { hasNoRecords, OpeningFirst } from "./opening-first";
 
 /** What the company's records say of that which is being billed. */
 export function BillingSource({ context }: { context: BillingContext }) {
@@ -64,7 +64,6 @@ export function BillingSource({ context }: { context: BillingContext }) {
   );
 }
 
-const isFirstRecord = ({ intent: { kind }, settlement }: BillingContext) =>
-  (kind === "record-charges" || kind === "record-customer-receipt") &&
-  settlement?.charges.length === 0 &&
-  settlement.receipts.length === 0;
+const isFirstRecord = (context: BillingContext) =>
+  (context.intent.kind === "record-charges" || context.intent.kind === "record-customer-receipt") &&
+  hasNoRecords(context);

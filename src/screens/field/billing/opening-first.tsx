@@ -1,10 +1,14 @@
 import { use } from "react";
+import type { BillingContext } from "../../../field-protocol/billing-context";
 import type { OfficeRole } from "../../../money-book/messages/source-messages";
 import type { CustomerFacts } from "../../../money-book/model/snapshots";
 import { Card } from "../../../ui/frames/card";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Words } from "../../../ui/frames/words";
 import { MoneyWaysContext } from "../../money/next-steps/saved-step";
+
+export const hasNoRecords = ({ settlement }: Pick<BillingContext, "settlement">) =>
+  settlement?.charges.length === 0 && settlement.receipts.length === 0;
 
 export interface OpeningFirstProps {
   customer: Pick<CustomerFacts, "id" | "label">;

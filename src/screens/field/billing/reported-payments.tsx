@@ -25,7 +25,7 @@ export function useReportedPayments(runtime: FieldRuntime, customerId: string): 
 }
 
 /** Entered by the office too, the money would be there twice. */
-export function ReportedPayments({ amounts }: { amounts: readonly string[] }) {
+export function ReportedPayments({ amounts, isNext }: { amounts: readonly string[]; isNext: boolean }) {
   const { review } = use(WaysToWorkContext);
   if (amounts.length === 0) return null;
   return (
@@ -34,7 +34,7 @@ export function ReportedPayments({ amounts }: { amounts: readonly string[] }) {
         {`A Driver reported ${amounts.join(" and ")} from this customer. Approve that; don't enter it again.`}
       </AlertText>
       {review && (
-        <ReceiptAction primary opens onPress={review}>
+        <ReceiptAction primary={isNext} opens onPress={review}>
           Open Review
         </ReceiptAction>
       )}

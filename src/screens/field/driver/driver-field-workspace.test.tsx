@@ -128,7 +128,7 @@ test("money on a trip that went to somebody else doesn't wait for a decision tha
 });
 
 test("a delivery reported on a trip that had gone to somebody else isn't taken for done, nor driven twice", async () => {
-  const { runtime, dispatchAs, idle } = await openDriverWorkspace();
+  const { runtime, dispatchAs, idle, tokenOf } = await openDriverWorkspace();
   const [trip] = runtime.field.getSnapshot().downloads;
   const assign = (driverId: string, expectedVersion: number) =>
     dispatchAs(office, { kind: "assign-trip", tripId: trip!.tripId, expectedVersion, driverId });
@@ -149,6 +149,12 @@ test("a delivery reported on a trip that had gone to somebody else isn't taken f
   await screen.findByText("You have reported this trip before. If you drove it then, only report it again.");
   await openTab("Report");
   await screen.findByText("The trip was assigned to you anew. Report it again.");
+
+  const { sourceId } = runtime.field.getSnapshot().queue[0]!.receipt!;
+  await runtime.service.seeTo(trip!.companyId, await tokenOf(office), sourceId);
+  await act(() => runtime.financialStatus.refresh());
+  await screen.findByText("The Office has seen to it.");
+  expect(screen.queryByText(/Report it again/)).toBeNull();
 });
 
 test("what the office changes reaches the page by itself, and stands there until the driver has read it", async () => {

@@ -1,3 +1,4 @@
+import { useMemo } from "react";
 import { View } from "react-native";
 import type { FieldDownload } from "../../../field-protocol/download";
 import type { DriverFinancialOutcomes, FinancialOutcome } from "../../../field-protocol/outcomes";
@@ -16,7 +17,16 @@ import { useManilaToday } from "../../../ui/use-manila-today";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { DriverTabScreen, type DriverTabProps } from "./driver-tab";
 import { reportedWords } from "./report-words";
-import { claimOf, isVainDelivery, moneyOf, queueLabel, queueStamp } from "./saved-reports";
+import {
+  bookedReferences,
+  claimOf,
+  isSeenTo,
+  isVainDelivery,
+  moneyOf,
+  queueLabel,
+  queueStamp,
+  referenceOf,
+} from "./saved-reports";
 import { workDay } from "./work-day";
 
 /** What is still to be reported, and how far the saved reports have come. */
@@ -41,6 +51,7 @@ export function ReportTab(tab: DriverTabProps) {
     if (isReported(now)) return "reported-again";
     return isChanged(now) ? "changed" : "mine-again";
   }
+  const booked = useMemo(() => bookedReferences(queue, outcomes), [queue, outcomes]);
   const newestFirst = queue.map((_, place) => queue.at(-1 - place)!);
   const reports = newestFirst.map((record) => (
     <SavedReport
@@ -48,6 +59,7 @@ export function ReportTab(tab: DriverTabProps) {
       record={record}
       outcomes={outcomes}
       since={sinceOf(record.download)}
+      booked={booked}
       // What may have arrived is settled first of all: nobody has to check it yet.
       isOnWay={record.wire.sha256 === photosOnWay || (sending !== "" && record.transfer === "uncertain")}
     />
@@ -87,25 +99,29 @@ const ON_WAY = { tone: "wait", word: "Sending" } as const;
 /** What has become of a trip since a report that the company can't approve: the driver may have it again. */
 type Since = "changed" | "mine-again" | "reported-again";
 
-const DELIVERY_TO_SETTLE: Readonly<Partial<Record<Since, string>>> = {
+const DELIVERY_SINCE: Readonly<Record<Since, string>> = {
   changed: "This report can't be approved. Call the Office.",
   "mine-again": "The trip was assigned to you anew. Report it again.",
+  "reported-again": "You have reported it again since.",
 };
 
 interface SavedReportProps {
   record: FieldQueueRecord;
   outcomes: DriverFinancialOutcomes | null;
   since: Since;
+  /** The references in the company's book. */
+  booked: ReturnType<typeof bookedReferences>;
   isOnWay: boolean;
 }
 
-function SavedReport({ record, outcomes, since, isOnWay }: SavedReportProps) {
+function SavedReport({ record, outcomes, since, booked, isOnWay }: SavedReportProps) {
   const money = moneyOf(record, outcomes);
   const claim = claimOf(record);
   const isBlocked = record.transfer === "blocked";
   const trip = `Trip ${tripNo(record.download.tripId)}`;
   const { tone, word } = isOnWay ? ON_WAY : queueStamp(record);
-  const deliveryStep = isVainDelivery(record) ? DELIVERY_TO_SETTLE[since] : undefined;
+  const isSettled = isSeenTo(record, outcomes);
+  const deliveryStep = isVainDelivery(record) && !isSettled ? DELIVERY_SINCE[since] : undefined;
   return (
     <Card>
       <View style={officeStyles.between}>
@@ -122,7 +138,17 @@ function SavedReport({ record, outcomes, since, isOnWay }: SavedReportProps) {
         <Words>This phone finds out by itself, as soon as it can.</Words>
       )}
       {deliveryStep !== undefined && <Words>{deliveryStep}</Words>}
-      {money && <MoneyReview status={money.status} isAgainMine={since !== "changed"} />}
+      {money && (
+        <MoneyReview
+          status={money.status}
+          isAgainMine={since !== "changed"}
+          isSettled={isSettled}
+          needsReference={
+            money.kind === "collection" && money.status === "needs_review" && booked.has(referenceOf(record))
+          }
+        />
+      )}
+      {isSettled && <Words>The Office has seen to it.</Words>}
       {claim && (
         <>
           {isBlocked && !record.alreadyReported && <Line>{trip}</Line>}
@@ -137,12 +163,21 @@ function SavedReport({ record, outcomes, since, isOnWay }: SavedReportProps) {
   );
 }
 
+interface MoneyReviewProps extends Pick<FinancialOutcome, "status"> {
+  isAgainMine: boolean;
+  /** The office has nothing left to do for it. */
+  isSettled: boolean;
+  /** Another payment has its reference. */
+  needsReference: boolean;
+}
+
 /** What nobody will pay as it is, is for the driver to settle: it stands out. */
-function MoneyReview({ status, isAgainMine }: Pick<FinancialOutcome, "status"> & { isAgainMine: boolean }) {
+function MoneyReview({ status, isAgainMine, isSettled, needsReference }: MoneyReviewProps) {
   const { due } = useRoles();
   const words = `Money review: ${status.replaceAll("_", " ")}`;
-  const nextStep = status === "assignment_changed" && isAgainMine ? REPORT_AGAIN : MONEY_TO_SETTLE[status];
-  return nextStep === undefined ? (
+  const changed = status === "assignment_changed" && isAgainMine ? REPORT_AGAIN : MONEY_TO_SETTLE[status];
+  const nextStep = needsReference ? OTHER_REFERENCE : changed;
+  return nextStep === undefined || isSettled ? (
     <Note>{words}</Note>
   ) : (
     <>
@@ -156,6 +191,8 @@ function MoneyReview({ status, isAgainMine }: Pick<FinancialOutcome, "status"> &
 
 const REPORT_AGAIN =
   "The trip was assigned to you anew. Report this money again from the trip, if you haven't yet.";
+const OTHER_REFERENCE =
+  "Another payment has this reference. Report this one again with its own, if you haven't yet.";
 const MONEY_TO_SETTLE: Readonly<Partial<Record<FinancialOutcome["status"], string>>> = {
   rejected: "The Office has written down why. Ask them for the reason.",
   assignment_changed:

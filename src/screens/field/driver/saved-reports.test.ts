@@ -1,10 +1,18 @@
 import { expect, test } from "vitest";
 import { downloaded } from "../../../../test-support/phone/field-phone";
-import { deliveryClaim, expenseClaim, queued } from "../../../../test-support/records/field";
-import type { FinancialOutcome } from "../../../field-protocol/outcomes";
+import { collectionClaim, deliveryClaim, expenseClaim, queued } from "../../../../test-support/records/field";
+import type { DriverFinancialOutcomes, FinancialOutcome } from "../../../field-protocol/outcomes";
 import type { FieldQueueRecord } from "../../../field-protocol/queue";
 import type { ReviewState } from "../../../field-protocol/receipt";
-import { changedAssignments, queueLabel, queueStamp, reportedDeliveries } from "./saved-reports";
+import {
+  bookedReferences,
+  changedAssignments,
+  isReferenceUsed,
+  queueLabel,
+  queueStamp,
+  referenceOf,
+  reportedDeliveries,
+} from "./saved-reports";
 
 const trip = downloaded(1);
 const delivery = (transfer: FieldQueueRecord["transfer"]) => queued(deliveryClaim(trip), trip, transfer);
@@ -66,6 +74,27 @@ test("the office's answer to the money counts for its own report alone", () => {
   expect(queueLabel(expense, { ...answer, sourceId: "report-2" })).toBe(
     "Uploaded · Financial review not checked",
   );
+});
+
+test("a payment uses its reference up, unless the book will never have it", () => {
+  const payment = queued(collectionClaim(trip, 1), trip, "uploaded");
+  const { sha256, requestId, sourceId } = payment.receipt!;
+  const answered = (status: FinancialOutcome["status"], bookId: string | null) => {
+    const row = { sha256, requestId, sourceId, kind: "collection", bookId, status, version: 0, at: null };
+    return { rows: [row] } as unknown as DriverFinancialOutcomes;
+  };
+  const changed = answered("assignment_changed", null);
+  expect([null, changed].map((outcomes) => isReferenceUsed(" cr  1", [payment], outcomes))).toEqual([
+    true,
+    false,
+  ]);
+  expect(isReferenceUsed("CR 2", [payment], null)).toBe(false);
+  expect(isReferenceUsed("CR 1", [queued(collectionClaim(trip, 1), trip, "blocked")], null)).toBe(false);
+
+  const sizes = [answered("needs_review", null), answered("pending", "field_1")].map(
+    (outcomes) => bookedReferences([payment, expense], outcomes).size,
+  );
+  expect([...sizes, referenceOf(payment)]).toEqual([0, 1, "CR 1"]);
 });
 
 test("a delivery stays reported under every new receipt of the same assignment", () => {

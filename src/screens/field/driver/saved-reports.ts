@@ -60,16 +60,26 @@ export function isReferenceUsed(
   outcomes: DriverFinancialOutcomes | null,
 ): boolean {
   const key = receiptReferenceKey(reference);
-  return queue.some((record) => {
-    const report = claimOf(record);
-    return (
-      report?.kind === "collection" &&
-      receiptReferenceKey(report.payload.reference) === key &&
+  return queue.some(
+    (record) =>
+      referenceOf(record) === key &&
       record.transfer !== "blocked" &&
       record.receipt?.review !== "assignment_changed" &&
-      moneyOf(record, outcomes)?.status !== "assignment_changed"
-    );
-  });
+      moneyOf(record, outcomes)?.status !== "assignment_changed",
+  );
+}
+
+/** Of the payments that are in the company's book. Another one that has any of these waits there for good. */
+export const bookedReferences = (
+  queue: readonly FieldQueueRecord[],
+  outcomes: DriverFinancialOutcomes | null,
+): ReadonlySet<string> =>
+  new Set(queue.filter((record) => moneyOf(record, outcomes)?.bookId).map(referenceOf));
+
+/** Other reports have none, which is no payment's reference. */
+export function referenceOf(record: FieldQueueRecord): string {
+  const report = claimOf(record);
+  return report?.kind === "collection" ? receiptReferenceKey(report.payload.reference) : "";
 }
 
 /**
@@ -102,12 +112,16 @@ export function refusedAssignments(
   return (download) => refused.has(assignmentOf(download));
 }
 
-/** The trips whose delivery the driver reported under an assignment that they no longer had, by their ids. */
-export const tripsReportedInVain = (queue: readonly FieldQueueRecord[]): ReadonlySet<string> =>
-  new Set(queue.filter(isVainDelivery).map(({ download }) => download.tripId));
+/** The deliveries that the driver reported under an assignment that they no longer had, by the ids of the trips. */
+export const vainDeliveries = (queue: readonly FieldQueueRecord[]): ReadonlyMap<string, FieldQueueRecord> =>
+  new Map(queue.filter(isVainDelivery).map((record) => [record.download.tripId, record]));
 
 export const isVainDelivery = ({ receipt }: FieldQueueRecord): boolean =>
   receipt?.kind === "delivery" && receipt.review === "assignment_changed";
+
+/** Whether the office has nothing left to do for a report that it can't approve. */
+export const isSeenTo = ({ receipt }: FieldQueueRecord, outcomes: DriverFinancialOutcomes | null): boolean =>
+  receipt !== null && outcomes?.seenTo?.includes(receipt.sourceId) === true;
 
 const assignmentOf = ({ tripId, assignmentVersion }: FieldDownload) => `${tripId}/${assignmentVersion}`;
 

@@ -22,6 +22,8 @@ export type TripStand =
   | "reported"
   /** It had changed before its report came. */
   | "refused"
+  /** The same, and the office has nothing left to do for that report. */
+  | "seen-to"
   /** It is no longer the driver's as it was downloaded. */
   | "gone";
 
@@ -49,12 +51,14 @@ export function TripCard({ download, stand, news, disabled, report }: TripCardPr
   const { tripId, customerName, siteName, truckName, lines } = download;
   const number = tripNo(tripId);
   const warning = WARNINGS[stand];
+  const isToReport = stand === "open" || stand === "to-report-again";
   return (
     <Card>
       <View style={officeStyles.between}>
         <Heading>{`Trip ${number}`}</Heading>
         {stand === "reported" && <Stamp tone="ok">Reported</Stamp>}
         {stand === "refused" && <Stamp tone="due">Trip changed</Stamp>}
+        {stand === "seen-to" && <Stamp tone="info">Trip changed</Stamp>}
         {news && <Stamp tone="info">{news === "new" ? "New" : "Changed"}</Stamp>}
       </View>
       <View style={styles.facts}>
@@ -73,13 +77,11 @@ export function TripCard({ download, stand, news, disabled, report }: TripCardPr
           {warning}
         </Line>
       )}
-      {(stand === "refused" || stand === "gone") && (
-        <Line>Report money on another trip of this customer.</Line>
-      )}
+      {!isToReport && stand !== "reported" && <Line>Report money on another trip of this customer.</Line>}
       <ReceiptAction
-        primary={stand === "open" || stand === "to-report-again"}
+        primary={isToReport}
         // The company takes one delivery report of an assignment: a second one would be blocked for good.
-        disabled={disabled || stand === "reported" || stand === "refused"}
+        disabled={disabled || (!isToReport && stand !== "gone")}
         onPress={() => report("delivery")}
       >
         {`Report delivery · ${number}`}

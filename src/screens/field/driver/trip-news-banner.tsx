@@ -6,6 +6,7 @@ import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Line } from "../../../ui/frames/words";
 import { Banner } from "../../../ui/kit/banner";
 import { useRoles } from "../../../ui/theme/scheme";
+import { useManilaToday } from "../../../ui/use-manila-today";
 import { useSnapshotPart } from "../../../ui/use-snapshot";
 import { reportedDeliveries } from "./saved-reports";
 import { goneWords, newsLines, type TripNews } from "./trip-news";
@@ -13,7 +14,7 @@ import { goneWords, newsLines, type TripNews } from "./trip-news";
 /** Stands there until the driver says that they have read it: a phone on the dashboard shows much that nobody sees. */
 export function TripNewsBanner({ runtime, news }: { runtime: FieldRuntime; news: TripNews }) {
   const { noticeInk } = useRoles();
-  const lines = newsLines(news.changes);
+  const lines = newsLines(news.changes, useManilaToday());
   // It comes by itself, while the driver may be about to press what stands below.
   useMovedButtons(lines.join());
   if (lines.length === 0) return null;

@@ -45,6 +45,11 @@ test.each<[string, Case, readonly string[]]>([
     ["Trip trip-1 (customer-1 label) is now for Tue, Mar 2"],
   ],
   [
+    "it is wanted today",
+    { seen: [one], now: [again(one, { workDate: "2027-03-01" })] },
+    ["Trip trip-1 (customer-1 label) is now for today"],
+  ],
+  [
     "it has another load",
     { seen: [one], now: [again(one, { lines: [{ ...line, quantityMilli: 1000 }] })] },
     ["Trip trip-1 (customer-1 label) has changed: look at it again"],
@@ -61,5 +66,5 @@ test.each<[string, Case, readonly string[]]>([
   const isReported = ({ tripId, assignmentVersion }: FieldDownload) =>
     `${tripId}/${assignmentVersion}` === reported;
   const news = tripNews({ known, downloads: now }, isReported);
-  expect([newsLines(news.changes), news.trips]).toEqual([lines, now]);
+  expect([newsLines(news.changes, "2027-03-01"), news.trips]).toEqual([lines, now]);
 });

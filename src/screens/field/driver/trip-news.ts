@@ -73,16 +73,17 @@ const workOf = ({ customerName, siteName, truckName, lines }: FieldDownload) => 
 ];
 
 /** What is new is found by its mark. What is gone, or another day's, is told by its name. */
-export function newsLines(changes: readonly TripChange[]): string[] {
+export function newsLines(changes: readonly TripChange[], today: string): string[] {
   const added = changes.filter(({ what }) => what === "new").length;
-  const others = changes.filter(({ what }) => what !== "new").map(changeWords);
+  const others = changes.filter(({ what }) => what !== "new").map((change) => changeWords(change, today));
   return added > 0 ? [...others, counted(added, "new trip")] : others;
 }
 
-function changeWords({ what, download, since }: TripChange): string {
+function changeWords({ what, download, since }: TripChange, today = ""): string {
   const { tripId, customerName, workDate } = download;
   const trip = `Trip ${tripNo(tripId)} (${customerName})`;
-  if (what === "moved") return `${trip} is now ${workDate ? `for ${manilaDay(workDate)}` : "without a day"}`;
+  if (what === "moved" && !workDate) return `${trip} is without a day now`;
+  if (what === "moved") return `${trip} is now for ${workDate === today ? "today" : manilaDay(workDate!)}`;
   if (what === "changed") return `${trip} has changed: look at it again`;
   if (since === "cancelled") return `${trip} was cancelled`;
   return since === "given-to-another" ? `${trip} went to another driver` : `${trip} is no longer yours`;

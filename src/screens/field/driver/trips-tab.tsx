@@ -6,9 +6,10 @@ import { openFirst } from "../../../ui/kit/choices/in-order";
 import { SectionLabel } from "../../../ui/kit/section-label";
 import { driverGroupLabel, groupWork } from "../../../ui/kit/work-dates";
 import { useManilaToday } from "../../../ui/use-manila-today";
+import { useSnapshot } from "../../../ui/use-snapshot";
 import { countOf, DriverTabScreen, type DriverTabProps } from "./driver-tab";
 import { PhoneControls } from "./phone-controls";
-import { tripsReportedInVain } from "./saved-reports";
+import { isSeenTo, vainDeliveries } from "./saved-reports";
 import { TripCard, type TripStand } from "./trip-card";
 
 /** What the driver is to deliver, day by day. */
@@ -18,11 +19,13 @@ export function TripsTab(tab: DriverTabProps) {
   const { downloads, queue, busy, sending } = work;
   // A trip that was cancelled, or went to somebody else, is never reported: it would stay on top for good.
   const isOpen = (download: FieldDownload) => !isReported(download) && !isChanged(download);
-  const reportedInVain = tripsReportedInVain(queue);
+  const { value: outcomes } = useSnapshot(runtime.financialStatus);
+  const inVain = vainDeliveries(queue);
   function standOf(download: FieldDownload): TripStand {
-    if (isReported(download)) return isRefused(download) ? "refused" : "reported";
-    if (isChanged(download)) return "gone";
-    return reportedInVain.has(download.tripId) ? "to-report-again" : "open";
+    const vain = inVain.get(download.tripId);
+    if (!isReported(download)) return isChanged(download) ? "gone" : vain ? "to-report-again" : "open";
+    if (!isRefused(download)) return "reported";
+    return vain && isSeenTo(vain, outcomes) ? "seen-to" : "refused";
   }
   const groups = groupWork(
     // Of one day, what is still to be reported comes first.

@@ -9,7 +9,6 @@ import { Line } from "../../../ui/frames/words";
 import { useOwned } from "../../../ui/use-owned";
 import { useSnapshot, useSnapshotPart } from "../../../ui/use-snapshot";
 import { SourceActionWorkspace } from "../../money/source-action-workspace";
-import { OpeningFirst } from "../billing/opening-first";
 import { OtherWork } from "../office/other-work";
 import { SentTwiceContext } from "../office/sent-twice";
 import { useDriverNames } from "../office/use-driver-names";
@@ -71,15 +70,13 @@ function ActionRecovery({ runtime, action }: PartOfAction) {
 function PaymentEntered({ runtime, action }: PartOfAction) {
   const detail = useSnapshotPart(action, ({ bundle }) => bundle?.detail);
   if (detail?.view !== "collection") return null;
-  const { role, source } = detail;
-  const { customer, amountCentavos, receivedDate } = source;
+  const { customer, amountCentavos, receivedDate } = detail.source;
   return (
     <PaymentsAlike
       {...{ runtime, amountCentavos }}
       customerId={customer.id}
       paidOn={receivedDate}
       advice="If it is the same money, reject this report: approved too, it counts twice."
-      whenFirst={<OpeningFirst {...{ customer, role }} />}
     />
   );
 }

@@ -2,7 +2,7 @@ import { cleanup, screen } from "@testing-library/react";
 import { afterEach, test } from "vitest";
 import { openTab } from "../../../../test-support/screens/driver-screens";
 import { pick } from "../../../../test-support/screens/forms";
-import { enter, heading, press, tick } from "../../../../test-support/screens/hands";
+import { enter, press, tick } from "../../../../test-support/screens/hands";
 import { openOfficeWorkspace } from "../../../../test-support/screens/office-screens";
 import { owner } from "../../../../test-support/workspaces/preview-workspace";
 import { manilaDate } from "../../../basics/dates";
@@ -23,9 +23,6 @@ test("money that a driver reported and brought is not entered twice without a wo
     await tick();
     await press("Review customer receipt");
   };
-  await press(/^1 expense or collection to decide/);
-  await press("Review collection · FIELD-003");
-  await heading("Did Sample Builders owe you before?");
   await openTab("Money");
   await press("Customer billing");
   await press("Customer account · Sample Builders");

@@ -1,4 +1,3 @@
-import type { ReactNode } from "react";
 import { manilaDate } from "../../../basics/dates";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { formatPesos, type Centavos } from "../../../money-book/money";
@@ -18,13 +17,10 @@ export interface PaymentsAlikeProps {
   paidOn: string;
   /** What to do if it is the same money. */
   advice: string;
-  /** Shown of a customer without any record. */
-  whenFirst?: ReactNode;
 }
 
 /** Names what was entered of the same customer and sum in these days: it may be the very same money. */
-export function PaymentsAlike(props: PaymentsAlikeProps) {
-  const { runtime, customerId, amountCentavos, paidOn, advice, whenFirst } = props;
+export function PaymentsAlike({ runtime, customerId, amountCentavos, paidOn, advice }: PaymentsAlikeProps) {
   const from = manilaDate(Date.parse(paidOn) - DAYS_BETWEEN * DAY_MS);
   const answer = useLeaseRead(
     runtime,
@@ -32,18 +28,17 @@ export function PaymentsAlike(props: PaymentsAlikeProps) {
       const history = runtime.financialRead(lease);
       try {
         await history.select({ view: "customer", subjectId: customerId, from, to: null });
-        const { rows = [], total } = history.getSnapshot().data ?? {};
+        const rows = history.getSnapshot().data?.rows ?? [];
         const alike = rows.filter((row) => row.kind === "receipt" && row.amountCentavos === amountCentavos);
-        return { kind: "read" as const, alike, isFirst: total === 0 };
+        return { kind: "read" as const, alike };
       } finally {
         history.dispose();
       }
     },
     `${customerId} ${amountCentavos} ${from}`,
   );
-  if (answer?.kind !== "read") return null;
-  const { alike, isFirst } = answer;
-  if (alike.length === 0) return isFirst && whenFirst;
+  const alike = answer?.kind === "read" ? answer.alike : [];
+  if (alike.length === 0) return null;
   const named = alike.map(
     ({ reference, businessDate, at }) => `${reference}, ${manilaDay(businessDate ?? at)}`,
   );

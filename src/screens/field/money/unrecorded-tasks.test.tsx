@@ -1,9 +1,11 @@
 import { cleanup, screen } from "@testing-library/react";
 import { afterEach, expect, test } from "vitest";
 import { openTab } from "../../../../test-support/screens/driver-screens";
+import { pick } from "../../../../test-support/screens/forms";
 import { button, enter, entered, line, press, tick } from "../../../../test-support/screens/hands";
 import { openOfficeWorkspace } from "../../../../test-support/screens/office-screens";
 import { owner } from "../../../../test-support/workspaces/preview-workspace";
+import { manilaDate } from "../../../basics/dates";
 
 afterEach(cleanup);
 
@@ -46,4 +48,30 @@ test("an approved expense is named until it is recorded: as paid from the driver
   await press("Back to source records");
   await line(/^₱900\.00 to pay back to /);
   expect(screen.queryByRole("button", { name: /of company cash/ })).toBeNull();
+});
+
+test("who counts a driver's cash reads what it must come to, and how the rest is settled first", async () => {
+  const { phone } = await openOfficeWorkspace(owner, {
+    reports: [{ kind: "collection", amount: "900", reference: "OR 1", photos: 0 }],
+  });
+  await openTab("Money");
+  await press("Money records");
+  await press("Current cash · Sample Driver");
+  await press("Open driver cash workspace");
+  await line("Collected, not approved yet: ₱900.00");
+  await line("On hand now: ₱900.00");
+  await pick("Cash record: Choose cash record", "Actual cash count");
+  await screen.findByText("Counted before that is settled, it stays a difference for good.");
+  await enter("Cash counted (PHP)", "850");
+  await enter("Cash date (YYYY-MM-DD)", manilaDate(phone.clock.now()));
+  await enter("Cash evidence reference", "Count 1");
+  await enter("Cash verification note", "Together");
+  await tick();
+  await press("Review cash record");
+  await line("Observed difference: ₱850.00");
+  await line("Difference once all is recorded: -₱50.00 · Check evidence");
+  await press("Back to action entries");
+  await press("Review driver reports");
+  await press("Discard");
+  await button("Review collection · FIELD-003");
 });

@@ -82,6 +82,11 @@ export function nextStep(
   };
 }
 
+/** The same for a payment that the company's book refuses. */
+export const reportAnew = (driver: string): NextStep => ({
+  words: `If it isn't entered yet: have ${driver} report it again, with another reference.`,
+});
+
 /** Of a planned trip, the list of trips reminds the office. Of money, nothing else does. */
 export const seenToQuestion = ({ claim }: FieldInboxRow): string =>
   claim.kind === "delivery"

@@ -20,6 +20,7 @@ import type { MoneyPlace } from "../../money/next-steps/next-step";
 import { MoneyWaysContext } from "../../money/next-steps/saved-step";
 import type { DispatchView } from "../dispatch/dispatch-view";
 import { DeliveryReview } from "./delivery-review";
+import { FirstPayment, isFirstPayment } from "./first-payment";
 import { OfficeHead, OfficePage } from "./office-page";
 import { officeScreens, type OfficeScreens, type OfficeTarget } from "./office-screens";
 import { officeTabs } from "./office-tabs";
@@ -96,10 +97,15 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
   const delivery = original ? undefined : rows.find(isOpenDelivery);
   if (opened?.kind === "delivery" && !delivery) place.open(null);
 
-  async function openDecision(row: FieldInboxRow) {
+  async function openDecision(row: FieldInboxRow, isAsked = false) {
     if (isBusy) return;
     setPreparing(true);
     setFailure("");
+    if (!isAsked && (await isFirstPayment(runtime, row, rows, decisions))) {
+      whileCurrent(() => place.open({ kind: "first-payment", row }))();
+      setPreparing(false);
+      return;
+    }
     const open = whileCurrent((intent: ActionIntent) => place.open({ kind: "decision", intent }));
     const fail = whileCurrent((refusal: unknown, isOther: boolean) => {
       const next = isOther
@@ -121,6 +127,7 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
   const openers = { billing: opener("billing"), history: opener("history"), recovery: opener("recovery") };
   const moneyWays = money && {
     runtime,
+    review: () => goTo("Review"),
     open: whileCurrent((to: MoneyPlace, after: string) =>
       guardEntries(() =>
         stepUp ? stepUp(to.kind === "billing" ? "billing" : "review") : place.open({ ...to, after }),
@@ -209,6 +216,11 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
       return (
         <DeliveryReview key={delivery.claim.sourceId} runtime={runtime} row={delivery} onBack={place.close} />
       );
+    if (opened?.kind === "first-payment") {
+      const { row } = opened;
+      const goOn = () => void openDecision(row, true);
+      return <FirstPayment row={row} role={isOwner ? "owner" : "office"} goOn={goOn} onBack={place.close} />;
+    }
     if (money && opened && opened.kind !== "delivery")
       return <OpenedMoney {...{ opened, runtime }} screens={money} onBack={place.close} />;
     return openPage();

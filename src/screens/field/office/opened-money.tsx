@@ -4,7 +4,7 @@ import type { MoneyScreens } from "./office-screens";
 import type { Opened } from "./use-office-place";
 
 export interface OpenedMoneyProps {
-  opened: Exclude<Opened, { kind: "delivery" }>;
+  opened: Exclude<Opened, { kind: "delivery" | "first-payment" }>;
   runtime: FieldRuntime;
   screens: MoneyScreens;
   onBack(): void;

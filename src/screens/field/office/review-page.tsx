@@ -19,12 +19,12 @@ import { tripNo } from "../../../ui/kit/trip-words";
 import { SavedStep, useSavedStep, type SavedWork } from "../../money/next-steps/saved-step";
 import type { DispatchView } from "../dispatch/dispatch-view";
 import { ChangedReport } from "./changed-report";
-import { nextStep, seenToQuestion } from "./changed-reports";
+import { nextStep, reportAnew, seenToQuestion } from "./changed-reports";
 import { OfficePage } from "./office-page";
 import { OtherWork, useOpenWork } from "./other-work";
 import { RetainedReview } from "./retained-review";
 import { ReviewCard } from "./review-card";
-import { isUndecided, listedRows, type MoneyDecisions } from "./review-rows";
+import { isRefused, isUndecided, listedRows, type MoneyDecisions } from "./review-rows";
 
 export interface ReviewPageProps {
   runtime: FieldRuntime;
@@ -92,12 +92,14 @@ export function ReviewPage(props: ReviewPageProps) {
   }
 
   function reviewOf(row: FieldInboxRow): (() => void) | undefined {
+    if (isRefused(row, decisions)) return undefined;
     if (openMoney && isUndecided(row, decisions)) return () => openMoney(row);
     const isOpen = row.claim.kind === "delivery" && row.receipt.review === "needs_review";
     return isOpen ? () => openDelivery(row) : undefined;
   }
   // Whatever is not confirmed yet comes before all of them, and so does what the last approval leads to.
   const next = work || missing !== "" ? undefined : listed.find(({ row }) => reviewOf(row));
+  const nameOf = ({ authorId }: FieldInboxRow) => driverNames.get(authorId) ?? "the Driver";
   const cards = listed.map(({ row, status, isChanged }) => (
     <ReviewCard
       key={row.claim.sourceId}
@@ -108,10 +110,10 @@ export function ReviewPage(props: ReviewPageProps) {
       onReview={reviewOf(row)}
       disabled={isBusy || (row.claim.kind !== "delivery" && !decisions.isCurrent)}
     >
-      {isChanged && (
+      {(isChanged || isRefused(row, decisions)) && (
         <ChangedReport
           number={tripNo(row.download.tripId)}
-          next={nextStep(row, deliverers, driverNames.get(row.authorId) ?? "the Driver")}
+          next={isChanged ? nextStep(row, deliverers, nameOf(row)) : reportAnew(nameOf(row))}
           question={seenToQuestion(row)}
           openTrips={props.openTrips}
           onSeenTo={() => void runtime.review.seeTo(row, lease)}

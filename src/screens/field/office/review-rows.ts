@@ -1,8 +1,10 @@
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import { formatPesos, type CostCategory } from "../../../money-book/money";
+import { REFERENCE_USED } from "../../../money-book/receipts/references";
 import type { Tone } from "../../../ui/kit/tone";
 import { claimKind, decisionWord, expenseCategory, outcomeWord } from "../../../ui/kit/trip-words";
 import { changedLine, deliverersOf, isSeenTo, type Deliverers } from "./changed-reports";
+import { SEEN_TO } from "./refused-payments";
 
 /** What the company's book says of the money that drivers reported. */
 export interface MoneyDecisions {
@@ -56,8 +58,12 @@ export function changedReports(
 /** Undefined while a decision is waited for. */
 function decisionOn(decisions: MoneyDecisions, sourceId: string): string | undefined {
   const status = decisions.statusById?.get(sourceId);
-  return status === "pending" ? undefined : status;
+  return status === "pending" || status === REFERENCE_USED ? undefined : status;
 }
+
+/** A payment that nobody can decide on, and that still has to be reported again. */
+export const isRefused = (row: FieldInboxRow, decisions: MoneyDecisions): boolean =>
+  isUndecided(row, decisions) && decisions.statusById?.get(row.claim.sourceId) === REFERENCE_USED;
 
 export function reviewRowStatus(
   row: FieldInboxRow,
@@ -73,13 +79,17 @@ export function reviewRowStatus(
     const decision = decisionOn(decisions, claim.sourceId);
     if (decision !== undefined) {
       const word = decisionWord(decision);
+      if (decision === SEEN_TO) return { tone: "info", word, line: "Its reference was used already" };
       return { tone: decision === "approved" ? "ok" : "due", word, line: `Money decision: ${word}` };
     }
     if (!decisions.statusById) {
       return { tone: "wait", word: "For review", line: "Money decision not checked yet" };
     }
   }
-  return { tone: "wait", word: "For review", line: "Needs review" };
+  const line = isRefused(row, decisions)
+    ? "Can't be approved: its reference is used already"
+    : "Needs review";
+  return { tone: "wait", word: "For review", line };
 }
 
 export interface ListedRow {

@@ -4,7 +4,7 @@ import { bookIdOf } from "../../../field-protocol/admission";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import { manilaHour } from "../../../ui/kit/manila-time";
 import { tripNo } from "../../../ui/kit/trip-words";
-import { isOfEarlierAssignment, isUndecided, type MoneyDecisions } from "./review-rows";
+import { isOfEarlierAssignment, isRefused, isUndecided, type MoneyDecisions } from "./review-rows";
 
 /** A warning for each report that may be another one sent again, by the id that the company's book knows it by. */
 export type SentTwice = ReadonlyMap<string, string>;
@@ -38,6 +38,7 @@ export function sentTwice(rows: readonly FieldInboxRow[], decisions: MoneyDecisi
 /** What was rejected, or can't be decided on, is paid only by the other report. */
 function mayCount(row: FieldInboxRow, decisions: MoneyDecisions): boolean {
   if (row.claim.kind === "delivery" || isOfEarlierAssignment(row, decisions)) return false;
+  if (isRefused(row, decisions)) return false;
   return isUndecided(row, decisions) || decisions.statusById?.get(row.claim.sourceId) === "approved";
 }
 

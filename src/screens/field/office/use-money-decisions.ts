@@ -2,6 +2,7 @@ import { useState } from "react";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { useLeaseRead } from "../../../ui/use-lease-read";
+import { withSeenTo } from "./refused-payments";
 import type { MoneyDecisions } from "./review-rows";
 
 interface Decided {
@@ -23,7 +24,7 @@ export function useMoneyDecisions(runtime: FieldRuntime, rows: readonly FieldInb
     const decisions = await runtime.finance.decisions();
     return {
       kind: "decided",
-      statusById: new Map(decisions.map(({ sourceId, status }) => [sourceId, status])),
+      statusById: withSeenTo(new Map(decisions.map(({ sourceId, status }) => [sourceId, status])), rows),
     };
   };
   const answer = useLeaseRead(runtime, read, rows);

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import type { FieldInboxRow } from "../../../field-protocol/intake";
 import { useHomeBack, useHomeGuard } from "../../../ui/home-back";
 import type { MoneyPlace } from "../../money/next-steps/next-step";
 import type { DispatchView } from "../dispatch/dispatch-view";
@@ -9,7 +10,8 @@ export type Opened =
   | { readonly kind: "history" | "recovery" }
   /** After a saved action each form is a new one, even if it is of the same kind. */
   | (MoneyPlace & { readonly after?: string })
-  | { readonly kind: "delivery"; readonly sourceId: string };
+  | { readonly kind: "delivery"; readonly sourceId: string }
+  | { readonly kind: "first-payment"; readonly row: FieldInboxRow };
 
 /** Where a page starts: the planning of trips on one of its forms, the reports with those of earlier assignments. */
 export type PageStart = DispatchView | "changed-reports";

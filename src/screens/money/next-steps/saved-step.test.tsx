@@ -132,21 +132,50 @@ test("a payment that bounced is led out of the charge that it paid, and the trip
   expect(cardOf("Sample Builders")).toBe("Sample Builders₱400.00Owes: ₱0.00 → ₱400.00");
 });
 
-test("what a customer owed before is asked for ahead of their first charge, which is next then", async () => {
-  const { phone } = await openOfficeWorkspace(owner, { reports: [{ photos: 0 }], before: approveFirst });
+test.each([
+  [
+    "charge",
+    { reports: [{ photos: 0 }], before: approveFirst },
+    ["Money", "Customer billing", "Record charges · Trip FIELD-003"],
+    "Record charges · Trip FIELD-003",
+  ],
+  [
+    "payment, which a driver reported",
+    { reports: [{ kind: "collection", amount: "900", reference: "DR 1", photos: 0 }] },
+    [/^1 expense or collection to decide/, "Review collection · FIELD-003"],
+    "Back to customer billing",
+  ],
+] as const)(
+  "what a customer owed before is asked for ahead of their first %s",
+  async (_first, day, way, next) => {
+    const { phone } = await openOfficeWorkspace(owner, day);
+    for (const step of way) await (step === "Money" ? openTab(step) : press(step));
+    await heading("Did Sample Builders owe you before?");
+    await press("Enter opening balances");
+    await enter("Cutover date (YYYY-MM-DD)", manilaDate(phone.clock.now()));
+    await enter(/^Opening debt/, "500");
+    await enter(/^Historical cash deposit/, "0");
+    await enter(/^Noncash credit/, "0");
+    await enter("Opening reference", "L 1");
+    await enter(/^Opening .*note/, "Agreed");
+    await confirm("Review opening balances");
+    await heading("Sample Builders");
+    expect(cardOf("Sample Builders")).toMatch(/^Sample BuildersOwes: ₱0\.00 → ₱500\.00/);
+    await press(next);
+  },
+);
+
+test("a save whose answer was lost says what it was once it is found, in place of an empty form", async () => {
+  await openOfficeWorkspace(owner, { reports: [{ photos: 0 }], before: approveFirst });
   await openTab("Money");
   await press("Customer billing");
+  await press("Simulate missing billing reply");
   await press("Record charges · Trip FIELD-003");
-  await heading("Did Sample Builders owe you before?");
-  await press("Enter opening balances");
-  await enter("Cutover date (YYYY-MM-DD)", manilaDate(phone.clock.now()));
-  await enter(/^Opening debt/, "500");
-  await enter(/^Historical cash deposit/, "0");
-  await enter(/^Noncash credit/, "0");
-  await enter("Opening reference", "L 1");
-  await enter(/^Opening .*note/, "Agreed");
-  await confirm("Review opening balances");
-  await press("Record charges · Trip FIELD-003");
-  await screen.findByLabelText("Charge review note");
-  expect(screen.queryByText("Did Sample Builders owe you before?")).toBeNull();
+  await charge("1000");
+  await press("Recover retained original");
+  await press("Check local result");
+  await heading("Original request confirmed");
+  await press("Back to source record");
+  await press("Customer account");
+  await heading("Trip FIELD-003 · Due ₱4,000.00");
 });

@@ -51,6 +51,8 @@ export interface MoneyWays {
   runtime: LeaseSource & Pick<FieldRuntime, "billingDirectory">;
   /** The form is a new one for each action that it comes after. */
   open(place: MoneyPlace, after: string): void;
+  /** To the drivers' reports. */
+  review(): void;
 }
 
 export const MoneyWaysContext = createContext<MoneyWays | null>(null);
@@ -59,6 +61,8 @@ export interface SavedStepOf {
   saved: SavedMoney;
   /** Undefined while it is read. */
   next: NextStep | undefined;
+  /** Nothing follows: the way back is the next one. */
+  isLast: boolean;
   go(way: Way): void;
 }
 
@@ -82,6 +86,7 @@ export function useSavedStep(work: SavedWork | null): SavedStepOf | null {
   return {
     saved: stepOf(work).saved(work),
     next,
+    isLast: next !== undefined && !next.way,
     go: ({ to }) => ways?.open(to, work.command.requestId),
   };
 }
