@@ -17,7 +17,9 @@ export function domainStep<Result>(answer: FinancialReason, kind: unknown, step:
       rule: refusal.message.slice(0, 200),
       answer,
     });
-    const { message, sentence = answer === "invalid_request" ? message : undefined, entry } = refusal;
-    throw new FinancialError(answer, sentence, entry);
+    const { message, sentence, entry } = refusal;
+    throw answer === "invalid_request"
+      ? new FinancialError(answer, sentence ?? message, entry)
+      : new FinancialError(answer, sentence);
   }
 }

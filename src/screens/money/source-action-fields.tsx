@@ -70,7 +70,7 @@ export function SourceActionFields(props: SourceActionFieldsProps) {
       return (
         <ReimbursementForm
           entries={entriesFor(action)}
-          reimbursed={detail.view === "reimbursement" ? detail.source.reimbursedCentavos : 0}
+          reimbursed={detail.view === "reimbursement" ? detail.source.reimbursedCentavos : undefined}
           choose={choose}
           review={review}
         />

@@ -35,7 +35,7 @@ const FORMS: {
   "record-customer-receipt": (form) => <ReceiptForm {...form} />,
   "allocate-receipt": (form, { settlement, references }) =>
     settlement && <AllocationForm {...form} value={settlement} references={references} />,
-  "record-refund": (form, { receipt }) => <RefundForm {...form} refunded={receipt?.refunded ?? 0} />,
+  "record-refund": (form, { receipt }) => <RefundForm {...form} refunded={receipt?.refunded} />,
   "record-opening": (form, { intent }) => (
     <OpeningForm {...form} target={"target" in intent ? intent.target : "customer"} />
   ),

@@ -3,6 +3,7 @@ import { formatPesos } from "../../../money-book/money";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
 import { quantityLabel } from "../../../trips/quantity-label";
+import { AlertText } from "../../../ui/frames/alert-text";
 import { Card } from "../../../ui/frames/card";
 import { Line, Words } from "../../../ui/frames/words";
 import { KnownIds, useKnownWords } from "../../../ui/kit/known-records";
@@ -56,6 +57,11 @@ export function BillingSource({ context }: { context: BillingContext }) {
           <RequestLine label="Original write-off: ">{reversal.id}</RequestLine>
           <AmountLine label="Original active write-off: ">{formatPesos(reversal.activeCentavos)}</AmountLine>
         </>
+      )}
+      {intent.kind === "record-opening" && settlement && !hasNoRecords(context) && (
+        <AlertText>
+          {`${customer?.label} has money records already: an opening balance can't be entered any more.`}
+        </AlertText>
       )}
       {intent.kind === "record-opening" && (
         <Words>{cutoverDate === null ? noCutover : cutover + cutoverDate}</Words>

@@ -94,7 +94,7 @@ export function AllocationForm(props: AllocationFormProps) {
         {...field}
         label="Total applied to this charge (PHP)"
         soFar={alreadyApplied}
-        newLabel="Newly applied: "
+        newLabel="Newly applied"
       />
       <Words>
         Enter the new total for this receipt and charge, including any amount already applied. Only the

@@ -1,5 +1,5 @@
 import { emptyBillingEntries, type BillingFields } from "../../../field-protocol/billing-draft";
-import { formatPesos, type Centavos } from "../../../money-book/money";
+import type { Centavos } from "../../../money-book/money";
 import { ReceiptAction } from "../../frames/receipt-action";
 import { Words } from "../../frames/words";
 import { useSnapshotPart } from "../../use-snapshot";
@@ -9,7 +9,6 @@ import type { Entries } from "../entries";
 import { EntryCheck, EntrySelection, EntryText } from "../entry-fields";
 import { FormCard } from "../form-card";
 import { paymentMethodLabels } from "../money-words";
-import { AmountLine } from "./amount-line";
 import { DATE, NOTE, REFERENCE } from "./entry-kinds";
 import { TotalEntry } from "./total-entry";
 
@@ -20,7 +19,7 @@ export const emptyRefundDraft = (): RefundDraft => emptyBillingEntries("record-r
 export interface RefundFormProps {
   entries: Entries<RefundDraft>;
   /** Of the same receipt, before. */
-  refunded?: Centavos;
+  refunded?: Centavos | undefined;
   choose(request: ChoiceRequest): void;
   review(): void;
 }
@@ -28,7 +27,7 @@ export interface RefundFormProps {
 const METHODS = optionsOf(paymentMethodLabels);
 
 /** Records that the company paid a customer back. An edit leaves the tick to the form's owner. */
-export function RefundForm({ entries, refunded = 0, choose, review }: RefundFormProps) {
+export function RefundForm({ entries, refunded, choose, review }: RefundFormProps) {
   const canReview = useSnapshotPart(entries, ({ method, verified }) => method !== null && verified);
   return (
     <FormCard title="Record a verified refund">
@@ -36,12 +35,12 @@ export function RefundForm({ entries, refunded = 0, choose, review }: RefundForm
         Enter the total refunded for this receipt, including earlier refunds. The review shows only the new
         refund being recorded. Use a distinct reference for each actual refund.
       </Words>
-      {refunded > 0 && <AmountLine label="Refunded so far: ">{formatPesos(refunded)}</AmountLine>}
       <TotalEntry
         entries={entries}
         label="Total refunded to date (PHP)"
         soFar={refunded}
-        newLabel="This refund: "
+        newLabel="This refund"
+        beside={refunded === undefined ? undefined : { "Refunded so far": refunded }}
       />
       <EntryText entries={entries} entry="date" label="Refund date (YYYY-MM-DD)" {...DATE} />
       <EntrySelection

@@ -1,4 +1,4 @@
-import { formatPesos, type Centavos } from "../../../money-book/money";
+import type { Centavos } from "../../../money-book/money";
 import { reimbursementAction, type ReimbursementFields } from "../../../requests/source-actions/payments";
 import { ReceiptAction } from "../../frames/receipt-action";
 import { Words } from "../../frames/words";
@@ -9,7 +9,6 @@ import type { Entries } from "../entries";
 import { EntryCheck, EntrySelection, EntryText } from "../entry-fields";
 import { FormCard } from "../form-card";
 import { paymentMethodLabels } from "../money-words";
-import { AmountLine } from "./amount-line";
 import { DATE, NOTE, REFERENCE } from "./entry-kinds";
 import { TotalEntry } from "./total-entry";
 
@@ -20,7 +19,7 @@ export const emptyReimbursementDraft = (): ReimbursementDraft => ({ ...reimburse
 export interface ReimbursementFormProps {
   entries: Entries<ReimbursementDraft>;
   /** Of the same expense, before. */
-  reimbursed?: Centavos;
+  reimbursed?: Centavos | undefined;
   choose(request: ChoiceRequest): void;
   review(): void;
 }
@@ -28,7 +27,7 @@ export interface ReimbursementFormProps {
 const METHODS = optionsOf(paymentMethodLabels);
 
 /** Records that the company paid back what a driver had spent. An edit leaves the tick to the form's owner. */
-export function ReimbursementForm({ entries, reimbursed = 0, choose, review }: ReimbursementFormProps) {
+export function ReimbursementForm({ entries, reimbursed, choose, review }: ReimbursementFormProps) {
   const canReview = useSnapshotPart(entries, ({ method, verified }) => method !== null && verified);
   return (
     <FormCard title="Record a verified reimbursement">
@@ -36,12 +35,12 @@ export function ReimbursementForm({ entries, reimbursed = 0, choose, review }: R
         Enter the total reimbursed for this expense, including earlier payments. The review shows only the new
         payment being recorded. Use a distinct reference for each actual payment.
       </Words>
-      {reimbursed > 0 && <AmountLine label="Reimbursed so far: ">{formatPesos(reimbursed)}</AmountLine>}
       <TotalEntry
         entries={entries}
         label="Total reimbursed to date (PHP)"
         soFar={reimbursed}
-        newLabel="This payment: "
+        newLabel="This payment"
+        beside={reimbursed === undefined ? undefined : { "Reimbursed so far": reimbursed }}
       />
       <EntryText entries={entries} entry="date" label="Payment date (YYYY-MM-DD)" {...DATE} />
       <EntrySelection

@@ -1,37 +1,31 @@
 import { CostError } from "../../../money-book/cost-error";
-import { formatPesos, parsePesos, type Centavos } from "../../../money-book/money";
+import { parsePesos, type Centavos } from "../../../money-book/money";
 import { useSnapshotPart } from "../../use-snapshot";
 import type { Entries } from "../entries";
 import { EntryText } from "../entry-fields";
-import { AmountLine } from "./amount-line";
+import { AmountsLine } from "./amount-line";
 import { AMOUNT } from "./entry-kinds";
 
 export interface TotalEntryProps {
   entries: Entries<{ readonly total: string }>;
   label: string;
   /** What the total counts already. */
-  soFar: Centavos;
-  /** What the rest of it is called, with the space before the amount. */
+  soFar: Centavos | undefined;
+  /** What the rest of it is called. */
   newLabel: string;
+  /** The amounts to enter it by, each with its words. */
+  beside?: Readonly<Record<string, Centavos>> | undefined;
   disabled?: boolean | undefined;
 }
 
 /**
- * Takes a total, which is easily entered as if it were the new amount alone. Below it stands what it would add,
- * wherever that is another amount.
+ * Takes a total, which is easily entered as if it were the new amount alone: where the two differ, it says what the
+ * total would add.
  */
-export function TotalEntry({ entries, label, soFar, newLabel, disabled }: TotalEntryProps) {
-  const added = useSnapshotPart(entries, ({ total }) => Math.max(0, centavosIn(total) - soFar));
-  return (
-    <>
-      <EntryText entries={entries} entry="total" label={label} disabled={disabled} {...AMOUNT} />
-      {soFar > 0 && (
-        <AmountLine weight="strong" label={newLabel}>
-          {formatPesos(added)}
-        </AmountLine>
-      )}
-    </>
-  );
+export function TotalEntry({ soFar = 0, newLabel, beside, ...entry }: TotalEntryProps) {
+  const added = useSnapshotPart(entry.entries, ({ total }) => Math.max(0, centavosIn(total) - soFar));
+  const amounts = { ...beside, ...(soFar > 0 && { [newLabel]: added }) };
+  return <EntryText entry="total" facts={<AmountsLine amounts={amounts} />} {...entry} {...AMOUNT} />;
 }
 
 /** None in what is no amount yet. */

@@ -1,5 +1,4 @@
 import { emptyBillingEntries, type BillingFields } from "../../../field-protocol/billing-draft";
-import { formatPesos } from "../../../money-book/money";
 import type { SettledCharge } from "../../../money-book/views/customer-settlement";
 import { ReceiptAction } from "../../frames/receipt-action";
 import { Words } from "../../frames/words";
@@ -7,7 +6,6 @@ import { useSnapshotPart } from "../../use-snapshot";
 import type { Entries } from "../entries";
 import { EntryCheck, EntryText } from "../entry-fields";
 import { FormCard } from "../form-card";
-import { AmountLine } from "./amount-line";
 import { NOTE, REFERENCE } from "./entry-kinds";
 import { TotalEntry } from "./total-entry";
 
@@ -35,18 +33,13 @@ export function WriteOffForm({ entries, reversing, charge, review }: WriteOffFor
           : "Enter the total active write-off for this charge, including earlier amounts that have not been reversed. Only the increase will be recorded."}
       </Words>
       {!reversing && (
-        <>
-          {charge && charge.writtenOff > 0 && (
-            <AmountLine label="Written off so far: ">{formatPesos(charge.writtenOff)}</AmountLine>
-          )}
-          {charge && <AmountLine label="Still due: ">{formatPesos(charge.due)}</AmountLine>}
-          <TotalEntry
-            entries={entries}
-            label="Total active write-off (PHP)"
-            soFar={charge?.writtenOff ?? 0}
-            newLabel="This write-off: "
-          />
-        </>
+        <TotalEntry
+          entries={entries}
+          label="Total active write-off (PHP)"
+          soFar={charge?.writtenOff}
+          newLabel="This write-off"
+          beside={charge && { "Written off so far": charge.writtenOff, "Still due": charge.due }}
+        />
       )}
       <EntryText entries={entries} entry="reference" label="Adjustment reference" {...REFERENCE} />
       <EntryText entries={entries} entry="reason" label="Adjustment reason" {...NOTE} />
