@@ -63,7 +63,11 @@ export async function openBilling(deliveries: number) {
 }
 
 /** The signed-in member bills in one go what a test begins with. Gives the id that the book has it under. */
-export async function bill({ runtime }: PreviewWorkspace, intent: BillingIntent, entered: BillingPatch) {
+export async function bill(
+  { runtime }: Pick<PreviewWorkspace, "runtime">,
+  intent: BillingIntent,
+  entered: BillingPatch,
+) {
   const action = runtime.billingAction(runtime.session.getSnapshot()!, intent);
   await action.open();
   action.change(entered);

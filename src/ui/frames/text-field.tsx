@@ -31,10 +31,10 @@ export function TextField(props: TextFieldProps) {
   return (
     <View style={styles.field}>
       <RefusalText refusedAs={refusedAs} />
+      {facts}
       <Text aria-hidden style={[type.small, { color: officeColors.muted }]}>
         {label}
       </Text>
-      {facts}
       {isNumber && (
         <LiveText style={[type.small, { color: officeColors.redInk }]}>
           {isUnreadable ? "Use only digits and a point, such as 1250.50." : ""}

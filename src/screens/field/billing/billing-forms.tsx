@@ -23,11 +23,12 @@ const FORMS: {
   readonly [Kind in FinancialKind]: (form: FormProps<Kind>, context: BillingContext) => ReactNode;
 } = {
   "record-charges": (form, { source }) => source && <ChargeForm {...form} source={source} />,
-  "correct-charges": (form, { source }) =>
+  "correct-charges": (form, { source, charge }) =>
     source && (
       <ChargeForm
         {...form}
         source={source}
+        current={charge?.current}
         noteLabel="Correction reason"
         reviewLabel="Review charge correction"
       />

@@ -8,7 +8,6 @@ import { Card } from "../../../ui/frames/card";
 import { Line, Words } from "../../../ui/frames/words";
 import { KnownIds, useKnownWords } from "../../../ui/kit/known-records";
 import { AmountLine } from "../../../ui/kit/money/amount-line";
-import { ChargeAmounts } from "../../../ui/kit/money/charge-summaries";
 import { AppliedMoney } from "./applied-money";
 import { RequestLine } from "./billing-request-summary";
 import { hasNoRecords, OpeningFirst } from "./opening-first";
@@ -37,12 +36,6 @@ export function BillingSource({ context }: { context: BillingContext }) {
           {formatPesos(charge.current.amounts.totalCentavos)}
         </AmountLine>
       )}
-      {/* A correction enters all rates anew, also those that stay. */}
-      {charge?.current && intent.kind === "correct-charges" && (
-        <Card>
-          <ChargeAmounts amounts={charge.current.amounts} mode={charge.current.command.haulingMode} />
-        </Card>
-      )}
       {receipt && (
         <AmountLine label={`Selected receipt: ${references[receipt.id]} · Available `}>
           {formatPesos(receipt.unapplied)}
@@ -58,14 +51,14 @@ export function BillingSource({ context }: { context: BillingContext }) {
           <AmountLine label="Original active write-off: ">{formatPesos(reversal.activeCentavos)}</AmountLine>
         </>
       )}
-      {intent.kind === "record-opening" && settlement && !hasNoRecords(context) && (
-        <AlertText>
-          {`${customer?.label} has money records already: an opening balance can't be entered any more.`}
-        </AlertText>
-      )}
-      {intent.kind === "record-opening" && (
-        <Words>{cutoverDate === null ? noCutover : cutover + cutoverDate}</Words>
-      )}
+      {intent.kind === "record-opening" &&
+        (settlement && !hasNoRecords(context) ? (
+          <AlertText>
+            {`${customer?.label} has money records already: an opening balance can't be entered any more.`}
+          </AlertText>
+        ) : (
+          <Words>{cutoverDate === null ? noCutover : cutover + cutoverDate}</Words>
+        ))}
     </>
   );
 }

@@ -41,7 +41,6 @@ export function AmountLine({ label, children, after, weight, color }: AmountLine
 /** Amounts that belong together, on one line as far as they fit. Each stands with its words. */
 export function AmountsLine({ amounts }: { amounts: Readonly<Record<string, Centavos>> }) {
   const labels = Object.keys(amounts);
-  if (labels.length === 0) return null;
   return (
     <View style={styles.line}>
       {labels.map((label, place) => (

@@ -1,9 +1,9 @@
 import { CostError } from "../../../money-book/cost-error";
-import { parsePesos, type Centavos } from "../../../money-book/money";
+import { formatPesos, parsePesos, type Centavos } from "../../../money-book/money";
 import { useSnapshotPart } from "../../use-snapshot";
 import type { Entries } from "../entries";
 import { EntryText } from "../entry-fields";
-import { AmountsLine } from "./amount-line";
+import { AmountLine } from "./amount-line";
 import { AMOUNT } from "./entry-kinds";
 
 export interface TotalEntryProps {
@@ -22,10 +22,23 @@ export interface TotalEntryProps {
  * Takes a total, which is easily entered as if it were the new amount alone: where the two differ, it says what the
  * total would add.
  */
-export function TotalEntry({ soFar = 0, newLabel, beside, ...entry }: TotalEntryProps) {
+export function TotalEntry({ soFar = 0, newLabel, beside = {}, ...entry }: TotalEntryProps) {
   const added = useSnapshotPart(entry.entries, ({ total }) => Math.max(0, centavosIn(total) - soFar));
-  const amounts = { ...beside, ...(soFar > 0 && { [newLabel]: added }) };
-  return <EntryText entry="total" facts={<AmountsLine amounts={amounts} />} {...entry} {...AMOUNT} />;
+  const facts = (
+    <>
+      {Object.entries(beside).map(([words, amount]) => (
+        <AmountLine key={words} label={`${words}: `}>
+          {formatPesos(amount)}
+        </AmountLine>
+      ))}
+      {soFar > 0 && (
+        <AmountLine weight="strong" label={`${newLabel}: `}>
+          {formatPesos(added)}
+        </AmountLine>
+      )}
+    </>
+  );
+  return <EntryText entry="total" facts={facts} {...entry} {...AMOUNT} />;
 }
 
 /** None in what is no amount yet. */
