@@ -86,8 +86,8 @@ const CHECKS: { readonly [Kind in FinancialKind]: Check<CommandTypes[Kind]> } = 
 };
 
 /**
- * Refuses entries by the book's own rules and in its sentences, before the company's server is asked: that one
- * tells no more than that something was refused. What other customers' records say, it alone knows.
+ * Refuses entries by the book's own rules and in its sentences, before the company's server is asked. What other
+ * customers' records say, that one alone knows.
  */
 export function checkBilling(command: FinancialCommand, context: BillingContext, today: string): void {
   (CHECKS[command.kind] as Check<FinancialCommand>)(command, context, today);
