@@ -47,6 +47,7 @@ test("what a driver paid and collected is approved once, and both find it in the
   await press(page, "Interrupt next financial save before posting");
   await page.getByRole("tab", { name: "Today" }).click();
   await openReport(page, "1 expense or collection to decide", "Review collection · FIELD-001");
+  await press(page, "They owed nothing");
   await approve(page, "collection");
   await page.getByText(/^Save outcome needs checking/).waitFor();
   await page.getByRole("tab", { name: "Money" }).click();

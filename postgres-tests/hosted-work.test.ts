@@ -3,13 +3,19 @@ import { json } from "../src/field-protocol/checks";
 import type { FieldClaim } from "../src/field-protocol/claim";
 import type { FieldDownload } from "../src/field-protocol/download";
 import { FIELD_OPERATIONS } from "../src/field-server/hosted/field-operations";
-import { deliveryClaim, expenseClaim, reviewOf, sealed } from "../test-support/records/field";
+import {
+  collectionClaim,
+  deliveryClaim,
+  expenseClaim,
+  reviewOf,
+  sealed,
+} from "../test-support/records/field";
 import { CUSTOMER, firstPlans, TRIP } from "../test-support/records/first-plans";
 import { recordCharges, reviewExpense } from "../test-support/records/money";
 import { downloadTrips, openHostedCompany, photoFile } from "./hosted-company";
 
 test("a day of work passes over the network, and every operation is answered", async () => {
-  // Of the report whose photo has not arrived.
+  // The server warns of the report whose photo has not arrived.
   const warnings = vi.spyOn(console, "warn").mockImplementation(() => {});
   onTestFinished(() => warnings.mockRestore());
   const company = await openHostedCompany();
@@ -17,7 +23,7 @@ test("a day of work passes over the network, and every operation is answered", a
   const asked = new Set<string>();
   const noting: typeof backend.fetcher = async (address, init) => {
     const reply = await backend.fetcher(address, init);
-    const [, operation] = /\/field\/([\w-]+)$/.exec(address) ?? [];
+    const [, operation] = /\/field\/([\w-]+)(?:\?|$)/.exec(address) ?? [];
     if (operation && reply.ok) asked.add(operation);
     return reply;
   };
@@ -106,6 +112,11 @@ test("a day of work passes over the network, and every operation is answered", a
   expect(await office.readers.directory()).toMatchObject({ drivers: [{}] });
   expect(await office.readers.companyMoney()).toMatchObject({ unpriced: { total: 0 } });
   expect(await driver.reportError({ appVersion: "1", screen: "/", message: "Lost", stack: "" })).toBe(true);
+
+  const collection = collectionClaim(download, 3);
+  await driver.intake.intake(companyId, driver.token, sealed(collection), "post");
+  await office.intake.seeTo(companyId, office.token, collection.sourceId);
+  expect(await driver.intake.fates(companyId, driver.token, [TRIP])).toMatchObject([{ tripId: TRIP }]);
 
   expect([...asked].sort()).toEqual(Object.keys(FIELD_OPERATIONS).sort());
 });

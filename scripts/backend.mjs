@@ -1,4 +1,4 @@
-// Runs the backend of this machine, whose files are TypeScript, as they are.
+// Runs the backend on this machine straight from its TypeScript files.
 import { runnerImport } from "vite";
 
 await runnerImport("./backend/main.ts");

@@ -22,7 +22,7 @@ for (const file of files.filter((name) => name.endsWith(".bench.ts") && name.inc
   const { benchmarks } = await server.ssrLoadModule(file);
   for (const { work, mustHold, unit, runs } of benchmarks) {
     console.log(`\n${work} (${mustHold})`);
-    // The first measurement would include the engine's own: what it compiles on the way.
+    // One run before the measuring, so that the engine's own compiling isn't counted.
     if (!unit) await measured(Object.values(runs)[0]());
     let first;
     for (const [size, prepare] of Object.entries(runs)) {
@@ -43,7 +43,7 @@ async function measured(runs, unit) {
     const before = performance.now();
     const counted = await run();
     amounts.push(unit ? counted : performance.now() - before);
-    // What is counted is the same each time.
+    // A benchmark that counts something gets the same number each time, so one run is enough.
     if (unit || amounts.length === MOST_RUNS) break;
     if (amounts.length >= FEWEST_RUNS && performance.now() - startedAt > LONGEST_MS) break;
   }

@@ -1,5 +1,5 @@
-// Runs the companies' field server, whose files are TypeScript, as they are. With `--build`, it makes one program of them
-// instead, in a folder that needs nothing but Node.
+// Runs the companies' field server straight from its TypeScript files. With `--build`, it bundles them into
+// one program instead, in a folder that needs nothing but Node.
 import { cpSync } from "node:fs";
 import { build, runnerImport } from "vite";
 
@@ -16,7 +16,7 @@ if (process.argv.includes("--build")) {
   });
   cpSync(TABLES, `${FOLDER}/${TABLES}`, { recursive: true });
 } else {
-  // Its log names places in these files.
+  // So that its log names lines of the TypeScript files.
   process.setSourceMapsEnabled(true);
   await runnerImport(`./${SERVER}`);
 }

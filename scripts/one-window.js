@@ -1,8 +1,8 @@
 const { AndroidConfig, withAndroidManifest } = require("expo/config-plugins");
 
 /**
- * What people set for the whole phone, and what it learns of its SIM card and of what is plugged into it. The assets'
- * paths change with the colours that the phone takes from its wallpaper.
+ * Settings of the whole phone, and what changes with its SIM card or with a device that is plugged in.
+ * "assetsPaths" changes with the colours that the phone takes from its wallpaper.
  */
 const CHANGES = [
   "fontScale",
@@ -20,8 +20,9 @@ const CHANGES = [
 ];
 
 /**
- * After any change that the app's window doesn't take itself, Android makes the window anew, and neither the camera
- * nor the photo library opens from the new one until the app is closed.
+ * When one of these changes, Android closes the app's window and makes a new one, unless the app says that it
+ * handles the change. From a new window, neither the camera nor the photo library opens until the app is
+ * closed.
  */
 module.exports = (config) =>
   withAndroidManifest(config, (project) => {

@@ -9,9 +9,10 @@ const HTTP_1 = `    com.facebook.react.modules.network.OkHttpClientProvider.setO
 `;
 
 /**
- * Over HTTP/2, all that the app asks of a server shares one connection. When that dies unheard, as on the way from one
- * cell to the next, whatever is asked anew goes down the same one, until Android gives it up after a quarter of an
- * hour. Over HTTP/1.1 a request that is given up takes its connection with it, and the next one gets another.
+ * Keeps the app on HTTP/1.1. Over HTTP/2 all requests to a server share one connection. If that dies
+ * unnoticed, as on the way from one cell to the next, every new request uses it all the same, until Android
+ * gives it up after a quarter of an hour. Over HTTP/1.1 a request that is given up closes its connection, and
+ * the next one opens another.
  */
 module.exports = (config) =>
   withMainApplication(config, ({ modResults, ...project }) => {

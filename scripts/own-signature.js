@@ -4,8 +4,9 @@ const RELEASE = /(\n {8}release \{)([^{}]*)\}/;
 const PUBLIC_KEY = /\n *signingConfig signingConfigs\.debug/;
 
 /**
- * The generated project signs releases with a key that everybody has: anybody could make an "update" that
- * reads what the app keeps. Without it they stay unsigned until Gradle is given the company's own key.
+ * The generated project signs releases with a key that everybody has, so that anybody could make an "update"
+ * that reads what the app keeps. This removes it: releases stay unsigned until Gradle is given the company's
+ * own key.
  */
 module.exports = (config) =>
   withAppBuildGradle(config, ({ modResults, ...project }) => {

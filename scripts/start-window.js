@@ -1,8 +1,8 @@
 const { AndroidConfig, withAndroidStyles } = require("expo/config-plugins");
 
 /**
- * While the app starts, its Android project would show a pattern that it is generated with. Without that,
- * the phone shows the app's own ground colour, and newer ones its icon too.
+ * Removes the pattern that the generated Android project shows while the app starts. The phone then shows the
+ * app's own background colour, and newer phones its icon, too.
  */
 module.exports = (config) =>
   withAndroidStyles(config, (project) => {

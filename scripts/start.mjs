@@ -5,11 +5,11 @@ import { createServer } from "node:net";
 import { setTimeout } from "node:timers/promises";
 import { installPackages, quietEnv } from "./install.mjs";
 
-/** Browsers keep what people enter by the address, and so by the port. */
+/** Browsers keep what people enter by address, and the port is a part of it: so it should stay the same. */
 const FIRST_PORT = 8081;
 
 installPackages();
-// Expo ends with an error where it finds no browser to open. Here the address is enough.
+// Expo fails where it finds no browser to open. So it is told to open none, and this script does it.
 const env = { ...quietEnv, BROWSER: "none" };
 const options = process.argv.slice(2).filter((option) => option !== "--connected");
 const programs = new Set();
@@ -24,7 +24,7 @@ else await serveBrowser();
 async function serveBrowser() {
   const port = await freePort(FIRST_PORT);
   const address = `http://localhost:${port}`;
-  // Neither its menu for phones, which needs a terminal, nor its debugger for them, which it would download.
+  // Without Expo's menu for phones, which needs a terminal, and its debugger, which it would download.
   Object.assign(env, { EXPO_UNSTABLE_HEADLESS: "1", EXPO_NO_WEB_SETUP: "0" });
   startExpo(["--web", "--port", port], ["ignore", "pipe", "inherit"]).stdout.pipe(process.stdout);
   while (!(await fetch(address).catch(() => undefined))) await setTimeout(100);
@@ -41,7 +41,7 @@ function startExpo(parameters, stdio) {
   return start(["node_modules/expo/bin/cli", "start", ...parameters], stdio);
 }
 
-/** Starts a program of this project. All of them end together. */
+/** Starts a program of this project. When one of them ends, all do. */
 function start(parameters, stdio = "inherit") {
   const program = spawn(process.execPath, parameters, { env, stdio });
   programs.add(program);

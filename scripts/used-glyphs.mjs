@@ -8,11 +8,14 @@ const MADE = "dist/glyphs";
 /** Letters of Latin alphabets with their accents, and the signs that people type. */
 const TYPED = `${between(" ", "~")}${between("\u00A0", "\u017F")}\u0300\u0301\u0302\u0303\u0308‐‑–—‘’‚“”„†•…′″€₱№™←↑→↓−≈≤≥✓`;
 
-/** What browsers and the app's styles ask of a font. Its other forms of letters and digits are never seen. */
+/**
+ * The OpenType features that browsers and the app's styles use. The other forms of letters and digits are
+ * left out.
+ */
 const FEATURES = ["kern", "mark", "mkmk", "ccmp", "locl", "liga", "clig", "calt"];
 
 /**
- * Makes the fonts that a release needs, and gives the files that take the place of the whole ones, by their names.
+ * Makes the small fonts of a release. Returns their files by the name of the full font that each replaces.
  * Every phone and browser loads them before the first screen.
  */
 export async function usedGlyphs() {
@@ -57,7 +60,7 @@ async function usedLetters(sources) {
   return Object.fromEntries(await Promise.all(made));
 }
 
-/** Whole at every moment: several builds are made side by side. */
+/** Writes the file in one step, because several builds may run side by side. */
 function keep(name, content) {
   const path = `${MADE}/${name}`;
   const ownCopy = `${path}.${process.pid}`;

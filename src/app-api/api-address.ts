@@ -4,8 +4,9 @@ import { isProjectHost } from "./hosted-service";
 const HOSTED_PATH = "/functions/v1/api";
 
 /**
- * What every app API address begins with, without a "/" at its end; undefined for an origin that is
- * not secure or says more than an origin should. With `port` false an explicit port is refused too.
+ * What the address of every question to the app API begins with, without a "/" at its end. Undefined for an
+ * origin that isn't https, or that has more than a host and perhaps a port. With `port` false, a port is
+ * refused, too.
  */
 export function apiBase(origin: string, { port = true }: { port?: boolean } = {}): string | undefined {
   const address = new URL(origin);

@@ -6,14 +6,14 @@ import { requireTeam } from "./team-error";
 /** The highest version that a write may expect: the one it makes must still be a 32-bit number. */
 export const HIGHEST_VERSION = 2_147_483_646;
 
-// What the messages of the app API are checked with. Each refuses with `TeamError` "invalid_request".
+// The checks of the app API's messages. Each refuses with `TeamError` "invalid_request".
 
 export function parseRecord(value: unknown): UnknownRecord {
   requireTeam(isRecord(value));
   return value;
 }
 
-/** Refuses a key that is not listed. Whether a listed one may be missing is for its own check to say. */
+/** Refuses a record with a key that isn't listed. A listed key may be missing here. */
 export function requireKnownKeys(record: UnknownRecord, keys: readonly string[]): void {
   requireTeam(Object.keys(record).every((key) => keys.includes(key)));
 }
@@ -29,7 +29,7 @@ export function parseVersion(value: unknown): number {
   return value;
 }
 
-/** A text that reads as a time. It is shown and compared, never stored, so it stays as it came. */
+/** A text that can be read as a time. It is only shown and compared, so it stays as it was received. */
 export function parseTime(value: unknown): string {
   requireTeam(typeof value === "string" && !Number.isNaN(Date.parse(value)));
   return value;

@@ -7,15 +7,15 @@ import { requireTeam, TeamError, type TeamReason } from "./team-error";
 
 const TIMEOUT_MS = 10_000;
 
-/** A `TeamError` of `getToken` reaches the caller as it is, too. */
+/** When `getToken` fails with an `AccessError` or a `TeamError`, the caller gets that same error. */
 export interface ApiClientOptions extends TokenSource {
   origin: string;
   fetcher: Fetcher;
 }
 
 /**
- * The statuses that say for certain that nothing was done, besides 401 and 403. "none" is for a write
- * that no status settles, 401 and 403 included: only its stored result does.
+ * Which statuses, besides 401 and 403, say for certain that nothing was done, and what the caller learns
+ * then. "none": no status says so, not even these two. Only the stored result tells how such a write ended.
  */
 export type Refusals = Readonly<Record<number, TeamReason>> | "none";
 export const WRITE_REFUSALS: Refusals = { 400: "invalid_request", 409: "conflict", 413: "invalid_request" };
@@ -25,14 +25,17 @@ export interface ApiCall<Result> {
   /** The JSON text to post. A call without one is a GET. */
   body?: string;
   refusals?: Refusals;
-  /** Judges the parsed reply. A `TeamError` "forbidden" from here is the server's own refusal. */
+  /**
+   * Reads the reply's JSON. A `TeamError` "forbidden" that it throws reaches the caller as the server's
+   * refusal.
+   */
   parse(reply: unknown): Result;
-  /** What the caller learns when neither a result nor a refusal came back: by default "unavailable". */
+  /** Makes the error for a question whose end nobody knows: by default a `TeamError` "unavailable". */
   unproven?(): Error;
 }
 
 export interface ApiClient {
-  /** Authorises first: when that fails, nothing was sent. */
+  /** Gets the user's token before it sends anything: if that fails, nothing was sent. */
   ask<Result>(call: ApiCall<Result>): Promise<Result>;
 }
 
@@ -60,7 +63,8 @@ export function createApiClient({ origin, getToken, distrust, fetcher }: ApiClie
           timeoutMs: TIMEOUT_MS,
           ...(body !== undefined && { method: "POST" as const, body }),
         };
-        // Known from the status alone: a refusal stands, even when the rest of the reply never comes.
+        // Kept outside, since the status alone decides: a refusal counts even if the rest of the reply is
+        // lost.
         let refusal: AccessError | TeamError | undefined;
         try {
           return await sendRequest(fetcher, address, request, async (reply) => {
@@ -79,8 +83,8 @@ export function createApiClient({ origin, getToken, distrust, fetcher }: ApiClie
 }
 
 /**
- * A request as the text that will be sent, and as the server will read it. Checks run on what was
- * read back, so that nothing is sent which they did not see.
+ * A request as the text to send, and as the record that the server will read from it. The checks look at that
+ * record, so that they see exactly what is sent.
  */
 export function wireForm(request: unknown): { body: string; request: unknown } {
   try {

@@ -5,7 +5,7 @@ import { requireTeam } from "./team-error";
 /** Which page of a company's records is asked for. */
 export interface PageQuery {
   readonly companyId: string;
-  /** The page holds what comes after this one. */
+  /** The page begins after the record with this id; null for the first page. */
   readonly afterId: string | null;
   readonly pageSize: number;
 }
@@ -16,10 +16,10 @@ export interface Page<Entry> {
   readonly nextAfterId: string | null;
 }
 
-/** Also the size of a page whose query names none. */
+/** A query that names no size gets a page of this size, too. */
 export const LARGEST_PAGE = 50;
 
-/** The parameters of a list's address. Each may stand there once, and no other. */
+/** Reads the parameters of a list's address. Each may be there once, and no other may. */
 export function parseParameters<Name extends string>(
   parameters: URLSearchParams,
   names: readonly Name[],
@@ -42,7 +42,10 @@ export function parsePageQuery(
   };
 }
 
-/** A page as the app API sends it. A record that is out of place would hide or repeat others. */
+/**
+ * Checks a page as the app API sends it, also the order of its records: one in the wrong place would make the
+ * next page leave out or repeat others.
+ */
 export function parsePage<Entry extends { readonly id: string }>(
   value: unknown,
   { afterId, pageSize }: Pick<PageQuery, "afterId" | "pageSize">,

@@ -12,18 +12,17 @@ export interface HttpRequest {
   /** How long the server may be silent: before its reply, and between any two pieces of `LEAST_BYTES` of it. */
   timeoutMs: number;
   clock?: TimerPorts | undefined;
-  /** Ends the request when its sender knows enough. */
+  /** Lets the caller end the request before all of the reply is there. */
   stop?: AbortController;
 }
 
-/** The slowest mobile lines carry several times as much within a time-out. */
+/** Even the slowest mobile connections carry several times as much within a time-out. */
 const LEAST_BYTES = 1000;
 
 /**
- * Sends one request and reads its reply. Redirects fail it, no cache sees it, and no cookie goes
- * with it. Over a slow line a long reply takes minutes: it is waited for as long as more of it comes.
- * It fails in time even when the fetcher or the body never answers: not every platform ends the
- * reading of a body whose request was aborted.
+ * Sends one request and reads its reply, without redirects, cache and cookies. A long reply may take minutes
+ * over a slow connection: the time-out begins anew with each piece of it. It also ends a request whose
+ * fetcher or body never answers, since not every platform stops reading when a request is aborted.
  */
 export async function sendRequest<Result>(
   fetcher: Fetcher,
@@ -49,7 +48,7 @@ export async function sendRequest<Result>(
       signal: stop.signal,
     });
     hear();
-    // The platforms' own reading tells nothing before it is done.
+    // The platform's own `json()` says nothing until the reply is complete: this one reports each piece.
     return read(Object.defineProperty(reply, "json", { value: () => readJson(reply, hear) }));
   }
 
@@ -58,7 +57,7 @@ export async function sendRequest<Result>(
     return await Promise.race([exchange(), silence]);
   } finally {
     clock.clearTimer(timer);
-    // Also after an answer: what was not read of its body is not wanted any more.
+    // Also after an answer: the rest of its body isn't needed.
     stop.abort();
   }
 }
@@ -79,7 +78,10 @@ async function readJson({ body }: Response, hear: () => void): Promise<unknown> 
   return JSON.parse(text + decoder.decode());
 }
 
-/** The `Authorization` header of a token. A token of another form is no token, and is never sent. */
+/**
+ * The `Authorization` header for a token. A text that can't be a token counts as signed out, and is never
+ * sent.
+ */
 export function bearer(token: string | null | undefined): string {
   if (!token || !/^[\w.-]{1,8185}$/.test(token)) throw new AccessError("signed_out");
   return `Bearer ${token}`;

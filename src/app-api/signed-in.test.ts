@@ -3,9 +3,9 @@ import { AccessError, type AccessReason } from "./access-error";
 import { askSignedIn } from "./signed-in";
 
 test.each<[refused: AccessReason, tokens: string[], asked: string[]]>([
-  // The clock is behind: the first has ended for the server.
+  // The device's clock is behind: for the server, the first token has ended.
   ["signed_out", ["first", "second"], ["first", "second"]],
-  // There is no other.
+  // There is no second token.
   ["signed_out", ["first"], ["first"]],
   ["mfa_required", ["first", "second"], ["first"]],
 ])("a refusal as %s with the tokens %j is met with %j", async (reason, tokens, expected) => {

@@ -2,15 +2,15 @@ import { AccessError } from "./access-error";
 
 /** Where the token of a signed-in user comes from. */
 export interface TokenSource {
-  /** An `AccessError` of its own reaches the caller as it is. */
+  /** When this fails with an `AccessError`, the caller gets that same error. */
   getToken(): Promise<string | null | undefined>;
-  /** Is told of a token that the server takes for ended. True when `getToken` has another in its place. */
+  /** Called with a token that the server refuses as ended. True when `getToken` can give another. */
   distrust?: ((token: string) => boolean) | undefined;
 }
 
 /**
- * Asks with the user's token. A device whose clock is behind takes one for live that has ended: the server
- * refuses it before it does anything, and is asked once more with the next.
+ * Asks with the user's token. On a device whose clock is behind, a token that has ended still looks live. The
+ * server refuses it before it does anything, so the same is asked again with the next token.
  */
 export async function askSignedIn<Reply>(
   { getToken, distrust }: TokenSource,

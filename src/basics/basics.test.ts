@@ -61,7 +61,7 @@ test("an expiry however far away is met once, and soon after a device wakes that
   const clock = createClock();
   const days30 = clock.now() + 30 * 86_400_000;
   let expired = 0;
-  // While a device sleeps, its clock goes on alone.
+  // While a device sleeps, its clock goes on and its timers don't.
   let sleptMs = 0;
   const now = () => clock.now() + sleptMs;
   startExpiryTimer(days30, () => (expired += 1), { ...clock, now });

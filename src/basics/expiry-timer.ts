@@ -1,4 +1,7 @@
-/** A device's timers stand still while it sleeps: whoever wakes it should not wait for what ended meanwhile. */
+/**
+ * A device's timers stand still while it sleeps. So the clock is looked at this often, and an expiry is
+ * noticed soon after waking.
+ */
 const LONGEST_DELAY_MS = 2000;
 
 export interface TimerPorts {
@@ -13,7 +16,7 @@ export const systemTimers: TimerPorts = {
   clearTimer: (timer) => clearTimeout(timer as ReturnType<typeof setTimeout>),
 };
 
-/** Calls `onExpiry` once at the given time, however far away it is. Returns what cancels it. */
+/** Calls `onExpiry` once at the given time, however far away that is. Returns a function that cancels it. */
 export function startExpiryTimer(expiresAt: number, onExpiry: () => void, ports: TimerPorts = systemTimers) {
   let timer: unknown;
 
@@ -29,7 +32,7 @@ export function startExpiryTimer(expiresAt: number, onExpiry: () => void, ports:
   return () => ports.clearTimer(timer);
 }
 
-/** Calls `work` again and again, after each such period. Returns what ends it. */
+/** Calls `work` each time the period has passed. Returns a function that ends this. */
 export function startInterval(work: () => void, periodMs: number, ports: TimerPorts = systemTimers) {
   let timer: unknown;
 

@@ -1,5 +1,5 @@
 export interface Generation {
-  /** Starts a new generation, and returns the question whether it is still the current one. */
+  /** Starts a new generation, and returns a function that tells whether it is still the current one. */
   next(): () => boolean;
 }
 

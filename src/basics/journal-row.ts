@@ -5,14 +5,14 @@ export interface JournalConnection {
 }
 
 /**
- * Gives the connection for one call: a database's own, opened when it is first needed, or that of a
- * transaction in progress, whose other checks then hold for the write too.
+ * Gives the connection for one call: the database's own, or that of a running transaction. There, the write
+ * takes effect only if the transaction's other checks pass.
  */
 export type ConnectionSource = () => Promise<JournalConnection>;
 
 export interface JournalStore<Journal> {
   read(): Promise<Journal | null>;
-  /** Stores the next journal over the one of that revision only: false when another writer came first. */
+  /** Replaces the journal if it still has the expected revision. False when another writer came first. */
   compareAndSet(expectedRevision: number, next: Journal): Promise<boolean>;
 }
 
@@ -22,16 +22,16 @@ export interface JournalRow<Journal> {
   key: string;
   parse(stored: unknown): Journal;
   refusals: {
-    /** The row's column and its text name two revisions. */
+    /** The error's text when the revision in the row's column differs from that in the journal. */
     mismatch: string;
-    /** What is to be written is not the revision after the expected one. */
+    /** The error's text when the new journal's revision isn't the one after the expected. */
     notNext: string;
   };
 }
 
 /**
- * One journal as a row of its table. What is written is checked like what is read, so that no journal
- * is stored which the next run of the app would refuse.
+ * Keeps one journal in a row of the table. It is checked before it is written, too, so that no journal is
+ * stored which the next run of the app would refuse to read.
  */
 export function createJournalRow<Journal extends { readonly revision: number }>(
   connection: ConnectionSource,

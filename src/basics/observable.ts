@@ -3,7 +3,7 @@ export interface Observable<Snapshot> {
   get(): Snapshot;
   /** Freezes the snapshot and calls every listener, also when the snapshot is the one it already has. */
   set(snapshot: Snapshot): void;
-  /** A listener that is added twice is called once. Returns what removes it. */
+  /** A listener that is added twice is called once. Returns a function that removes it. */
   subscribe(listener: () => void): () => void;
 }
 

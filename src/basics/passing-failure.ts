@@ -1,2 +1,2 @@
-/** The phone can't do it at the moment, and nothing was changed: the same may be asked again. */
+/** The phone can't do something at the moment. Nothing was changed, so it can be tried again. */
 export class PassingFailure extends Error {}

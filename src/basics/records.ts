@@ -22,9 +22,9 @@ export function hasExactKeys<Key extends string>(
 }
 
 /**
- * Freezes a value with all it holds, and returns that same value. What is frozen already is not
- * walked again: a record of many parts, built from frozen ones, costs only its own members.
- * Works without recursion, so that depth is no limit.
+ * Freezes a value with everything in it, and returns the same value. Parts that are frozen already are not
+ * walked through again, so a record made of them is frozen quickly. It doesn't recurse, so a value may be of
+ * any depth.
  */
 export function deepFreeze<Value>(value: Value): Value {
   const waiting: object[] = canFreeze(value) ? [value] : [];
@@ -54,7 +54,7 @@ export function frozenCopy<Value>(value: Value): Value {
     const copy = next.copy as UnknownRecord;
     for (const name of Object.keys(from)) {
       const member = copyOf(from[name]);
-      // Assigned, it would be the record's prototype; defined, it stays a member like any other.
+      // An assignment to `__proto__` would replace the copy's prototype instead of adding a member.
       if (name === "__proto__") Object.defineProperty(copy, name, { value: member, enumerable: true });
       else copy[name] = member;
     }

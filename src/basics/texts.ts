@@ -3,11 +3,11 @@ export function isTextUpTo(value: unknown, longest: number): value is string {
   return typeof value === "string" && value.length <= longest;
 }
 
-/** Whether a list that is searched shows what is told with this text. */
+/** Whether the search finds this text of a list's entry. */
 export const isFound = (text: string, search: string): boolean =>
   text.toLocaleLowerCase().includes(search.trim().toLocaleLowerCase());
 
-/** The same for names that people take for one: they read neither the case nor the blanks. */
+/** Equal for names that people take for the same, such as "Juan  Cruz" and "juan cruz". */
 export const nameKey = (name: string): string => name.replace(/\s+/g, " ").trim().toLowerCase();
 
 /** Such as "1 trip" and "3 trips". */

@@ -1,6 +1,6 @@
 /**
- * Waits for pieces of work that were begun at once. The first failure is thrown, but only when all have
- * ended: none goes on behind the back of whoever hears of it.
+ * Waits for pieces of work that were begun at once. If one fails, its failure is thrown only when all have
+ * ended, so that none goes on after the caller has dealt with it.
  */
 export async function together<Works extends readonly unknown[] | []>(
   works: Works,

@@ -5,12 +5,12 @@ interface Person {
   readonly label: string;
 }
 
-/** Of a phone number. People know a number by its end. */
+/** How many of a phone number's last digits are shown at least. */
 const SHORTEST_END = 4;
 
 /**
- * Puts behind each name that somebody else in the list has, too, how this one is reached. Whoever was invited again
- * with a new number stands there twice, and money or a trip would go to the wrong one of the two.
+ * Adds the e-mail address or phone number to names that occur twice in the list. Somebody who was invited
+ * again with a new number is in it twice, and money or a trip would go to the wrong one of the two.
  */
 export function toldApart<Row extends Person>(
   people: readonly Row[],
@@ -24,7 +24,10 @@ export function toldApart<Row extends Person>(
   });
 }
 
-/** The end of a phone number, as long as it takes to be like none of the others. Anything else stays whole. */
+/**
+ * The last digits of a phone number: as many as it takes to differ from the others. An e-mail address stays
+ * whole.
+ */
 function shortened(contact: string, others: readonly string[]): string {
   if (!/^\+?\d+$/.test(contact)) return contact;
   let length = SHORTEST_END;

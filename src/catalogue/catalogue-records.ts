@@ -13,16 +13,16 @@ import { isWhole } from "../basics/whole-numbers";
 
 export type CatalogueKind = "customer" | "site" | "truck" | "material";
 
-/** What a company's trips refer to. Every key is there; those that a kind does not use are null. */
+/** A customer, site, truck or material, as trips refer to it. Keys that a kind has no use for are null. */
 export interface CatalogueDefinition {
   readonly kind: CatalogueKind;
   readonly label: string;
   readonly status: "active" | "archived";
-  /** In which a material is counted. */
+  /** The unit in which a material is counted. */
   readonly unit: "load" | "m3" | "tonne" | "piece" | null;
   /** The customer of a site. */
   readonly parentId: string | null;
-  /** Of a truck. */
+  /** Whether a truck is the company's own. */
   readonly ownership: "owned" | "hired" | null;
 }
 
@@ -35,9 +35,9 @@ export interface CatalogueSaveRequest {
   readonly requestId: string;
   /** Null makes a new record. */
   readonly recordId: string | null;
-  /** Of the record as it was read; 0 for a new one. */
+  /** The version of the record that the user saw; 0 for a new one. */
   readonly expectedVersion: number;
-  /** What a kind does not use may be left out. */
+  /** Keys that the kind has no use for may be left out. */
   readonly definition: Pick<CatalogueDefinition, "kind" | "label" | "status"> & Partial<CatalogueDefinition>;
 }
 
@@ -152,7 +152,7 @@ export function catalogueReceipt(value: unknown, write: CatalogueWrite): Catalog
   });
 }
 
-/** Normal forms write their keys in one order, so that equal ones have equal texts. */
+/** `catalogueWrite` puts the keys in a fixed order, so equal saves have equal texts. */
 export function isSameSave(one: CatalogueWrite, other: CatalogueWrite): boolean {
   return JSON.stringify(one) === JSON.stringify(other);
 }
@@ -171,7 +171,7 @@ function parseLabel(value: unknown): string {
   return label;
 }
 
-/** A key that belongs to one kind of record: null, or left out, in all others. */
+/** A key that only one kind of record has. In all others it must be null or left out. */
 function onlyOf<Value>(belongs: boolean, value: unknown, parse: (value: unknown) => Value): Value | null {
   if (belongs) return parse(value);
   requireTeam(value === undefined || value === null);

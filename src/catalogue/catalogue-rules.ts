@@ -7,8 +7,8 @@ export interface CatalogueLimits {
 }
 
 /**
- * The record that a save makes, by the rules of whoever keeps the catalogue. What trips refer to
- * never becomes something else: label, status and a truck's ownership may change, nothing more.
+ * Makes the record that a save asks for, or refuses. Trips refer to these records, so only the label, the
+ * status and a truck's ownership may change.
  */
 export function applyCatalogueSave(
   write: CatalogueWrite,
@@ -31,7 +31,7 @@ export function applyCatalogueSave(
   if (definition.kind === "site") {
     const customer = find(definition.parentId);
     requireTeam(customer?.kind === "customer");
-    // The site of an archived customer can still be put away.
+    // When its customer is archived, a site can only be archived, too.
     requireTeam(customer.status === "active" || (recordId !== null && isArchived));
   }
   if (definition.kind === "customer" && isArchived && recordId !== null) {

@@ -223,7 +223,7 @@ test("a lock during a save ends it at once: nothing more is written or shown", a
   const kinds: unknown[] = [];
   workflow.subscribe(() => kinds.push([workflow.getSnapshot().kind, workflow.getSnapshot().busy]));
   workflow.lock();
-  await workflow.restore(); // Still busy, so it is dropped.
+  await workflow.restore(); // The save is still running, so this does nothing.
   answer.reject(new TeamError("conflict"));
   await saving;
   expect(kinds).toEqual([

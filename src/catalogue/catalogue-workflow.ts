@@ -28,7 +28,7 @@ export type CatalogueSavePort = SavePort<CatalogueSaveRequest>;
 export type CatalogueWorkflowSnapshot = SaveSnapshot<CatalogueSaved>;
 
 export interface CatalogueWorkflow extends Omit<SaveWorkflow<CatalogueSaveRequest, CatalogueSaved>, "clear"> {
-  /** Makes room for the next record. A pending save is never cleared. */
+  /** Clears the form for the next record. A pending save is never cleared. */
   newForm(): Promise<void>;
 }
 

@@ -45,7 +45,7 @@ test("an uncaught error goes to the sink three times at most, and always to the 
   const { installErrorReporting, setErrorSink, previousCalls, throwUncaught } = reporter();
   installErrorReporting();
   installErrorReporting();
-  throwUncaught(new Error("Trip 1000000 is lost")); // Nobody listens yet, so it does not count.
+  throwUncaught(new Error("Trip 1000000 is lost")); // No sink is set yet, so this report isn't counted.
 
   const sent: ErrorReport[] = [];
   setErrorSink(async (report) => {

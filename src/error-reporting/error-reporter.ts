@@ -8,7 +8,7 @@ export interface ErrorReport {
   stack: string;
 }
 
-/** Takes a report away. Whether it arrives is nobody's concern here. */
+/** Sends a report. The reporter doesn't wait for it, and ignores a failure. */
 export type ErrorSink = (report: ErrorReport) => Promise<unknown>;
 
 /** One fault that repeats on every touch must not flood the office: it is told this often in an app run. */
@@ -37,7 +37,7 @@ export function createErrorReporter({ uncaughtErrors, versionName, versionCode }
     currentScreen = route.slice(0, 100);
   }
 
-  /** Returns what removes this sink, but never one that was set after it. */
+  /** Returns a function that removes this sink. A sink that was set later stays. */
   function setErrorSink(newSink: ErrorSink): () => void {
     sink = newSink;
     return () => {
@@ -66,7 +66,7 @@ export function createErrorReporter({ uncaughtErrors, versionName, versionCode }
       const report = errorReport(thrown);
       if (report) sink(report).catch(() => {});
     } catch {
-      // An error that cannot even be read, or a sink that fails at once.
+      // The error can't be read, or the sink failed at once.
     }
   }
 

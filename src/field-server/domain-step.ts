@@ -2,9 +2,9 @@ import { CostError } from "../money-book/cost-error";
 import { FinancialError, type FinancialReason } from "../money-book/financial-error";
 
 /**
- * Runs a step of the money book. Whoever is still entering hears what is wrong, and with which entry, in the book's
- * own sentence. Of a request that was confirmed, no more than a reason is told, and where that would not lead on, a
- * sentence. The one that the book refused with goes to the server's log.
+ * Runs a step of the money book. When the book refuses, the caller gets the reason `answer`. For "invalid_request"
+ * they are still entering, and also get the rule's own sentence with the entry that it means; for any other reason, a
+ * sentence only where it helps them. The rule that refused is written to the server's log.
  */
 export function domainStep<Result>(answer: FinancialReason, kind: unknown, step: () => Result): Result {
   try {

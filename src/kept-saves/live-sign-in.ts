@@ -14,7 +14,7 @@ import type { SaveJournal } from "./save-journal";
 export interface LiveSignInOptions {
   /** Where the app API is. */
   origin: string;
-  /** Whose work it is, and for which company: both ids in lower case. */
+  /** The user and the company that the work belongs to: both ids in lower case. */
   userId: string;
   companyId: string;
   session: SignInSource;
@@ -23,7 +23,7 @@ export interface LiveSignInOptions {
   now?: (() => number) | undefined;
 }
 
-/** What is watched of the app's session. */
+/** The parts of the app's session that are watched. */
 export type SignInSource = Pick<SessionController, "getSnapshot" | "subscribe" | "getToken"> &
   Pick<TokenSource, "distrust"> & {
     readonly access: Pick<SessionController["access"], "getSnapshot" | "subscribe">;
@@ -31,30 +31,30 @@ export type SignInSource = Pick<SessionController, "getSnapshot" | "subscribe" |
 
 type KeptJournal = Pick<SaveJournal<unknown>, "entry">;
 
-/** Without an answer nobody knows whether the user may still keep the company's records. */
+/** Whether the user may keep the company's records. "unknown" while the server hasn't answered. */
 export type Access = "confirmed" | "unknown" | "refused";
 
 export interface LiveSignIn {
-  /** Stops the work, from now on, whenever the sign-in or the company's choice changed, or may have. */
+  /** Calls `stopWork` whenever the sign-in or the chosen company has changed, or may have. */
   watch(stopWork: () => void): void;
-  /** A token of this very sign-in, checked at every use. */
+  /** The user's token. Fails if somebody else is signed in by now, or the session has ended. */
   getToken(): Promise<string>;
   /** Asks the app API again whether the user may keep the company's records. */
   authorize(): Promise<void>;
-  /** What the last such question came to. */
+  /** The answer to the last `authorize`. */
   access(): Access;
-  /** Neither reads nor writes the journal for anybody else. */
+  /** The same journal, which fails to be read or written once the sign-in has changed. */
   guard<Journal extends KeptJournal>(store: JournalStore<Journal>): JournalStore<Journal>;
-  /** Passes on what the call comes to, and stops the work when the sign-in did not outlast it. */
+  /** Makes the call and returns its answer. If the sign-in has changed meanwhile, the work is stopped. */
   ask<Result>(call: () => Promise<Result>): Promise<Result>;
-  /** Authorises a reading and makes it. When any of it fails, the work stops. */
+  /** Calls `authorize` and then reads. If either fails, the work is stopped. */
   read<Result>(call: () => Promise<Result>): Promise<Result>;
   dispose(): void;
 }
 
 /**
- * Ties office work on one company to the sign-in that it was opened under. Each answer is taken only
- * when nothing changed since its question, and the checks fail with `AccessError` or `TeamError`.
+ * Ties office work on one company to the sign-in that it was opened under. An answer counts only if the
+ * sign-in has not changed since the question. The checks fail with `AccessError` or `TeamError`.
  */
 export function createLiveSignIn(options: LiveSignInOptions): LiveSignIn {
   const { origin, userId, companyId, session, fetcher, now = nowInSeconds } = options;
@@ -71,7 +71,7 @@ export function createLiveSignIn(options: LiveSignInOptions): LiveSignIn {
     stopWork();
   }
 
-  /** What changed since has stopped the work already, and newer work may have begun. */
+  /** Stops the work, unless a change of the sign-in has done so already: newer work may have begun since. */
   function stopSince(isSame: () => boolean) {
     if (isSame()) invalidate();
   }
@@ -114,7 +114,10 @@ export function createLiveSignIn(options: LiveSignInOptions): LiveSignIn {
     requireTeam(standing === "confirmed", "forbidden");
   }
 
-  /** What stays on this phone needs no token: without signal, there may be none any more. */
+  /**
+   * For writing a draft, which stays on this phone. It needs no token, because without signal there may be
+   * none.
+   */
   async function whileSelected<Result>(call: () => Promise<Result>): Promise<Result> {
     const isSame = isUnchanged;
     requireSelected();

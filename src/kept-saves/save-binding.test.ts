@@ -19,7 +19,7 @@ const request: CatalogueSaveRequest = {
 };
 const tokenOf = (sub: string) => token({ sub, aal: "aal2" });
 
-/** A catalogue whose sign-in passes to somebody else at one moment: before or after anything it waits for. */
+/** A catalogue during whose work somebody else signs in: before or after any one thing that it waits for. */
 function openCatalogue() {
   const session = createObservable({ kind: "ready" } as ReturnType<SignInSource["getSnapshot"]>);
   const access = createObservable({ kind: "ready", company } as AccessSnapshot);
@@ -46,7 +46,7 @@ function openCatalogue() {
     session: {
       getSnapshot: session.get,
       subscribe: session.subscribe,
-      // The last one has ended.
+      // Without signal, the token has ended and can't be renewed.
       getToken: () => moment(async () => (server.hasSignal ? tokenOf(user) : null)),
       access: { getSnapshot: access.get, subscribe: access.subscribe },
     },
@@ -68,7 +68,7 @@ function openCatalogue() {
     controller,
     server,
     signIn,
-    /** Tells whether the moment came while the work was done. */
+    /** Runs the work, during which the sign-in changes at this place. False when the work was over before. */
     async changeAt(place: number, work: () => Promise<void>) {
       momentsLeft = place;
       await work();

@@ -13,7 +13,7 @@ export interface SaveBindingOptions<Journal> extends LiveSignInOptions {
 export interface SaveBinding<Workflow, Asked extends unknown[], Page> {
   readonly scope: SaveScope;
   readonly controller: Workflow;
-  /** One page. A failure locks the workflow. */
+  /** Reads one page of records. If that fails, the workflow is locked. */
   list(...asked: Asked): Promise<Page>;
   /** Whether the user had access to the records when it was last asked for. */
   access(): Access;
@@ -21,7 +21,7 @@ export interface SaveBinding<Workflow, Asked extends unknown[], Page> {
   dispose(): void;
 }
 
-/** What is bound: one kind of a company's records, as its client and its workflow know it. */
+/** The client and the workflow for one kind of a company's records. */
 export interface SaveParts<Request, Journal, Workflow, Asked extends unknown[], Page> {
   createClient(options: ApiClientOptions): {
     save(companyId: string, request: Request): Promise<unknown>;
@@ -31,7 +31,7 @@ export interface SaveParts<Request, Journal, Workflow, Asked extends unknown[], 
   createWorkflow(scope: SaveScope, store: JournalStore<Journal>, port: SavePort<Request>): Workflow;
 }
 
-/** Office work on a company's records, for as long as one sign-in lasts. Any change of it locks the workflow. */
+/** Office work on a company's records under one sign-in. When the sign-in changes, the workflow is locked. */
 export function createSaveBinding<
   Request,
   Journal extends SaveJournal<unknown>,

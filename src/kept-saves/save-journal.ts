@@ -3,7 +3,7 @@ import { requireTeam } from "../app-api/team-error";
 import type { UnknownRecord } from "../basics/records";
 import { isWhole } from "../basics/whole-numbers";
 
-/** Whose journal it is: one user's, in one company, at one server. */
+/** The user, company and server that a journal belongs to. */
 export interface SaveScope {
   /** The server's host name. */
   readonly audience: string;
@@ -14,7 +14,10 @@ export interface SaveScope {
 export interface SaveEntry<Result> {
   /** The request, as the very text that is sent. */
   readonly body: string;
-  /** "pending" from before it is sent until its result is known; a "draft" was refused for certain. */
+  /**
+   * "pending" from before the request is sent until its result is known. "draft" when it was not sent, or the
+   * server certainly refused it.
+   */
   readonly phase: "draft" | "pending" | "confirmed";
   /** Only when confirmed. */
   readonly result?: Result;

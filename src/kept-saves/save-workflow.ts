@@ -32,24 +32,26 @@ export interface SaveSnapshot<Result> extends SaveStanding {
   readonly entry: SaveEntry<Result> | null;
 }
 
-/** How one question to the server, the save or the look-up of its result, is judged. */
+/**
+ * How the answer to one of two questions is read: to the save itself, or to the look-up of its stored result.
+ */
 export interface SaveQuestion<Result> {
-  /** The result that the reply proves for the request of this text. Fails when it proves none. */
+  /** Reads the result of the request (`body`) from the reply. Fails when the reply doesn't prove one. */
   parse(reply: unknown, body: string): Result;
   confirmed: string;
   /**
-   * Where the workflow stands when asking, reading the reply or keeping its result failed. Null blocks
-   * it. `refused` means that the server did nothing for certain: the request becomes a draft again.
+   * What to show when a step failed: asking, reading the reply, or keeping its result. Null blocks the
+   * workflow. `refused` means that the server certainly did nothing: the request becomes a draft again.
    */
   unproven(step: SaveStep, failure: unknown): (SaveStanding & { refused?: true }) | null;
 }
 export type SaveStep = "ask" | "read" | "keep";
 
-/** What makes one kind of save: its checks, and the sentences that its users read. */
+/** What differs between the kinds of saves: the checks, and the sentences that users read. */
 export interface SaveRules<Request, Result, Journal> {
   /** The stored journal, checked; the empty one for null. */
   parseJournal(stored: unknown): Journal;
-  /** The text to keep and to send. Fails for a request that does not pass its checks. */
+  /** The request as the text that is kept and sent. Fails when the request doesn't pass its checks. */
   prepare(request: Request): string;
   save: SaveQuestion<Result>;
   receipt: SaveQuestion<Result>;
@@ -57,7 +59,7 @@ export interface SaveRules<Request, Result, Journal> {
     /** Before the first restore, and after a lock. */
     closed: string;
     locked: string;
-    /** After a restore, by what the journal holds. */
+    /** The sentences after a restore: "ready", "pending" or "restored", by the phase of the kept request. */
     ready: string;
     pending: string;
     restored: string;
@@ -72,21 +74,24 @@ export interface SaveWorkflow<Request, Result> {
   subscribe(listener: () => void): () => void;
   /** Takes effect at once: a running operation writes, sends and shows nothing more. */
   lock(): void;
-  /** Opens the workflow over what the journal holds. */
+  /** Reads the journal, and opens the workflow with the request that it holds. */
   restore(): Promise<void>;
-  /** Keeps the request as a draft, and asks nobody: it outlasts a save that can't even begin without signal. */
+  /**
+   * Keeps the request as a draft without asking the server, so that it isn't lost when there is no signal to
+   * save it.
+   */
   keepDraft(request: Request): Promise<void>;
   save(request: Request): Promise<void>;
   /** Settles a pending save by its stored result. Nothing is sent again. */
   reconcile(): Promise<void>;
-  /** Makes room for the next request. A pending one is never cleared. */
+  /** Clears the kept request, so that the next can begin. A pending one is never cleared. */
   clear(): Promise<void>;
 }
 
 /**
- * Saves that are neither lost nor made twice. The request is kept before it is sent, and sent once;
- * while its outcome is open, no other can start. Operations run one at a time, those asked for
- * meanwhile are dropped, and none fails to its caller: the snapshot says how it ended.
+ * Saves that are neither lost nor made twice. The request is kept on the phone before it is sent, and sent
+ * once. While its outcome is open, no other can start. Operations run one at a time: one that is asked for
+ * meanwhile does nothing. None fails to its caller: the snapshot says how it ended.
  */
 export function createSaveWorkflow<Request, Result, Journal extends SaveJournal<Result>>(
   { parseJournal, prepare, messages, ...questions }: SaveRules<Request, Result, Journal>,

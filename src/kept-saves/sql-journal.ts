@@ -1,7 +1,7 @@
 import { createJournalRow, type ConnectionSource, type JournalStore } from "../basics/journal-row";
 import { saveScopeKey, type SaveJournal, type SaveScope } from "./save-journal";
 
-/** What is wrong with a row whose column and text name two revisions. */
+/** The error's text when the revision in a row's column differs from that in its journal. */
 const MISMATCHES = {
   catalogue_journals: "Journal version mismatch",
   trip_journals: "Journal revision mismatch",

@@ -10,15 +10,15 @@ const appState = createAppState({
   },
 });
 
-/** For the platform's own services: see `createAppState`. */
+/** Used by the camera, the file chooser and the lock prompt: see `hold` in `createAppState`. */
 export const holdAppState = appState.hold;
 
-/** How long what has closed may take to answer, once the app is back. */
+/** How long a camera, chooser or lock prompt may take to answer after the app is back in front. */
 const ANSWER_MS = 1000;
 
 /**
- * Waits for the answer of whatever has come before the app, but no longer than until the app has been back for a
- * moment. True when there was one.
+ * Waits for the answer of a camera, chooser or lock prompt that covers the app. False when the app has been
+ * back in front for a moment and no answer came.
  */
 export function isAnswered(answer: Promise<unknown>): Promise<boolean> {
   return new Promise((resolve) => {

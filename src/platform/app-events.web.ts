@@ -9,7 +9,7 @@ const appState = createAppState({
   },
 });
 
-/** For the platform's own services: see `createAppState`. */
+/** Used by the file chooser: see `hold` in `createAppState`. */
 export const holdAppState = appState.hold;
 
 const backListeners: (() => boolean)[] = [];

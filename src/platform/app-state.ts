@@ -28,7 +28,10 @@ export function createAppState(source: AppStateSource, timers: TimerPorts = syst
     for (const listener of Array.from(listeners)) listener();
   }
 
-  /** The app may still be on its way back from the prompt. One that takes longer has been left. */
+  /**
+   * After the work the app gets a moment to come back to the foreground. If it takes longer, its user has
+   * left it.
+   */
   function release(hold: { as: AppState }) {
     const closedAt = timers.now();
     const stopListening = source.onChange(() => source.read() === "foreground" && end());
@@ -38,7 +41,7 @@ export function createAppState(source: AppStateSource, timers: TimerPorts = syst
     function end() {
       stopListening();
       timers.clearTimer(timer);
-      // Timers stand still in the background: an absence may only come to light on the return.
+      // Timers stand still in the background, so the clock tells how long the app was away.
       if (timers.now() - closedAt >= RETURN_MS) {
         hold.as = "background";
         tellListeners();

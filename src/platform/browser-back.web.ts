@@ -3,9 +3,10 @@ type OnBack = (leave: () => void) => void;
 const holders: OnBack[] = [];
 
 /**
- * The browser's Back takes a screen away before the router hears of it. Until the returned function is called
- * the press comes here instead, with what it would have done; the latest to ask for it gets it. Older browsers
- * hold nothing back, and no browser does so twice without a press on the page in between.
+ * The browser's Back would remove a screen before the router hears of it. Until the returned function is
+ * called, each press is stopped and `onBack` gets a function that does what the press would have done. Of
+ * several listeners the latest is called. Older browsers can't stop the press, and no browser stops two in a
+ * row without a press on the page in between.
  */
 export function holdBrowserBack(onBack: OnBack): () => void {
   if (!("navigation" in window)) return () => {};
@@ -19,7 +20,7 @@ export function holdBrowserBack(onBack: OnBack): () => void {
 function hold(event: NavigateEvent) {
   const { navigation } = window;
   const here = navigation.currentEntry;
-  // The router goes back in the history too, once it has left a screen: nobody pressed anything then.
+  // When the router leaves a screen it goes back in the history, too: that is no press of the user's.
   if (!here || event.navigationType !== "traverse" || !event.userInitiated || !event.cancelable) return;
   const steps = event.destination.index - here.index;
   if (steps >= 0) return;
@@ -29,7 +30,10 @@ function hold(event: NavigateEvent) {
   });
 }
 
-/** Until the returned function is called, the browser asks before it closes or reloads the page. The words are its own. */
+/**
+ * Until the returned function is called, the browser asks, in words of its own, before it closes or reloads
+ * the page.
+ */
 export function holdPage(): () => void {
   window.addEventListener("beforeunload", askFirst);
   return () => window.removeEventListener("beforeunload", askFirst);

@@ -23,9 +23,10 @@ export async function inBrowserTable<Result>(
         reject(transaction.error ?? new Error("The browser stored nothing.")),
       );
     });
-    // Both are waited for: a step that fails takes back what the ones before it wrote.
+    // Waits for the steps and for the transaction: if a step fails, all that the earlier ones wrote is
+    // undone.
     const result = steps(transaction.objectStore(name)).catch((failure: unknown) => {
-      // The browser has ended it already when the disk is full, and its own reason is the one to tell.
+      // On a full disk the browser has ended the transaction already, and its own error names the reason.
       if (transaction.error) throw transaction.error;
       transaction.abort();
       throw failure;

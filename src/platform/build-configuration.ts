@@ -2,7 +2,10 @@ import Constants from "expo-constants";
 
 const { expoConfig } = Constants;
 
-/** What the build was given. It is read when this module loads, because everything else hangs on it. */
+/**
+ * The settings that this build was made with. They are read as this module loads, since other modules need
+ * them at once.
+ */
 export const buildConfiguration: BuildConfiguration = {
   session: expoConfig?.extra?.["session"],
   preview: expoConfig?.extra?.["preview"],

@@ -2,7 +2,10 @@ import { createTurns } from "../basics/turns";
 import type { DeviceLock, SecureStore } from "./ports";
 import { createTwoCopies, type Seal, type SealedTexts } from "./two-copies";
 
-/** Apart from the databases' keys: a write that fails can cost whatever the same key of the phone has sealed. */
+/**
+ * A phone's key of their own for these texts: a failed write can destroy all texts under the same key, and
+ * the databases' keys must not be among them.
+ */
 const APART: Seal = { keychainService: "pantrova.texts" };
 /** Names every item that needs a screen lock, so that all of them go when the lock has gone. */
 const LOCKED_ITEMS = "pantrova.screen-lock-items";
@@ -12,8 +15,9 @@ const PROBE = "pantrova.written";
 const pauseFor = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 /**
- * Android keeps the app's storage sealed until the phone is first unlocked, so two of the classes are one. It knows
- * nothing of the third: what needs a screen lock is refused here.
+ * Android opens the app's storage only after the phone's first unlock, so "default" and "after-unlock" are
+ * the same there. It has nothing like "screen-lock-only": this store itself refuses such items without a
+ * screen lock.
  */
 export function createSecureStore(
   texts: SealedTexts,
@@ -25,7 +29,7 @@ export function createSecureStore(
 
   const hasScreenLock = async () => (await lock.enrolledLevel()) !== "none";
 
-  /** Earlier releases have left texts among the databases' keys. */
+  /** Earlier releases kept these texts under the same phone's key as the databases' keys. */
   const read = async (item: string) => (await texts.getItemAsync(item, APART)) ?? texts.getItemAsync(item);
 
   async function write(item: string, text: string) {
@@ -33,15 +37,19 @@ export function createSecureStore(
     await texts.deleteItemAsync(item);
   }
 
-  /** The older text first: it must not come back in the newer one's place. */
+  /**
+   * Deletes the copy of an earlier release first. If only the newer text were deleted, `read` would find the
+   * old one.
+   */
   async function remove(item: string) {
     await twoCopies.delete(item);
     await texts.deleteItemAsync(item, APART);
   }
 
   /**
-   * A text that a full disk refuses stays in memory, and the package calls it kept. It does tell when a
-   * deletion was refused, which writes the same file again, with all its texts.
+   * On a full disk a new text stays in memory, and yet the package reports it as kept. It does report a
+   * deletion that the disk refused. Deleting the probe writes the file with all its texts again, so a full
+   * disk shows there.
    */
   async function forGood(work: () => Promise<void>) {
     await texts.setItemAsync(PROBE, "1", APART);

@@ -15,8 +15,8 @@ const LEVELS: Record<number, LockLevel> = {
 };
 
 /**
- * Android 9 and 10 can't offer the device credential beside strong biometrics alone: asked for that,
- * they end the app. There every biometric that opens the phone opens this too.
+ * On Android 9 and 10 the app ends if it asks for a strong biometric or the device credential. So there any
+ * biometric that opens the phone is accepted.
  */
 const biometricsSecurityLevel = [28, 29].includes(Number(Platform.Version)) ? "weak" : "strong";
 

@@ -2,7 +2,7 @@ import { hasBrowserLock } from "./browser-lock";
 import { askInDialog } from "./dialogs.web";
 import type { DeviceLock } from "./ports";
 
-/** The question is part of the page, and sends the app nowhere: no change of its state is held back. */
+/** This question is a part of the page, so the app stays in front and needs no `holdAppState`. */
 export const deviceLock: DeviceLock = {
   enrolledLevel: async () => (hasBrowserLock ? "credential" : "none"),
   prompt: async ({ message, cancel }) =>

@@ -7,7 +7,7 @@ interface ShownDialog {
   title: string;
   text: string;
   buttons: readonly DialogButton[];
-  /** Without a button, when the browser closed it. */
+  /** Called without a button when the browser closed the dialog. */
   onClosed(pressed?: DialogButton): void;
 }
 
@@ -65,7 +65,7 @@ function OpenDialog({ dialog }: { dialog: ShownDialog }) {
       role="alertdialog"
       aria-labelledby={`${id}-title`}
       aria-describedby={`${id}-text`}
-      // Otherwise a second Escape would close it unanswered.
+      // Otherwise some browsers close the dialog on a second Escape, without an answer.
       closedby="none"
       // A press beside the buttons must not give the keyboard back to the page below.
       tabIndex={-1}
@@ -99,8 +99,8 @@ function OpenDialog({ dialog }: { dialog: ShownDialog }) {
 }
 
 /**
- * Above everything else on the page, which can be neither reached nor read meanwhile. Closed, it gives the
- * keyboard back to the button that had opened it.
+ * Shows the dialog above the page, which can't be used meanwhile. On closing, the browser gives the focus
+ * back to the button that opened it.
  */
 function showAsModal(element: HTMLDialogElement) {
   element.showModal();
@@ -110,7 +110,7 @@ function showAsModal(element: HTMLDialogElement) {
 /** Longer than between the two taps of a double tap. */
 const COVERED_MS = 500;
 
-/** The second tap was meant for what stood there before: it must answer nothing unread. */
+/** Catches the second tap of a double tap: it would press a button of a question that nobody has read yet. */
 function coverAtFirst(cover: HTMLDivElement) {
   const timer = setTimeout(() => (cover.hidden = true), COVERED_MS);
   return () => clearTimeout(timer);

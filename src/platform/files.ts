@@ -24,7 +24,7 @@ export const files: Files = {
       // A full disk cuts a file short without a word.
       if (file.size !== bytes.length) throw new Error("This phone has no room for the file.");
     } catch (failure) {
-      // Half a file would take the name of the whole one.
+      // A file that was cut short must not stay under this name.
       file.delete();
       throw failure;
     }

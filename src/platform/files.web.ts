@@ -50,7 +50,7 @@ async function create(table: Table, uri: string, bytes: Uint8Array) {
   await done(table.add(bytes, uri));
 }
 
-/** Of "file:///a/b/": itself and "file:///a/". */
+/** For "file:///a/b/": "file:///a/b/" and "file:///a/". */
 function withFoldersAbove(uri: string): string[] {
   const names = uri.replace("file:///", "").split("/").filter(Boolean);
   return names.map((_, depth) => `file:///${names.slice(0, depth + 1).join("/")}/`);

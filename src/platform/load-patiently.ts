@@ -2,13 +2,14 @@ import { renewReplacedPage } from "./replaced-page";
 
 const RETRY_MS = 1000;
 
-/** As long as the first screen waits for its letters. */
+/** The first screen is shown without its fonts after this time. */
 const HEAD_START_MS = 12_000;
 
 /**
- * What a browser fetches after the app's first code, and after the letters of the first screen. Without signal
- * it waits: what failed once would stay broken. What the host has replaced meanwhile comes with a new page, which
- * takes nobody's half-filled form away unless they have gone on from it and wait.
+ * Loads code that the first screen doesn't need, after that screen's fonts. Without signal it tries again
+ * until it succeeds, because a failed part would stay broken. If the host has a newer build by now, the old
+ * code is gone and the page is loaded anew. That waits while a form has entries, unless the user is waiting
+ * for this very code (`isAwaited`).
  */
 export async function loadPatiently<Part>(load: () => Promise<Part>, isAwaited = false): Promise<Part> {
   await Promise.race([document.fonts.ready, pause(HEAD_START_MS)]);

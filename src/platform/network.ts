@@ -8,11 +8,13 @@ import { AppState, Platform } from "react-native";
 import type { Network } from "./ports";
 
 const ANDROID_10 = 29;
-/** How long a phone may take to give an app that is back its connection. */
+/** How long a phone may take to connect an app that has come back to the foreground. */
 const RETURN_MS = 1000;
 
 const listeners = new Set<(state: NetworkState) => void>();
-/** Asked right after a loss, a phone still names the connection that went: what it told counts until it tells more. */
+/**
+ * True after the phone has reported a loss: asked right then, it would still name the connection that went.
+ */
 let isLost = false;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -27,8 +29,8 @@ addNetworkStateListener((state) => {
 });
 
 /**
- * A phone that saves power or data takes the connection from an app that is away, and doesn't tell it when it gives it
- * back. So a loss counts no longer than until the return.
+ * A phone that saves power or data disconnects an app in the background, and doesn't report the new
+ * connection on its return. So a loss is forgotten then, and the phone is asked again.
  */
 AppState.addEventListener("change", (state) => {
   clearTimeout(timer);
@@ -55,8 +57,8 @@ export const network: Network = {
 };
 
 /**
- * "Unknown" is also what a phone says that failed to look, so only "none" is certain. Before Android 10 a phone has
- * no other word for it, but does say whether it reaches anything.
+ * A phone also says "unknown" when it failed to look, so only "none" is certain. Before Android 10 it says
+ * "unknown" for "none", too, but tells whether the internet can be reached.
  */
 function isNone({ type, isInternetReachable }: NetworkState): boolean {
   if (type === NetworkStateType.UNKNOWN && Number(Platform.Version) < ANDROID_10) return !isInternetReachable;

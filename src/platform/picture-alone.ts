@@ -1,7 +1,10 @@
 import { withoutNotes } from "./picture-notes";
 import type { PictureOptions } from "./ports";
 
-/** As good as the eye can tell, at less than half the bytes. */
+/**
+ * The JPEG quality of pictures that are drawn anew: no loss that the eye can see, in less than half the
+ * bytes.
+ */
 const BEST_DRAWN = 0.9;
 
 /** A picture as the camera or the library gave it. */
@@ -9,11 +12,14 @@ export interface GivenPicture {
   bytes: Uint8Array;
   width: number;
   height: number;
-  /** As a JPEG that holds nothing else, upright, with its sides scaled. */
+  /** Draws the picture as an upright JPEG without the camera's notes. */
   draw(scale: number, quality: number): Promise<Uint8Array>;
 }
 
-/** The picture alone: its own bytes where they may stay as they are, else drawn anew. */
+/**
+ * The picture without the camera's notes: the same file where it is small enough and its notes can be cut
+ * out, else drawn anew.
+ */
 export async function pictureAlone(
   { bytes, width, height, draw }: GivenPicture,
   { quality = 1, limits = { bytes: Infinity, pixels: Infinity } }: PictureOptions = {},

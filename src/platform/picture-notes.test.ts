@@ -36,7 +36,7 @@ test("a JPEG keeps its picture, its colours and how it was held, and nothing els
       "\0".repeat(6),
     );
     expect(turned).toEqual(Buffer.concat([START, note, bare.subarray(2)]));
-    // Once more, as when a photo of this app is chosen from the library.
+    // Cutting the notes out twice changes nothing: a photo of this app may be chosen from the library.
     expect(alone(turned)).toEqual(turned);
   }
   // Camera notes that end early, or speak of an impossible turn.

@@ -1,6 +1,9 @@
 const PNG_START = [137, 80, 78, 71, 13, 10, 26, 10];
 const JPEG_START = [0xff, 0xd8, 0xff];
-/** Besides the parts without which no PNG can be drawn: its colours, transparency and proportions. */
+/**
+ * The parts of a PNG that are kept besides those that each must have: its colours, transparency and
+ * proportions.
+ */
 const DRAWN_PNG_PARTS = ["cHRM", "cICP", "gAMA", "iCCP", "pHYs", "sBIT", "sRGB", "tRNS"];
 const UPRIGHT = 1;
 
@@ -78,7 +81,7 @@ function orientationIn(notes: Uint8Array): number {
   return UPRIGHT;
 }
 
-/** Camera notes that say this alone. */
+/** Camera notes that hold nothing but the turn. */
 function turnedBy(orientation: number): Uint8Array {
   const exif = [0x45, 0x78, 0x69, 0x66, 0, 0];
   const start = [0x4d, 0x4d, 0, 42, 0, 0, 0, 8];

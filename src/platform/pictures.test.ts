@@ -5,10 +5,10 @@ import { pictures } from "./pictures";
 
 const GIVEN = "file:///cache/picker/photo.jpeg";
 const phone = vi.hoisted(() => ({
-  /** By address; folders are not listed. */
+  /** The files on the phone by address, without folders. */
   disk: new Map<string, Uint8Array>(),
   given: null as null | { uri: string; width: number; height: number }[],
-  /** Of a picture that the phone draws, by its width. */
+  /** How many bytes a picture has when the phone draws it at this width. */
   drawnBytes: (width: number) => width,
   drawnWidths: [] as number[],
   platform: { Version: 36 },

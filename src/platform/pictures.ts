@@ -33,7 +33,7 @@ const AS_TAKEN: ImagePickerOptions = {
 export const pictures: Pictures = {
   async askForCamera() {
     const camera = await leave(getCameraPermissionsAsync, requestCameraPermissionsAsync);
-    // There the camera opens only for an app that may also store files.
+    // Before Android 10 the camera opens only for an app that may also store files.
     const needsStorage = camera.granted && Number(Platform.Version) < ANDROID_10;
     const { granted, canAskAgain } = needsStorage
       ? await leave(
@@ -45,12 +45,12 @@ export const pictures: Pictures = {
   },
   takePhoto: async (options) => handOver(await elsewhere(launchCameraAsync(AS_TAKEN)), options),
   choosePhoto: async (options) => handOver(await elsewhere(launchImageLibraryAsync(AS_TAKEN)), options),
-  // The framework's own question for a size answers with that of a smaller copy, made for the screen.
+  // The framework's own function gives the size of a smaller copy, made for the screen.
   pixelSize: (uri) => drawn(uri, undefined, async ({ width, height }) => ({ width, height })),
   async samplePhoto() {
     const packed = await Asset.fromModule(sample as number).downloadAsync();
     if (packed.localUri?.startsWith("file://")) return packed.localUri;
-    // A released app holds it among its resources, which are no files: it can only be copied from there.
+    // In a released app the sample picture is a resource and no file. This makes a copy that is one.
     const { name, type, uri } = packed;
     const { localUri } = await new Asset({ name, type, uri }).downloadAsync();
     if (!localUri) throw new Error("The sample picture cannot be read.");
@@ -59,15 +59,16 @@ export const pictures: Pictures = {
   drawable: async (uri) => reachedAddress(uri),
 };
 
-/** The phone covers the app for its question, even when it has nothing to ask. */
+/** Looks first whether the permission is there: even then, `ask` would cover the app for a moment. */
 async function leave(look: () => Promise<PermissionResponse>, ask: () => Promise<PermissionResponse>) {
   const given = await look();
   return given.granted ? given : ask();
 }
 
 /**
- * Before the camera opens, the phone looks whether the app may use it, and the app is in front for a blink between the
- * two. Nobody has come back then: the phone's lock, asked for at that moment, could not be shown.
+ * The app counts as left until the picture is there. Between the phone's check of the permission and the
+ * camera, the app is in front for a blink: whoever took that for a return would ask for the phone's lock,
+ * which can't be shown then.
  */
 async function elsewhere(picked: Promise<ImagePickerResult>) {
   await holdAppState("background", () => isAnswered(picked));
@@ -91,7 +92,7 @@ async function handOver({ assets }: ImagePickerResult, options?: PictureOptions)
   return handedOver;
 }
 
-/** The phone empties its cache only when it is full. */
+/** The phone itself empties its cache only when storage runs out, so older pictures are deleted here. */
 async function keepForADay(picture: Uint8Array): Promise<string> {
   const folder = new Directory(Paths.cache, "pictures");
   folder.create({ intermediates: true, idempotent: true });
@@ -111,7 +112,7 @@ function drawnAnew(uri: string, width: number, quality: number): Promise<Uint8Ar
   });
 }
 
-/** Upright, and in the picture's own size where no width is given. */
+/** Draws the picture upright, and in its own size where no width is given. */
 async function drawn<Result>(
   uri: string,
   width: number | undefined,
@@ -123,7 +124,7 @@ async function drawn<Result>(
   try {
     return await work(image);
   } finally {
-    // A picture takes a hundred megabytes of memory: the phone must not wait to get them back.
+    // Frees some hundred megabytes at once, instead of when the garbage collector comes by.
     image.release();
     drawing.release();
   }

@@ -26,7 +26,7 @@ export const pictures: Pictures = {
     if (!answer.ok) throw new Error("The sample picture cannot be read.");
     return keepForADay(new Uint8Array(await answer.arrayBuffer()));
   },
-  /** The picture itself as text: unlike an address made for it, it goes with the screen that draws it. */
+  /** A data address: unlike one from `createObjectURL`, it needs no release when its screen is gone. */
   async drawable(uri) {
     if (!uri.startsWith("file:")) return reachedAddress(uri);
     const reader = new FileReader();
@@ -39,14 +39,14 @@ export const pictures: Pictures = {
   },
 };
 
-/** Whoever chooses a file is elsewhere, although the page stays where it is. */
+/** While the file chooser is open the app counts as left, although the page stays in front. */
 function chosenFile(camera?: "environment"): Promise<File | undefined> {
   const chooser = document.createElement("input");
   chooser.type = "file";
   chooser.accept = "image/*";
   chooser.hidden = true;
   if (camera) chooser.capture = camera;
-  // Outside the page, some browsers forget it before the file is chosen.
+  // Some browsers drop a chooser that isn't part of the page before the file is chosen.
   document.body.append(chooser);
   return holdAppState("background", async () => {
     try {
@@ -87,7 +87,7 @@ async function drawnAnew(picture: ImageBitmap, scale: number, quality: number): 
   return new Uint8Array(await drawn.arrayBuffer());
 }
 
-/** A browser has no folder that it empties by itself. */
+/** A browser empties no folder by itself, so older pictures are deleted here. */
 async function keepForADay(picture: Uint8Array): Promise<string> {
   const now = Date.now();
   const old = IDBKeyRange.bound(FOLDER, `${FOLDER}${now - DAY_MS}`, true);

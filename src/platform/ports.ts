@@ -11,8 +11,8 @@
 export type ItemClass = "default" | "after-unlock" | "screen-lock-only" | "irreplaceable";
 
 /**
- * Small secrets, bound to this device. Nothing here leaves it with a backup. What is irreplaceable fails with a
- * `PassingFailure` while the phone gives no access to it.
+ * Small secrets of this device, which no backup takes along. An "irreplaceable" one fails with a
+ * `PassingFailure` while the phone can't read it for the moment.
  */
 export interface SecureStore {
   get(item: string, itemClass?: ItemClass): Promise<string | null>;
@@ -30,7 +30,7 @@ export interface SqlConnection {
   execute(statement: string, parameters?: readonly SqlValue[]): Promise<{ changes: number }>;
   queryFirst<Row = SqlRow>(statement: string, parameters?: readonly SqlValue[]): Promise<Row | null>;
   queryAll<Row = SqlRow>(statement: string, parameters?: readonly SqlValue[]): Promise<Row[]>;
-  /** What encrypts the pages, by its own name and version; empty when nothing does. */
+  /** The name and version of the library that encrypts the pages; empty when they aren't encrypted. */
   cipherVersion(): Promise<string>;
   close(): Promise<void>;
 }
@@ -77,16 +77,15 @@ export interface PictureOptions {
 }
 
 /**
- * Photos from the camera and the library, as files that hold the picture alone: no location, no
- * other notes of the camera. Taking or choosing one counts as leaving the app. The files are kept for
- * a day: who wants one for longer copies it.
+ * Photos from the camera and the library, as files without location and other notes of the camera. While the
+ * user takes or chooses one, the app counts as left. The files are deleted after a day: copy one to keep it.
  */
 export interface Pictures {
   askForCamera(): Promise<{ granted: boolean; mayAskAgain: boolean }>;
-  /** The addresses of what was taken, or null when the user cancelled; none when it was no picture. */
+  /** The addresses of the photos. Null when the user cancelled; empty when the file was no picture. */
   takePhoto(options?: PictureOptions): Promise<readonly string[] | null>;
   choosePhoto(options?: PictureOptions): Promise<readonly string[] | null>;
-  /** As the screen would show it, in pixels; fails for a file that is no picture. */
+  /** The picture's width and height once it is upright. Fails for a file that is no picture. */
   pixelSize(uri: string): Promise<{ width: number; height: number }>;
   /** A local copy of the sample picture that is packaged with the app. */
   samplePhoto(): Promise<string>;
@@ -124,7 +123,7 @@ export interface Network {
 export interface DialogButton {
   label: string;
   onPress?(): void;
-  /** The one that changes or removes something. */
+  /** Marks the button that changes or removes something. */
   destructive?: boolean;
 }
 
@@ -152,8 +151,8 @@ export interface Links {
 
 export interface UncaughtErrors {
   /**
-   * Wraps the handler that is there: the new one is given it, to call it after its own work.
-   * False when the platform has no such handler.
+   * Replaces the handler of uncaught errors. The new handler is given the old one, to call it after its own
+   * work. False when the platform has no such handler.
    */
   wrapHandler(wrap: (previous: UncaughtErrorHandler) => UncaughtErrorHandler): boolean;
 }

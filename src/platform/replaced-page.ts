@@ -3,8 +3,8 @@ const LEFT_ITEM = "pantrova.left-build";
 const TIMEOUT_MS = 10_000;
 
 /**
- * A page names the code of one build, which the host takes away when it gets another. Then the page is loaded
- * anew: once, for a host may go on sending the old one.
+ * Loads the page anew when the host has a newer build, which takes this one's later code away. It does so
+ * once for each build, because a host may go on sending the old page.
  */
 export async function renewReplacedPage(): Promise<void> {
   const build = buildOf(document);

@@ -6,14 +6,14 @@ export function goOnFrom(text: Text) {
   if (!isTyping(document.activeElement)) focus(text);
 }
 
-/** The same, where what they were at is gone. */
+/** Does the same only if the element that had the focus is gone. */
 export function goOnWhereLost(text: Text) {
   if (isLost()) goOnFrom(text);
 }
 
 let lastButton: View | null = null;
 
-/** Gives the focus back to a button that takes presses again: a browser drops it meanwhile. */
+/** Gives the focus back to a button that was disabled for a moment, during which browsers take it away. */
 export function useKeptFocus(isDisabled: boolean) {
   const button = useRef<View>(null);
   useEffect(() => {
@@ -40,7 +40,7 @@ export function onTab(listener: () => void) {
 
 const focus = (element: unknown) => (element as HTMLElement).focus({ preventScroll: true });
 
-/** Not in a field of a page that is covered by now. */
+/** Whether the user is in a field that can be seen: one on a covered page doesn't count. */
 function isTyping(element: Element | null) {
   const isField = element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement;
   return isField && !element.disabled && !element.readOnly && element.checkVisibility();

@@ -8,7 +8,10 @@ const FILE_SYSTEM = "browser";
 
 export type BrowserEngine = Omit<SqlEngine, "exists">;
 
-/** Fails when the line breaks: the engine itself, once it has failed, could not be started again. */
+/**
+ * Loads the engine's program apart from its start: a lost connection can be tried again, a failed start
+ * can't.
+ */
 export async function fetchProgram(): Promise<ArrayBuffer> {
   const reply = await fetch(wasmAddress);
   if (!reply.ok) throw new Error(`The database engine's program is not there: ${reply.status}`);

@@ -18,28 +18,34 @@ const BLOCK_BYTES = 4096;
 /** Longer than any commit takes: a lock that is kept for longer is a fault, to be told and not waited for. */
 const LOCK_TIMEOUT_MS = 10_000;
 
-/** A piece of a database as the browser keeps it, under its path and place. */
+/** A piece of a database, stored under the database's path and the piece's place in it. */
 interface Block {
   path: string;
   place: number;
   /** The number of the commit that wrote it. */
   version: number;
-  /** What the whole database measured then. Every commit writes the first block, so that one knows. */
+  /**
+   * The size of the whole database after that commit. Every commit writes the first block, whose size is the
+   * current one.
+   */
   fileSize: number;
   bytes: Uint8Array;
 }
 
 interface Database {
-  /** The commit that the memory stands at; undefined when one has failed and left it in disorder. */
+  /**
+   * The commit that the copy in memory stands at; undefined after a failed commit, when that copy is
+   * worthless.
+   */
   version: number | undefined;
   changedPlaces: Set<number>;
 }
 
-/** What frees the locks of one open file. */
+/** The functions that free the locks of one open file. */
 interface HeldLocks {
-  /** Shared by those who read, or of the one who commits. */
+  /** Held together by all who read, or alone by the one who commits. */
   content?: (() => void) | undefined;
-  /** Of the one transaction that may write. */
+  /** Held by the one transaction that may write. */
   writing?: (() => void) | undefined;
 }
 
@@ -75,11 +81,12 @@ export class BrowserFiles extends MemoryFiles {
     return super.jWrite(openFile, bytes, offset);
   }
 
-  /** Stores a commit: SQLite asks for this once in each, when all is written. */
+  /** Stores a commit. SQLite calls this once in each, after its last write. */
   override async jSync(openFile: number) {
     const path = this.pathOf(openFile);
     const database = this.databases.get(path);
-    // After a failure SQLite puts the memory back as it was. The disk has never been otherwise.
+    // After a failed commit SQLite restores the copy in memory. The disk was never changed, so there is
+    // nothing to store.
     if (database?.version === undefined) return SQLITE_OK;
     try {
       await this.store(path, database.version + 1, database.changedPlaces);
@@ -106,7 +113,8 @@ export class BrowserFiles extends MemoryFiles {
         held.writing ??= await lock(`${path} writing`, { ifAvailable: true });
         return held.writing ? SQLITE_OK : SQLITE_BUSY;
       case SQLITE_LOCK_EXCLUSIVE:
-        // Nobody else can commit meanwhile: they would need the lock for writing first.
+        // Frees the lock for reading first. No other commit can slip in between: it would need the lock for
+        // writing, which is held here.
         held.content?.();
         held.content = await lock(`${path} content`);
         return held.content ? SQLITE_OK : SQLITE_BUSY;
@@ -115,7 +123,10 @@ export class BrowserFiles extends MemoryFiles {
     }
   }
 
-  /** SQLite goes down in two steps, one right after the other. */
+  /**
+   * SQLite first goes down to a shared lock and right after it to none, so only the second step frees
+   * anything.
+   */
   jUnlock(openFile: number, level: number) {
     if (level === SQLITE_LOCK_NONE) this.freeLocks(openFile);
     return SQLITE_OK;
@@ -158,7 +169,10 @@ export class BrowserFiles extends MemoryFiles {
     });
   }
 
-  /** Takes over what was committed since the memory's version. False when the browser refuses to tell. */
+  /**
+   * Reads what other windows have committed since this memory's version. False when the browser refuses to
+   * read it.
+   */
   private async catchUp(openFile: number): Promise<boolean> {
     const file = this.mapIdToFile.get(openFile)!;
     const database = this.databases.get(file.pathname)!;
@@ -186,8 +200,8 @@ function blocksFrom(path: string, place: number) {
 }
 
 /**
- * Takes a lock of the browser's, which all windows see and which ends with its window. Returns what
- * frees it, or undefined when it can't be had.
+ * Takes one of the browser's locks, which hold for all its windows and end with the window. Returns the
+ * function that frees the lock; undefined when another window holds it.
  */
 function lock(name: string, options: LockOptions = {}): Promise<(() => void) | undefined> {
   const patience = options.ifAvailable ? {} : { signal: AbortSignal.timeout(LOCK_TIMEOUT_MS) };

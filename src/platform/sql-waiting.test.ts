@@ -23,7 +23,7 @@ test("overlapping transactions wait for each other, and lose nothing", async () 
     const connection = await openBook(files, "PRAGMA busy_timeout = 5000;");
     await connection.exec("BEGIN IMMEDIATE");
     const row = await connection.queryFirst<{ revision: number }>("SELECT revision FROM book");
-    // Whatever else a transaction waits for must go on meanwhile.
+    // The other work that a transaction waits for must be able to go on meanwhile.
     await new Promise((resolve) => setTimeout(resolve, 2));
     await longLived.queryAll("SELECT * FROM book");
     await connection.execute("UPDATE book SET revision = ?", [(row?.revision ?? 0) + 1]);

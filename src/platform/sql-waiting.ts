@@ -5,14 +5,17 @@ import type { SqlConnection, SqlFiles, SqlValue } from "./ports";
 /** A lock may also be freed where nobody tells us: in another window of the browser. */
 const RETRY_DELAY_MS = 50;
 
-/** Patience goes by a clock that nobody sets: a phone's own jumps when the day's first signal corrects it. */
+/**
+ * Measures waiting times by a clock that nobody sets. A phone's own clock jumps when the day's first signal
+ * corrects it.
+ */
 const steadyTimers: TimerPorts = { ...systemTimers, now: () => performance.now() };
 
 const BUSY_TIMEOUT = /PRAGMA\s+busy_timeout\s*=\s*(\d+)/gi;
 const BEGINS_TRANSACTION = /\bBEGIN\b/i;
 const ENDS_TRANSACTION = /\b(COMMIT|ROLLBACK|END)\b/i;
 
-/** An engine's databases. It never waits for a lock: it refuses, as busy, what it can't do at once. */
+/** An engine that never waits for a lock: while another connection holds it, the engine refuses as busy. */
 export type SqlEngine = Omit<SqlFiles, "exclusively">;
 
 /** What the connections to one file have to know of each other. */
@@ -27,13 +30,11 @@ interface SharedFile {
 }
 
 /**
- * Gives an engine's connections their patience. An engine that waits for a lock by itself blocks the
- * thread, or the pool, that the holder of the lock needs to finish. So the engine is never told of
- * `PRAGMA busy_timeout`: the time is kept here, and the waiting is done on a promise. A connection
- * without that pragma doesn't wait.
- *
- * The engine gets one call at a time. A batch that is refused as busy is repeated whole: it begins
- * with BEGIN IMMEDIATE, or can be repeated.
+ * Lets an engine's connections wait for locks. An engine that waits by itself blocks the thread, or the pool,
+ * that the lock's holder needs to finish. So `PRAGMA busy_timeout` isn't passed on to the engine: its time is
+ * kept here, and waited for on a promise. A connection without that pragma doesn't wait. The engine gets one
+ * call at a time. A batch that is refused as busy is repeated whole: it begins with BEGIN IMMEDIATE, or can
+ * be repeated.
  */
 export function waitForLocks(engine: SqlEngine, timers: TimerPorts = steadyTimers): SqlFiles {
   const inTurn = createTurns();
@@ -154,7 +155,7 @@ function nextChance(file: SharedFile, delayMs: number, timers: TimerPorts) {
   });
 }
 
-/** The WebAssembly engine gives SQLite's own code, the phone's only its message. */
+/** The WebAssembly engine's errors have SQLite's code, the phone's only its message. */
 function isBusy(error: unknown) {
   if (!(error instanceof Error)) return false;
   return ("code" in error && error.code === 5) || /database is locked|SQLITE_BUSY/i.test(error.message);

@@ -16,7 +16,7 @@ export interface WasmModule {
   ccall(name: string, returns: "int", types: readonly string[], values: readonly unknown[]): number;
 }
 
-/** A file in the engine's memory, which may hold more bytes than it counts. */
+/** A file in the engine's memory. Only the first `size` bytes of `data` belong to it. */
 export interface MemoryFile {
   pathname: string;
   flags: number;
@@ -63,7 +63,7 @@ export function createWasmEngine(module: WasmModule) {
 function connectionTo(sqlite: SQLiteAPI, database: number): SqlConnection {
   async function run(sql: string, parameters: readonly SqlValue[] = []) {
     const rows: SqlRow[] = [];
-    // Unscoped: the package would finalize a statement without waiting for it.
+    // Without this option, the package would finalize a statement and not wait for it.
     for await (const statement of sqlite.statements(database, sql, { unscoped: true })) {
       try {
         sqlite.bind_collection(statement, parameters.map(toBound));

@@ -15,7 +15,7 @@ async function startEngine() {
   return start(await loadPatiently(fetchProgram));
 }
 
-/** Whether anything was ever committed to the database. Who asks need not wait for the engine. */
+/** Whether anything was ever committed to the database. This doesn't need the engine. */
 async function exists(name: string): Promise<boolean> {
   const first = await inBrowserTable("blocks", "readonly", (table) => done(table.getKey([`/${name}`, 0])));
   return first !== undefined;

@@ -11,12 +11,15 @@ export interface Seal {
   keychainService?: string;
 }
 
-/** A key of the phone for each copy alone: a write that fails can cost whatever the same key has sealed. */
+/** Each copy has a phone's key to itself: a failed write can destroy all texts under the same key. */
 const copiesOf = (item: string): readonly Seal[] => [
   { keychainService: `${item}.first-copy` },
   { keychainService: `${item}.second-copy` },
 ];
-/** Where earlier releases have kept the only copy, all under one key of the phone. So nothing is written there. */
+/**
+ * Earlier releases kept the only copy here, all under one phone's key. It is read and deleted, and never
+ * written.
+ */
 const EARLIER: Seal = {};
 const TRIAL: Seal = { keychainService: "pantrova.trial" };
 const TRIAL_ITEM = "pantrova.trial";
@@ -31,10 +34,10 @@ export interface TwoCopies {
 }
 
 /**
- * Keeps each text twice, sealed by two keys of the phone. The package takes a key that the key store doesn't find for
- * one that is gone: it deletes the text that it should read, and before it writes one it makes a new key, with which
- * all texts of the old one are lost. So no copy is touched before the key store has shown that it works, and a lost
- * one is made again from any other.
+ * Keeps each text twice, under two keys of the phone. When the key store doesn't find a key for the moment,
+ * the package takes the key for gone: on reading it deletes the text, and on writing it makes a new key, by
+ * which all texts under the old one are lost. So the key store first has to pass a trial, and a lost copy is
+ * made again from another.
  */
 export function createTwoCopies(texts: SealedTexts, pause: (ms: number) => Promise<unknown>): TwoCopies {
   async function requireKeyStore() {
@@ -67,7 +70,7 @@ export function createTwoCopies(texts: SealedTexts, pause: (ms: number) => Promi
     }
   }
 
-  /** What can't be copied now is copied at the next start. */
+  /** Writes the copies that are missing. If that fails, the next start tries again. */
   async function complete(item: string, text: string, found: Seal) {
     for (const seal of copiesOf(item)) {
       if (

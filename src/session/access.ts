@@ -40,7 +40,7 @@ export interface AccessController {
   refresh(): Promise<void>;
   /** Lists the companies again, and chooses this one if it is still among them. */
   select(companyId: string): Promise<void>;
-  /** Chooses this company from the list that is shown, which is taken at its word. */
+  /** Chooses a company from the list that is shown, without asking the service again. */
   choose(companyId: string): void;
   reset(): void;
 }

@@ -27,7 +27,7 @@ export interface CompanySessionLease {
 export interface CompanySessionBridge {
   getSnapshot(): CompanySessionLease | null;
   subscribe(listener: () => void): () => void;
-  /** Derives the lease anew. True when the one that it made is still the current one. */
+  /** Ends the current lease and derives a new one. True when that new lease is the current one at the end. */
   refresh(): Promise<boolean>;
   dispose(): void;
 }
@@ -37,8 +37,8 @@ type SessionSource = Pick<SessionController, "access" | "getSnapshot" | "subscri
 let bridgesMade = 0;
 
 /**
- * Holds the lease of one workspace. Every change of what it was made from ends it, and may give a new one;
- * so does the end of its token.
+ * Holds the lease of one workspace. A lease ends when its token does, or when the sign-in, the chosen company
+ * or the workspace's availability changes; a new one follows where the user may still act.
  */
 export function createCompanySessionBridge(
   session: SessionSource,
@@ -52,7 +52,9 @@ export function createCompanySessionBridge(
   let isDisposed = false;
   let stopTimer = () => {};
 
-  /** Returns the generation that begins here. Listeners that are told of it may begin the next one. */
+  /**
+   * Ends the lease, and returns the generation that begins here. A listener may begin the next one at once.
+   */
   function clear(): number {
     generation += 1;
     const begun = generation;
@@ -79,7 +81,8 @@ export function createCompanySessionBridge(
 
     const leaseId = `company-${bridgeNumber}-${begun}`;
     const lease = { companyId, userId, token, expiresAt, aal, role, active: true, online, leaseId } as const;
-    // A token that can be renewed gives the next lease. One that can't locks the session.
+    // When the token ends, `refresh` asks for the next one. Where there is none, `getToken` locks the
+    // session.
     stopTimer = startExpiryTimer(expiresAt, () => void refresh(), clock);
     state.set(lease);
     return state.get() === lease;

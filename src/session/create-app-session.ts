@@ -13,7 +13,9 @@ import type { DeviceKeep, SessionVault } from "./session-records";
 import type { PreviewSettings, SessionSettings } from "./settings";
 
 export interface AppSessionPorts {
-  /** Where this device remembers who is signed in: at which services, and in which sort of build. */
+  /**
+   * Where this device remembers who is signed in at these services (`audience`), apart for preview builds.
+   */
   vault(audience: string, isPreview: boolean): SessionVault;
   keep(audience: string): DeviceKeep;
   fetcher: Fetcher;
@@ -28,12 +30,14 @@ export interface AppSessionPorts {
 export interface AppSession {
   sessionController: SessionController;
   driverSetup: AccountSetup;
-  /** Only in a connected build, as the Google account is. */
+  /** Only a connected build has this and `googleIdToken`. */
   passwordReset?: PasswordReset;
   googleIdToken?: GoogleIdToken;
 }
 
-/** Over the services that the build's settings name. Whoever uses a setting refuses it when it is wrong. */
+/**
+ * The sign-in of a connected build, over the services in its settings. Each service checks its own settings.
+ */
 export function createConnectedSession(settings: SessionSettings, ports: AppSessionPorts): AppSession {
   const { authUrl, apiOrigin, publishableKey, driverSetupUrl, googleWebClientId } = settings;
   const { fetcher, newRequestId, google, now = Date.now } = ports;
@@ -59,7 +63,7 @@ export function createConnectedSession(settings: SessionSettings, ports: AppSess
   };
 }
 
-/** Over one sample user on this device, the owner of one sample company. */
+/** The sign-in of a preview build: one sample user on this device, the owner of one sample company. */
 export function createPreviewSession(
   { authenticatorCode }: Pick<PreviewSettings, "authenticatorCode">,
   { vault }: Pick<AppSessionPorts, "vault">,

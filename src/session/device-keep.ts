@@ -44,7 +44,7 @@ export function keptVault(
   const item = `pantrova.keep.v1.${audience.replace(/[^\w.-]/g, "_")}`;
   const marker = `${item}.present`;
 
-  // The marker comes last and goes first: it never speaks of more than there is.
+  // The marker is written last and deleted first, so that it never stands without a sign-in.
   async function clear() {
     await store.delete(marker);
     await store.delete(item);

@@ -7,7 +7,10 @@ export interface HostedBackupCodesOptions extends Omit<ApiClientOptions, "getTok
   newRequestId(): string;
 }
 
-/** Backup codes from the app API. Each call is a request of its own: one whose result is open is never repeated. */
+/**
+ * Backup codes from the app API. A call whose answer was lost is never repeated: each has a request id of its
+ * own.
+ */
 export function createHostedBackupCodes({
   newRequestId,
   ...options

@@ -84,7 +84,10 @@ test.each([
 
 const signupDisabled = { error_code: "signup_disabled" };
 const gone = { error_code: "session_not_found" };
-/** The reasons for: a sign-in, a refresh, the reading of the user, the removal of an authenticator, and a sign-out. */
+/**
+ * For each status, the failure's reason when it answers a sign-in, a refresh, the reading of the user, the
+ * removal of an authenticator, and a sign-out.
+ */
 const REASONS: [status: number, body: unknown, ...(SessionFailureReason | undefined)[]][] = [
   [204, null, "unknown", "unknown", "unknown", undefined, undefined],
   [200, "<html>", "unknown", "unknown", "unknown", "unknown", "unknown"],

@@ -22,11 +22,11 @@ export interface HostedSignInOptions {
 }
 
 interface Question {
-  /** Carries the user's token. */
+  /** The signed-in user's session, whose token is sent along. */
   session?: Session;
   method?: HttpRequest["method"];
   body?: Record<string, string>;
-  /** How statuses read that mean something else for this question. */
+  /** Set for the two questions whose answers mean something else by the same status. */
   kind?: "refresh" | "logout";
 }
 
@@ -95,7 +95,7 @@ export function createSessionPort(options: HostedSignInOptions): Required<Sessio
     },
 
     async enroll(session) {
-      // The service wants a name of its own for each.
+      // The service refuses a second authenticator of the same name.
       const body = { factor_type: "totp", friendly_name: `Pantrova ${now()}` };
       return readEnrolment(await ask("factors", { session, body }));
     },
@@ -120,7 +120,7 @@ async function refusalOf(
   const { status } = reply;
   if ((method === "GET" || kind === "logout") && (await isRejectedSessionRead(reply))) return "expired";
   if (kind === "refresh") {
-    // Too slow and too often say nothing of the refresh token: it stays good.
+    // "Timeout" and "too many requests" say nothing about the refresh token, which may still be good.
     if (status >= 400 && status < 500 && status !== 408 && status !== 429) return "expired";
   } else {
     if (status === 422 && (await isSignupDisabled(reply))) return "no_account";

@@ -18,8 +18,9 @@ export function createPasswordReset(options: SetupServiceOptions): PasswordReset
   let open: { reset: string; requestId: string } | undefined;
 
   return async (email, resetCode, factorCode, password) => {
-    // A reset keeps its id until its result is known, while the authenticator goes on to other codes.
-    // Another account or password is another reset: under the old id its result would be the old one's.
+    // One reset keeps its request id until its result is known, also with a newer code from the
+    // authenticator. For another account or password the id is new: under the old one the server would repeat
+    // its old result.
     const reset = JSON.stringify([email, resetCode, password]);
     if (open?.reset !== reset) open = { reset, requestId: options.newRequestId() };
     const { requestId } = open;

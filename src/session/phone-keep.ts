@@ -5,9 +5,9 @@ import type { DeviceKeep, KeptSignIn } from "./session-records";
 export type PhoneKeep = ReturnType<typeof createPhoneKeep>;
 
 /**
- * The kept sign-in as the session uses it: stored behind the phone's lock, and open in memory from
- * an unlock to the next lock alone. Memory changes at once and storage in turn, so that a refresh
- * which ends while a sign-out clears brings nothing back.
+ * The kept sign-in as the session uses it: stored behind the phone's lock, and open in memory from an unlock
+ * to the next lock. Memory changes at once, storage one write after the other: so a refresh that ends during
+ * a sign-out can't bring the sign-in back.
  */
 export function createPhoneKeep(keep: DeviceKeep, inTurn: InTurn) {
   let opened: KeptSignIn | null = null;
@@ -18,7 +18,7 @@ export function createPhoneKeep(keep: DeviceKeep, inTurn: InTurn) {
   const changes = createGeneration();
   const locks = createGeneration();
 
-  /** Fails when the phone does not clear it: then it is still there. */
+  /** Fails when the phone could not delete the kept sign-in: `isOnPhone` stays true then. */
   async function forget() {
     changes.next();
     opened = null;
@@ -31,13 +31,16 @@ export function createPhoneKeep(keep: DeviceKeep, inTurn: InTurn) {
     /** As the phone said when it was last asked. */
     hasScreenLock: () => hasScreenLock,
     isOnPhone: () => isOnPhone,
-    /** Only an unlock leads to the session now. */
+    /** Whether the user has to unlock the phone's lock before the session can go on. */
     isWaiting: () => isOnPhone && isLocked && hasScreenLock,
     /** The kept sign-in, while it is open. */
     opened: () => opened,
-    /** Whose sign-in the phone's lock opened. One that has just begun is open too, but not by that lock. */
+    /**
+     * The user whose sign-in was opened by the phone's lock. Null after a sign-in by password, although it is
+     * open, too.
+     */
     unlockedUserId: () => unlockedUserId,
-    /** Returns the question whether the same sign-in is still kept. */
+    /** Returns a function that tells whether the same sign-in is still kept. */
     watch: () => changes.next(),
     forget,
 
@@ -49,7 +52,7 @@ export function createPhoneKeep(keep: DeviceKeep, inTurn: InTurn) {
       else await forget();
     },
 
-    /** Makes way for another sign-in. */
+    /** Forgets the kept sign-in, because the user begins another one. */
     async beginAnew() {
       isLocked = false;
       await forget().catch(() => {});
@@ -77,7 +80,10 @@ export function createPhoneKeep(keep: DeviceKeep, inTurn: InTurn) {
       unlockedUserId = null;
     },
 
-    /** For when the service refused the session: it may be renewed, but the lock vouches for nobody any more. */
+    /**
+     * Called when the service has refused the session. It may still be renewed, but `unlockedUserId` names
+     * nobody.
+     */
     doubt() {
       unlockedUserId = null;
     },
@@ -87,7 +93,7 @@ export function createPhoneKeep(keep: DeviceKeep, inTurn: InTurn) {
       const isSameLock = locks.next();
       if (!(await keep.unlock()) || !isSameLock()) return false;
       isLocked = false;
-      // In turn: a refresh may be storing the next token, which makes this one worthless.
+      // Read in turn, since a refresh may be storing its new token now, which makes the stored one worthless.
       const kept = await inTurn(async () => ((await keep.exists()) ? keep.read() : null));
       if (!isSameLock()) return false;
       opened = kept;

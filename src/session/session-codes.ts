@@ -12,11 +12,12 @@ export interface SessionCodesOptions {
 }
 
 /**
- * The backup codes that come with a new authenticator. They are owed from the moment its first code is sent:
- * should the answer be lost, the authenticator counts all the same, and only this phone knows of the codes.
+ * The backup codes that come with a new authenticator. The phone notes that they are owed before it sends the
+ * authenticator's first code: if the answer is lost, the service has the authenticator all the same, and
+ * nobody else knows that its user has no codes yet.
  */
 export function createSessionCodes({ port, journal, verifiedFactorId, shown }: SessionCodesOptions) {
-  /** The session of a user who has proved the authenticator that codes are owed for, and no other. */
+  /** The session of the user whom codes are owed to, once they have proved the new authenticator. */
   function owedTo(): Session | null {
     const { session, factorWithoutCodes } = journal.record();
     return session?.aal === "aal2" && factorWithoutCodes === verifiedFactorId() ? session : null;
@@ -36,14 +37,20 @@ export function createSessionCodes({ port, journal, verifiedFactorId, shown }: S
     return "ready";
   }
 
-  /** Once the user sees the codes: others would end those that were written down. */
+  /**
+   * Called once the user sees the codes: issuing new ones later would make those that they wrote down
+   * worthless.
+   */
   const settle = () => journal.noteFactorWithoutCodes(undefined).catch(() => {});
 
   return {
     owedTo,
     issue,
     settle,
-    /** False when the phone did not write it down: the code must not be sent then. */
+    /**
+     * Notes that codes are owed. False when the phone could not write that: the authenticator's code must not
+     * be sent then.
+     */
     owe: (factorId: string) =>
       journal.noteFactorWithoutCodes(factorId).then(
         () => true,

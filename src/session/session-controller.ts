@@ -14,14 +14,14 @@ export interface SessionController {
   /** Null when nobody is signed in. Fails with `AccessError` "signed_out" when the sign-in has just ended. */
   getToken(): Promise<string | null>;
   /**
-   * To be told of a token that the service refuses as ended: this phone's clock may be behind. When it answers
-   * true, `getToken` has another, or gets one.
+   * Tells the session that the service refused this token as ended, although this phone's clock says it is
+   * live. When the answer is true, `getToken` gives another one.
    */
   distrust(token: string): boolean;
   /**
-   * Whose kept sign-in the phone's own lock opened in this run of the app, while it is open: until it is
-   * locked again, forgotten or refused by the service. Needs no network, and no session that is ready:
-   * listeners hear of it at once. Null whenever nobody is signed in.
+   * The user whose kept sign-in was opened by the phone's own lock in this run of the app. Null after the
+   * next lock, after a sign-out, and when the service has refused the sign-in. It needs no network and no
+   * session that is ready: listeners hear of it at once.
    */
   openedUserId(): string | null;
   getSnapshot(): SessionSnapshot;
@@ -31,8 +31,8 @@ export interface SessionController {
   /** Reads what is stored on the first call, and asks the service how things stand on every one. */
   restore(): Promise<void>;
   /**
-   * Ends what "recovery_required" stands for: a sign-in without an answer is dropped, a sign-out without one
-   * is asked for again. Where `restore` can settle the step, this is the same.
+   * The user's way out of "recovery_required": drops a sign-in that was never answered, or asks again for a
+   * sign-out. A step that `restore` can settle is left to it.
    */
   settle(): Promise<void>;
   unlock(): Promise<void>;
@@ -49,7 +49,10 @@ export interface SessionController {
   /** Asks for the authenticator, from a session that was ready without it. */
   stepUp(): void;
   cancelStepUp(): Promise<void>;
-  /** What else ends with the sign-in comes first, once it is certain that something can be sent. */
+  /**
+   * `first` ends other work that belongs to the sign-in. It runs once it is certain that the phone has a
+   * signal.
+   */
   signout(first?: () => Promise<unknown>): Promise<void>;
 }
 

@@ -40,7 +40,10 @@ export const NO_SIGNAL = "No signal, so nothing was sent. Try again when this ph
 
 /** A token is renewed this long before it ends. */
 const RENEWAL_LEAD_S = 60;
-/** A token that is refused so soon after another was is refused for another reason than its age. */
+/**
+ * For this long after `distrust` had a token replaced, it replaces no other: the next refusal isn't about its
+ * age.
+ */
 const LONGEST_TRIAL_S = 300;
 /** These outlast the app's leaving the foreground: the user is fetching a code, or writing codes down. */
 const OUTLASTS_LOCK: ReadonlySet<SessionKind> = new Set(["challenge", "enrol", "backup_codes"]);
@@ -67,7 +70,9 @@ type FailureText = string | (() => string);
 interface Operation {
   /** The state that it began in. */
   readonly from: SessionKind;
-  /** The app was locked meanwhile, and the operation went on. */
+  /**
+   * Whether the app was locked during the operation in a state that outlasts it: the lock follows at the end.
+   */
   isLockDue: boolean;
 }
 
@@ -96,7 +101,7 @@ export function createSessionCore(options: SessionControllerOptions) {
   const renewal = createSessionRenewal({ audience, auth, phoneKeep, journal, now, tell });
 
   const companies = options.access(getToken, distrust);
-  // Asked while the state is still being decided, when `getToken` gives nothing yet.
+  // Lists the companies before the state is decided: until then, `getToken` gives no token.
   const undecided = options.access(async () => journal.record().session?.token ?? null);
   const inspection = createSessionInspection({
     auth,
@@ -121,17 +126,17 @@ export function createSessionCore(options: SessionControllerOptions) {
   });
 
   const state = createObservable<SessionSnapshot>({ kind: "checking", busy: false, message: "" });
-  /** From the start of an operation to its end, the listing of the companies of a ready session included. */
+  /** The operation under way. That of a ready session ends only when its companies are listed. */
   let running: Operation | null = null;
   let lastDistrustAt = -Infinity;
 
-  /** Refused while another operation runs. It ends in the state that the step yields, or in a failure's. */
+  /** Does nothing while another operation runs. Shows the state that the step returns, or its failure. */
   async function run(step: Step, failureText: FailureText, needsSignal = false): Promise<void> {
     if (running) return;
     const operation = { from: state.get().kind, isLockDue: false };
     running = operation;
     const checking: SessionSnapshot = { kind: "checking", busy: true, message: "" };
-    // Whatever was shown since, a lock above all, holds over this operation's answer.
+    // If another state is shown by now, such as a lock, it stays and this operation's result is dropped.
     const isOvertaken = () => state.get() !== checking;
     try {
       if (needsSignal && isOffline && (await isOffline())) {
@@ -142,11 +147,13 @@ export function createSessionCore(options: SessionControllerOptions) {
       memory.refused = null;
       memory.isCodeRefused = false;
       access.reset();
-      // What was locked while the phone looked for a signal stays so, and the operation goes on behind it.
+      // If the app was locked while the phone looked for a signal, it stays locked, and the operation goes on
+      // unseen.
       if (!state.get().busy) state.set(checking);
       let kind = await step();
       if (isOvertaken()) return;
-      // Where they could not be made, a check goes on without them. The next unlock offers them again.
+      // Codes that are owed are made now. If that has just failed, the user goes on without them and is
+      // offered them after the next unlock.
       const owedTo = kind === "ready" && operation.from !== "backup_codes" ? codes.owedTo() : null;
       if (owedTo) kind = await codes.issue(owedTo);
       if (isOvertaken()) return;
@@ -168,7 +175,10 @@ export function createSessionCore(options: SessionControllerOptions) {
     }
   }
 
-  /** For what must not be begun in vain: where there is no signal for certain, all stays as it is. */
+  /**
+   * For steps that must not begin without a signal: when the phone certainly has none, the state stays as it
+   * is.
+   */
   const runConnected = (step: Step, failureText: FailureText) => run(step, failureText, true);
 
   function showResult(kind: SessionKind) {
@@ -195,7 +205,7 @@ export function createSessionCore(options: SessionControllerOptions) {
     });
   }
 
-  /** Never waits for its turn: listing the companies asks for the token while an operation runs. */
+  /** Doesn't wait for a running operation, since listing the companies asks for the token within one. */
   async function getToken(): Promise<string | null> {
     const before = readySession();
     if (!before) return null;
@@ -204,7 +214,7 @@ export function createSessionCore(options: SessionControllerOptions) {
       // Without an answer, the token serves until it ends.
       const outcome = await renewal.renew().catch(() => null);
       isUnanswered = outcome === null;
-      // An operation that began meanwhile judges the session by itself.
+      // An operation that began meanwhile finds out by itself that the session was refused.
       if (outcome === "refused" && !state.get().busy && journal.settledSession() === before) {
         access.reset();
         const dropped = journal.drop();
@@ -223,8 +233,8 @@ export function createSessionCore(options: SessionControllerOptions) {
   }
 
   /**
-   * For a token that the service refuses while this phone takes it for live. False when none can be had in
-   * its place: one that came for this very reason is not replaced again.
+   * Called with a token that the service refuses while this phone takes it for live. False when there is no
+   * other: a token that has just replaced a refused one is not replaced again.
    */
   function distrust(token: string): boolean {
     const session = readySession();
@@ -242,14 +252,15 @@ export function createSessionCore(options: SessionControllerOptions) {
 
   function lock(): void {
     const { kind } = state.get();
-    // A step that outlasts a lock does so while it runs: what it ends in is hidden then, or outlasts it too.
+    // A running operation counts as the state it began in. If it ends in another, `isLockDue` locks the app
+    // then.
     if (OUTLASTS_LOCK.has(running && kind === "checking" ? running.from : kind)) {
       if (running) running.isLockDue = true;
       return;
     }
     const { session, pending } = journal.record();
     if (kind === "signed_out" && !running && !session && !pending) {
-      // What is kept could still renew a session that the service refused.
+      // The service refused the session, but the kept sign-in could still renew it: so that is locked.
       phoneKeep?.lock();
       return;
     }
@@ -270,7 +281,8 @@ export function createSessionCore(options: SessionControllerOptions) {
     return run(async () => {
       if (!memory.isRestored) {
         await journal.read();
-        // Only an unlock opens a session, whatever step of it was interrupted. It can't help one that is stuck.
+        // A kept sign-in is opened by an unlock first. That can't help where only the user can settle the
+        // open step.
         if (!journal.isStuck()) await phoneKeep?.find();
         memory.isRestored = true;
       }
@@ -282,7 +294,8 @@ export function createSessionCore(options: SessionControllerOptions) {
     if (!phoneKeep || !state.get().unlock) return;
     await run(async () => {
       if (!(await phoneKeep.unlock())) return "locked";
-      // Tells whose sign-in it is: what the phone holds of the user opens before the service answers.
+      // Tells listeners who unlocked the phone (`openedUserId`), so that stored work opens before the service
+      // answers.
       state.set(state.get());
       return inspection.inspect();
     }, SESSION_NOT_CHECKED);

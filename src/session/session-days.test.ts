@@ -71,7 +71,7 @@ function startDays(random: Random) {
     await live((controller) => controller.restore());
   }
 
-  /** One press, to its end or that of the app. */
+  /** One press, until it has ended or the app was killed. */
   async function live(press: (controller: SessionController) => unknown): Promise<void> {
     const done = Promise.resolve(press(app)).then(
       () => "done",
@@ -79,7 +79,7 @@ function startDays(random: Random) {
     );
     const end = await Promise.race([done, killed.promise.then(() => "killed")]);
     if (end === "killed") await restart();
-    // The panel does so by itself.
+    // The account panel asks for a new code by itself.
     else if (app.getSnapshot().codeRefused) await live((controller) => controller.askForNewCode());
   }
 
@@ -90,7 +90,7 @@ function startDays(random: Random) {
     app: () => app,
     calm: () => {
       isCalm = true;
-      // A clock that is ahead ends each session at once, and the screen says so.
+      // With the phone's clock ahead, each session ends at once: nobody could get in.
       service.phoneAheadS = Math.min(0, service.phoneAheadS);
     },
   };

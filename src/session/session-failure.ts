@@ -16,12 +16,12 @@ export class SessionFailure extends Error {
   }
 }
 
-/** For what can only be refused, such as input that the service would not take. */
+/** Fails with "rejected", for input that the service would refuse anyway. */
 export function requireAccepted(condition: unknown): asserts condition {
   if (!condition) throw new SessionFailure("rejected");
 }
 
-/** What does not read as it should leaves open what was done. */
+/** Fails with "unknown", for an answer that makes no sense: the request may have been carried out. */
 export function requireKnown(condition: boolean): asserts condition {
   if (!condition) throw new SessionFailure("unknown");
 }

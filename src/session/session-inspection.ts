@@ -15,7 +15,7 @@ type Standing = "signed_out" | "ready" | "challenge" | "setup_required" | "recov
 
 export interface SessionInspectionOptions {
   auth: SessionPort;
-  /** Lists them also while nobody can say yet where the user stands. */
+  /** Lists the companies also before it is decided which state the user is in. */
   companies: AccessGateway;
   phoneKeep: PhoneKeep | undefined;
   journal: SessionJournal;
@@ -23,11 +23,13 @@ export interface SessionInspectionOptions {
   tell(message: string): void;
 }
 
-/** Asks the service how things stand: the one judge of where every operation ends. */
+/** Asks the service which state the user is in. Every operation ends in what this says. */
 export function createSessionInspection(options: SessionInspectionOptions) {
   const { auth, companies, phoneKeep, journal, renewal, tell } = options;
   let verifiedFactorId: string | null = null;
-  /** Also of somebody without a company: the service may hide an owner's until the authenticator was asked. */
+  /**
+   * Also true without any company: the service may hide an owner's company until the authenticator was asked.
+   */
   let mayBeOffice = false;
   let listed: CompanyMembershipRow[] | null = null;
 
@@ -78,7 +80,7 @@ export function createSessionInspection(options: SessionInspectionOptions) {
       const memberships = parseCompanies(listed);
       const hasNone = memberships.length === 0;
       mayBeOffice = hasNone || memberships.some(({ role }) => role === "office");
-      // A driver whom the company let go reads so, and isn't asked to set up an authenticator.
+      // A driver who has left the company has none, either. They aren't asked to set up an authenticator.
       return hasNone ? verifiedFactorId === null : memberships.every(isOpenWithoutAuthenticator);
     } catch (failure) {
       if (refusalReason(failure) === "mfa_required") return false;
@@ -86,7 +88,7 @@ export function createSessionInspection(options: SessionInspectionOptions) {
     }
   }
 
-  /** For a session that is over although it was granted a moment ago, as every other would be. */
+  /** For a new session that has already ended by this phone's clock. Every other would, too. */
   async function endAtOnce(): Promise<Standing> {
     tell(CLOCK_AHEAD);
     return endSession();
@@ -104,7 +106,10 @@ export function createSessionInspection(options: SessionInspectionOptions) {
     endAtOnce,
     /** The user's one authenticator, when there is exactly one and it is verified. */
     verifiedFactorId: () => verifiedFactorId,
-    /** The companies that this inspection had to list, once: whoever shows them next need not ask again. */
+    /**
+     * The companies that this inspection has listed, given out once, so that the next screen needn't ask
+     * again.
+     */
     takeListed() {
       const rows = listed;
       listed = null;

@@ -57,7 +57,7 @@ function diesAfter(world: SignInWorld, writes: number): Promise<void> {
   return death.promise;
 }
 
-/** How the next app run finds things: what the user meets, and what the phone's lock opens when it asks. */
+/** The state in which the next app run begins and, after ">", the one that an unlock leads to. */
 async function found(world: SignInWorld): Promise<string> {
   const { met, kind } = await world.restart();
   return met.kind === kind ? kind : `${met.kind}>${kind}`;
@@ -69,8 +69,8 @@ const mistype: Operation = async (app) => {
   await app.askForNewCode();
 };
 test.each([
-  // Until the phone has written down the service's answer, nobody can say whether the user is signed in.
-  // Then it first has a session that ends with its token, and a moment later one that is kept.
+  // Until the phone has stored the service's answer, nobody knows whether the user is signed in. After the
+  // next write the session lasts until its token ends, after the one that follows it is kept.
   [
     "signed_out",
     "sign in",
@@ -94,7 +94,7 @@ test.each([
     "enrol",
     "confirm",
     (app) => app.confirmEnrolment(CODE),
-    // The last write follows the backup codes, which were on screen then.
+    // The last write comes after the backup codes were shown.
     [
       "locked>setup_required",
       "locked>challenge",
@@ -134,7 +134,7 @@ const unlockLate: Operation = (app, world) => {
   return app.unlock();
 };
 
-// The last two: where a check leads after a message lost on the way there, and on the way back.
+// The last two columns: the state that a check leads to when its question is lost, and when its answer is.
 test.each([
   ["signed_out", signin, "signin", SIGN_IN_LOST, RECOVERY, RECOVERY, RECOVERY],
   ["signed_out", signin, "inspect", SIGN_IN_LOST, RECOVERY, "challenge", "challenge"],
@@ -367,7 +367,7 @@ test("a session that the service ends while a step of it is open is over too", a
 test("an unconfirmed sign-in is told when it is dropped, and an unconfirmed sign-out is over with its session", async () => {
   const world = createSignInWorld();
   const app = await ROADS.lost_sign_in(world);
-  // That needs nobody's answer.
+  // Dropping the sign-in needs no answer from the service.
   world.phone.connect(false);
   await app.settle();
   expect(app.getSnapshot()).toEqual({
@@ -441,12 +441,12 @@ test.each([
   },
 );
 
-// The phone may say so before it has written the step down, or after all of it.
+// The phone may report a failed write although all of it was written.
 test.each([
   ["signed_out", signin, "signed_out", "signed_out"],
   ["challenge", (app) => app.verify(CODE), "challenge", "locked>challenge"],
   ["ready", (app) => app.signout(), "unavailable", "ready"],
-  // Nobody else knows that codes will be owed.
+  // Only this phone can know that codes are owed: it has to write that down first.
   ["enrol", (app) => app.confirmEnrolment(CODE), "enrol", "locked>setup_required"],
 ] as [SessionKind, Operation, SessionKind, string][])(
   "in %s, a step that the phone can't write down is not sent, and can be taken again: %s",
@@ -493,7 +493,7 @@ test.each([
   },
 );
 
-/** Runs the operation, and the other one after each number of its steps: there is no moment left out. */
+/** Runs the operation, and interrupts it with the other one after each of its steps. */
 async function atEveryMoment(
   state: Standing,
   operation: Operation,
@@ -648,7 +648,7 @@ const relock: Operation = (app) => {
 test("a refresh during other work is not lost, and the sign-in goes on", async () => {
   for (const operation of [stepUp, restore, relock])
     await atEveryMoment("ready", renew, operation, async (world, app) => {
-      // What is stored is what is used, whichever write ended last.
+      // The token in storage is the one in use, whichever write ended last.
       expect(await world.store.get("session")).toContain(await app.getToken());
       world.pass(2 * HOUR_S);
       expect(await app.getToken()).toEqual(expect.any(String));

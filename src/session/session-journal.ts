@@ -10,18 +10,17 @@ import type { Session } from "./session-token";
 type Step = NonNullable<PendingStep>;
 
 /**
- * The steps that are written down before the service is asked for them, and whether the session that
- * stands beside a step settles it. It does so by what the service says of it or, once it has expired,
- * by its end: the user signs in again. What no session settles stays open to every later app run, until
- * the user has it settled.
+ * These steps are written down before the service is asked for them, so that the next app run finds any that
+ * nobody saw end. True: asking the service about the stored session shows how the step ended (if the session
+ * has expired, the user signs in again). False: the step stays open until the user settles it.
  */
 const IS_SETTLED_BY_SESSION: Record<Step, boolean> = {
-  // By a sign-in: first without a session, so that one whose answer never came stays open.
+  // Written by a sign-in: first without a session, so that it stays open if no answer ever comes.
   signin: true,
-  // By an authenticator check, before it asks for a challenge and before it sends the code.
+  // Written by an authenticator check, before it asks for a challenge and before it sends the code.
   challenge: true,
   verify: true,
-  // By a sign-out: only the service's own answer confirms it.
+  // Written by a sign-out, which only the service's own answer confirms.
   logout: false,
 };
 
@@ -51,7 +50,10 @@ export function createSessionJournal({ vault, audience, now, inTurn }: SessionJo
   /** What outlasts a session: the codes that are owed to its user. */
   const withoutSession = () => ({ ...record, session: null, pending: null });
 
-  /** What can't be removed is written over, so that no step is found again that has ended. */
+  /**
+   * When the phone can't delete the record, it is written over, so that no later run finds a step that has
+   * ended.
+   */
   function empty(rest: StoredSessionRecord): Promise<void> {
     const [clear, write] = [() => vault.clear(), () => vault.write(rest)];
     return inTurn(() => (rest.factorWithoutCodes ? write().catch(write).catch(clear) : clear().catch(write)));
@@ -77,13 +79,16 @@ export function createSessionJournal({ vault, audience, now, inTurn }: SessionJo
 
     save,
 
-    /** Comes before the service is asked. False when the phone did not write it down: nothing may be sent. */
+    /**
+     * Writes the step down before the service is asked. False when the phone could not: nothing may be sent
+     * then.
+     */
     async begin(step: Step, session = record.session): Promise<boolean> {
       try {
         await save(step, session);
         return true;
       } catch {
-        // A phone that reports a failure may have written all the same.
+        // The phone may have written the step although it reported a failure, so it is removed again.
         await save(null, session).catch(() => {});
         return false;
       }
@@ -97,13 +102,13 @@ export function createSessionJournal({ vault, audience, now, inTurn }: SessionJo
       if (record === cleared) record = rest;
     },
 
-    /** Ends the session at once, for one that is in its last minute: it may stay in the vault. */
+    /** Ends the session at once. It may stay in the vault, since it has less than a minute to live. */
     async drop() {
       record = withoutSession();
       await empty(record).catch(() => {});
     },
 
-    /** Undefined once its user has been given codes. */
+    /** The authenticator whose user is still to get backup codes; undefined once they have them. */
     noteFactorWithoutCodes: (factorWithoutCodes: string | undefined) =>
       replace({ ...record, factorWithoutCodes }),
   };

@@ -50,7 +50,7 @@ test("without signal a token serves to its end, and the sign-in outlasts it", as
   world.pass(HOUR_S - 1);
   expect(await app.getToken()).toBe(first);
   world.pass(1);
-  // A password opened it. Only the phone's lock can vouch for its user while the service can't.
+  // The sign-in was opened by a password. Without the service, only the phone's lock can show who is there.
   await expect(app.getToken()).rejects.toEqual(signedOut);
   expect(app.getSnapshot()).toMatchObject({ kind: "locked", unlock: true });
   world.service.onWay = () => {};
@@ -76,13 +76,14 @@ test("a phone whose clock is behind renews what the service refuses, once for ea
   expect([app.getSnapshot().kind, refreshes(world)]).toEqual(["ready", 1]);
   const second = await app.getToken();
   expect(second).not.toBe(first);
-  // Each time that the token has ended for the service, and not for this phone.
+  // The token has ended for the service each time, and not by this phone's clock.
   world.pass(HOUR_S);
   expect(await app.getToken()).toBe(second);
   expect(app.distrust(second!)).toBe(true);
   const third = await app.getToken();
   expect([app.getSnapshot().kind, refreshes(world)]).toEqual(["ready", 2]);
-  // Whoever was refused with an older one has a better one already. What came for it is not replaced.
+  // For the older token there is a better one already. The newest, which replaced a refused one, is not
+  // replaced again.
   expect([app.distrust(second!), app.distrust(third!)]).toEqual([true, false]);
   expect(await app.getToken()).toBe(third);
 });
@@ -116,7 +117,7 @@ test.each([
   const world = createSignInWorld();
   const app = await ROADS.ready(world);
   world.pass(20 * DAY_S);
-  await app.getToken().catch(() => {}); // Renewed: it is the first sign-in that counts.
+  await app.getToken().catch(() => {}); // The 30 days count from the first sign-in, not from this renewal.
   app.lock();
   world.pass(ageS - 20 * DAY_S);
   await app.unlock();

@@ -32,12 +32,12 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
   /** Codes that the service refused, one after another. */
   let refusedInRow = 0;
 
-  /** The session that an operation of this state works on; null when there is none, or no such state. */
+  /** The session, when the controller is in this state; else null. */
   function sessionIn(kind: SessionKind): Session | null {
     return state.get().kind === kind ? journal.settledSession() : null;
   }
 
-  /** Answers malformed input, without a run. */
+  /** Refuses malformed input without asking the service. */
   function note(message: string, refused: SessionEntry) {
     state.set({ ...state.get(), message, refused });
   }
@@ -47,7 +47,10 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
     memory.refused = refused;
   }
 
-  /** Comes before the service is asked for what it must not be asked twice. False when nothing may be sent. */
+  /**
+   * Writes the step down before the service is asked, because it must not be asked twice. False when nothing
+   * may be sent.
+   */
   async function begin(step: NonNullable<PendingStep>, session?: Session): Promise<boolean> {
     const isWritten = await journal.begin(step, session);
     if (!isWritten) memory.message = NOTHING_SENT;
@@ -97,7 +100,7 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
       }
       const session = sessionFromToken(grant.token);
       if (!journal.isLive(session)) return core.inspection.endAtOnce();
-      // Before it is kept: from here on, every later app run can settle the sign-in.
+      // Stored before the sign-in is kept: from here on, a later app run can find out how it ended.
       await journal.save("signin", session);
       if (phoneKeep && !phoneKeep.hasScreenLock()) memory.message = NO_SCREEN_LOCK;
       await renewal.adoptSignIn(grant);
@@ -126,7 +129,10 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
     }, "Code rejected or result uncertain. Check session before using a new code.");
   }
 
-  /** One code may be mistyped, or end while it is typed. */
+  /**
+   * A single refusal may be a typing error or a code that has just run out. After the second, the clock is to
+   * blame.
+   */
   function codeRefused(): string {
     refusedInRow += 1;
     return refusedInRow > 1 ? CODE_REFUSED_AGAIN : CODE_REFUSED;
@@ -137,11 +143,11 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
     throw failure;
   }
 
-  /** The refusal has settled the step, so that this needs no signal. A step-up goes on where it was. */
+  /** Needs no signal, since the refusal has shown how the step ended. The user stays within a step-up. */
   async function askForNewCode(): Promise<void> {
     if (!state.get().codeRefused) return;
     await run(async () => {
-      // What the phone does not write down, its next app run settles by the session.
+      // If the phone can't write this down, its next run asks the service about the session instead.
       await journal.save(null).catch(() => {});
       refuse(codeRefused(), "code");
       return "challenge";
@@ -250,7 +256,7 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
     const { pending, session: current } = journal.record();
     const { kind, unlock } = state.get();
     const mayUnlock = unlock === true;
-    // A step that is open is settled first, and the way there begins with the lock.
+    // An open step is settled first. On a locked phone, that begins with the unlock.
     if (pending && kind === "locked") {
       await (mayUnlock ? core.unlock() : core.restore());
       return;
@@ -288,7 +294,10 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
     else await run(dropSignIn, SESSION_NOT_CHECKED);
   }
 
-  /** The service may have granted a session. It is on no phone, and ends by itself. */
+  /**
+   * Forgets a sign-in without an answer. If the service has granted a session, no phone has it, and it ends
+   * by itself.
+   */
   async function dropSignIn(): Promise<SessionKind> {
     await journal.clear();
     memory.message = SIGN_IN_DROPPED;
@@ -306,7 +315,10 @@ export function createSessionOperations(core: SessionCore, options: SessionContr
     }, SIGN_OUT_OPEN);
   }
 
-  /** The session that the service can still end: it takes a token that has not expired. */
+  /**
+   * The session to end at the service. It takes only a live token, so an ended one is renewed first, if the
+   * phone can be unlocked.
+   */
   async function sessionToEnd(session: Session | null, mayUnlock: boolean): Promise<Session | null> {
     if (!phoneKeep || journal.isLive(session)) return session;
     if (!mayUnlock || !phoneKeep.isWaiting()) return null;

@@ -22,7 +22,10 @@ export interface KeptSignIn {
   readonly version: 1;
   readonly audience: string;
   readonly userId: string;
-  /** The first sign-in that this one continues, in whole seconds since the epoch. */
+  /**
+   * When the user signed in by password or Google, in whole seconds since the epoch. Renewals don't change
+   * it.
+   */
   readonly signedInAt: number;
   readonly refresh: string;
 }
@@ -78,7 +81,7 @@ export interface DeviceKeep {
   /** Asks the user for a finger, a face or the phone's code. */
   unlock(): Promise<boolean>;
   exists(): Promise<boolean>;
-  /** Once after each successful unlock; null at any other time. */
+  /** The kept sign-in, once after each successful unlock; null at any other time. */
   read(): Promise<KeptSignIn | null>;
   write(kept: KeptSignIn): Promise<void>;
   clear(): Promise<void>;

@@ -9,7 +9,10 @@ const LONGEST_KEEP_S = 30 * 24 * 60 * 60;
 
 const NOT_KEPT = "This phone could not keep your sign-in. You will sign in again after the app closes.";
 
-/** "refused" by the service or the calendar; "nothing_kept" also when that changed while it was asked. */
+/**
+ * "refused": by the service, or after 30 days. "nothing_kept": also when the sign-in was forgotten or
+ * replaced during the request.
+ */
 type Renewal = "renewed" | "refused" | "nothing_kept";
 
 export interface SessionRenewalOptions {
@@ -30,8 +33,8 @@ export function createSessionRenewal(options: SessionRenewalOptions) {
   let renewal: Promise<Renewal> | null = null;
 
   /**
-   * Takes a fresh grant, whose refresh token is stored in the phone's keep and nowhere else. A sign-in
-   * that is not to be kept, with no time of its first, ends what was kept before.
+   * Takes the session that the service has granted. Its refresh token is stored in the phone's keep and
+   * nowhere else. Without `signedInAt` it is not kept, and what was kept before is deleted.
    */
   async function adopt(grant: Session, signedInAt: number | null): Promise<Session> {
     const session = sessionFromToken(grant.token);
@@ -52,13 +55,13 @@ export function createSessionRenewal(options: SessionRenewalOptions) {
     const isStillKept = phoneKeep.watch();
     const isKeptTooLong = now() - kept.signedInAt >= LONGEST_KEEP_S;
     const grant = isKeptTooLong ? null : await unlessRefused(auth.refresh(kept.refresh));
-    // Signed out, or in again, meanwhile: this answer is nobody's.
+    // The user has signed out meanwhile, or in again: the answer belongs to a sign-in that is gone.
     if (!isStillKept()) return "nothing_kept";
     if (grant?.userId !== kept.userId) {
       await phoneKeep.forget();
       return "refused";
     }
-    // Asked for at once, and stored in this order: a sign-out that starts meanwhile clears both.
+    // Both writes are queued at once, so that a sign-out which starts meanwhile clears both.
     await Promise.all([
       adopt(grant, kept.signedInAt),
       journal.record().pending ? undefined : journal.save(null, sessionFromToken(grant.token)),
@@ -67,10 +70,10 @@ export function createSessionRenewal(options: SessionRenewalOptions) {
   }
 
   return {
-    /** Of a new sign-in. It is kept from now on, if the phone has a lock to keep it behind. */
+    /** Takes a new sign-in, and keeps it if the phone has a screen lock. */
     adoptSignIn: (grant: Session) => adopt(grant, phoneKeep?.hasScreenLock() ? now() : null),
 
-    /** Of a user who has proved more. What was kept of the same user goes on from its first day. */
+    /** Takes the session of a user who has proved an authenticator. It stays kept, and its 30 days go on. */
     adoptProof: (grant: Session, kept: KeptSignIn | null | undefined) =>
       adopt(grant, kept?.userId === grant.userId ? kept.signedInAt : null),
 

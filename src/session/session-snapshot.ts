@@ -26,7 +26,7 @@ export interface SessionSnapshot {
   readonly refused?: SessionEntry | undefined;
   /** The user may go on to a session with the authenticator. */
   readonly stepUp?: true;
-  /** That way can still be left again. */
+  /** The user can cancel the step-up. */
   readonly cancelable?: true;
   /** What to enter into the authenticator that is being added. */
   readonly enrolment?: { readonly secret: string; readonly uri: string };
@@ -51,7 +51,10 @@ export interface ShownDetails {
 export const LOCKED_NO_SCREEN_LOCK =
   "Check your session to continue. To unlock with your fingerprint and stay signed in for 30 days, set a screen lock on this phone (Settings, Lock screen).";
 
-/** Where an operation has led. An authenticator may open more to the user of a ready session. */
+/**
+ * The snapshot to show after an operation. A ready session may offer its user to go on with the
+ * authenticator.
+ */
 export function resultSnapshot(
   kind: SessionKind,
   { message, refused, enrolment, backupCodes, isSteppingUp }: ShownDetails,

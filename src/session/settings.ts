@@ -23,10 +23,10 @@ export const isSessionPreview = !sessionSettings?.enabled;
 
 /** What opens the sample accounts. A build may bring others, as the `preview` record of its configuration. */
 export interface PreviewSettings {
-  /** Of the sample account. */
+  /** The password of the sample account. */
   password: string;
   authenticatorCode: string;
-  /** Of every sample account of the workspaces that run on this device alone. */
+  /** The password of every sample account in the workspaces that run on this device alone. */
   workspacePassword: string;
   workspaceAuthenticatorCode: string;
 }

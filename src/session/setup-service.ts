@@ -16,7 +16,7 @@ export interface SetupServiceOptions {
 /** "no_signal": nothing was sent. "unavailable": nobody can say what became of it. */
 export type NoAnswer = "refused" | "no_signal" | "unavailable";
 
-/** Judges a reply by its status and its record, which is empty when the body holds none. */
+/** Turns a reply and its body into an answer. A body that is no record comes as an empty one. */
 type Judge<Answer> = (reply: Response, body: UnknownRecord) => Answer;
 
 /** Asks the endpoint that sets accounts up and helps who cannot sign in. Nobody is signed in yet. */
@@ -44,7 +44,7 @@ export function createSetupService(
   };
 }
 
-/** Taken as it is written: another spelling of the same address is refused. */
+/** The address is compared as it is written: another spelling of the same one is refused. */
 function isSetupAddress(url: string): boolean {
   return URL.canParse(url) && isProjectAddress({ href: url, hostname: new URL(url).hostname }, PATH);
 }

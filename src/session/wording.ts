@@ -37,7 +37,7 @@ const connected = {
   confirmedQuantity: "Confirmed quantity",
   billingEvidence:
     "This records verified evidence. Saving does not transfer money. Receivables, cash held by Drivers and personal reimbursements remain separate.",
-  /** The date follows. */
+  /** The screen puts the date after this. */
   cutover: "Established cutover: ",
   noCutover:
     "No opening cutover has been recorded. Enter the explicitly agreed date and original balances; do not estimate.",
@@ -45,7 +45,7 @@ const connected = {
   moneyOffline: "Offline. Company balances are not shown until the connection is restored.",
   moneyDriverButton: "Your cash",
   moneyNotice: "",
-  /** What takes the office's money requests, as it is called in sentences. */
+  /** The name for what takes the office's money requests, within sentences. */
   moneyServer: "server",
   checkResult: "Check server result",
   retryBody: "The server checks current access and records before saving.",

@@ -16,7 +16,7 @@ const FILE = { name: "pantrova-lab.db", keyItem: "pantrova.lab.database-key.v1" 
 /** A delivery report saved in the lab, as its table holds it. */
 export interface LabReportRow {
   id: string;
-  /** The sample assignment that it answers: one report at most for each. */
+  /** The sample assignment that the report is about. Each has one report at most. */
   trip_id: string;
   /** JSON text. */
   payload: string;
@@ -41,8 +41,8 @@ export interface LabDatabase {
 }
 
 /**
- * The lab's own encrypted database. Unlike the others it accepts a key without a file, and its
- * long-lived connection doesn't wait: a write on it fails at once while a transaction runs.
+ * The lab's own encrypted database. It differs from the others in two ways: a key without a file is accepted,
+ * and a write on the long-lived connection fails at once while a transaction runs.
  */
 export function createLabDatabase(ports: StoragePorts): LabDatabase {
   const { files, secureStore, crypto } = ports;
@@ -59,7 +59,7 @@ export function createLabDatabase(ports: StoragePorts): LabDatabase {
       if (!cipher) {
         throw new Error("Encrypted storage is unavailable in this build. No reports can be saved.");
       }
-      // Another window of a browser may be writing: only the opening waits for it.
+      // Another window of a browser may be writing. Only the opening waits for it, no later write does.
       await db.exec("PRAGMA busy_timeout = 5000; PRAGMA journal_mode = DELETE; PRAGMA synchronous = FULL;");
       await migrate(db);
       await db.exec("PRAGMA busy_timeout = 0;");

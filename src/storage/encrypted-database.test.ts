@@ -126,7 +126,7 @@ test("a transaction is kept whole or not at all, and its first failure is the on
   const lost = new Error("lost");
   const failing = database.transaction(async (connection) => {
     await addJob("job-2")(connection);
-    // As the engine does by itself when the disk is full: the ROLLBACK that follows fails too.
+    // The engine rolls back by itself when the disk is full. The ROLLBACK that follows then fails, too.
     await connection.exec("ROLLBACK");
     throw lost;
   });

@@ -9,8 +9,8 @@ export interface EncryptedDatabaseConfiguration {
   /** Names the database in messages. */
   label: string;
   /**
-   * Brings the schema to its version, in one transaction. The database is new when neither its key nor
-   * its file was there, or when the app was killed, or failed, before this was done for the first time.
+   * Brings the schema to its version, in one transaction. `isNew`: the database is empty, because the app has
+   * never started it before, or was killed or failed on its first start.
    */
   initialize(connection: SqlConnection, isNew: boolean): Promise<void>;
 }
@@ -23,14 +23,14 @@ export interface EncryptedDatabase {
 }
 
 /**
- * Stands before a key until its database is made: who finds it knows that no start came to its end. An earlier
- * release kept an item beside the key for that.
+ * The kept key begins with this until the first start has ended, so that the next start knows that the
+ * database may still be missing. An earlier release kept an item of its own for this (`startItem`).
  */
 const BEGUN = "first-start:";
 
 /**
- * An encrypted database with a key made once for this installation. When key and file disagree, one of
- * them is lost: that is reported, and nothing is made anew in its place.
+ * An encrypted database, whose key is made once for this installation. If only the key or only the file is
+ * there, the other is lost. That is reported, and never covered up by making a new one.
  */
 export function createEncryptedDatabase(
   { name, key: keyItem, label, initialize }: EncryptedDatabaseConfiguration,
@@ -39,7 +39,7 @@ export function createEncryptedDatabase(
   const { files, secureStore, crypto } = ports;
   const keyUnavailable = `${label} key unavailable. Preserve this installation.`;
   const startItem = `${keyItem}.first-start`;
-  /** Read once in a run of the app: each reading is one that a phone's key store can fail. */
+  /** Read from the key store once in a run of the app, because each reading can fail. */
   let key: string | null = null;
   const newConnection = () => connect(name, key, keyUnavailable, files);
   const keptKey = () => secureStore.get(keyItem, "irreplaceable");
@@ -60,8 +60,8 @@ export function createEncryptedDatabase(
   });
 
   /**
-   * Makes the database, or goes on where a run of the app was killed or failed, as on a full disk:
-   * nobody has kept anything in it yet.
+   * The first start. It may go on with one that was killed, or that failed on a full disk: nothing was saved
+   * in the database before.
    */
   async function start() {
     const connection = await connectAndInitialize(true);

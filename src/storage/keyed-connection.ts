@@ -2,7 +2,7 @@ import { hexOf } from "../basics/bytes";
 import { PassingFailure } from "../basics/passing-failure";
 import type { Crypto, SecureStore, SqlConnection, SqlFiles } from "../platform/ports";
 
-/** What an encrypted database stands on. */
+/** What an encrypted database is made from. */
 export interface StoragePorts {
   files: SqlFiles;
   secureStore: Pick<SecureStore, "get" | "set" | "delete">;
@@ -14,12 +14,13 @@ export const newKey = (crypto: StoragePorts["crypto"]) => hexOf(crypto.randomByt
 
 export const isKey = (text: string | null): text is string => text !== null && /^[0-9a-f]{64}$/.test(text);
 
-/** The raw key itself, not a pass phrase to derive one from. */
+/** Gives SQLCipher the key itself. Without the x'…' it would take the text for a password. */
 export const keyPragma = (key: string) => `PRAGMA key = "x'${key}'";`;
 
 /**
- * Opens a database once in a run of the app. A failure lasts until the next, unless the phone only didn't give access
- * to the key at the moment. Two windows of a browser may start at once: both would make a key, and one would be lost.
+ * Opens a database once in a run of the app. A failure is final for that run, unless it is a
+ * `PassingFailure`: then the next call tries again. Only one window of a browser opens at a time, because two
+ * would each make a key, and one would be lost.
  */
 export function openOnce<Opened>(
   { files }: StoragePorts,
@@ -34,7 +35,7 @@ export function openOnce<Opened>(
     }));
 }
 
-/** A connection of its own that waits for a lock. Without a sound key it is refused in the given words. */
+/** A new connection, which waits for locks. Without a valid key it fails with `refusal`. */
 export async function connect(
   name: string,
   key: string | null,
@@ -61,7 +62,8 @@ export async function transactAndClose<Result>(
       await connection.exec("COMMIT");
       return result;
     } catch (failure) {
-      // The engine may have rolled back by itself. The first failure is the one that says why.
+      // The engine may have rolled back by itself, and then refuses this. Only the first failure names the
+      // cause.
       await connection.exec("ROLLBACK").catch(() => {});
       throw failure;
     }
@@ -83,5 +85,5 @@ export async function orClose<Result>(
   }
 }
 
-/** What was committed stays committed, and what failed has failed, however the closing goes. */
+/** A failure to close is left out: it changes nothing about what was committed. */
 export const closeQuietly = (connection: SqlConnection) => connection.close().catch(() => {});

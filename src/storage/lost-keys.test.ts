@@ -24,7 +24,10 @@ interface Phone {
 const TROUBLES = ["key store fails once", "key store fails", "app is killed", "disk is full"] as const;
 interface Trouble {
   kind: (typeof TROUBLES)[number];
-  /** Which of the phone's questions to its key store it begins with, or which of the app's calls to the phone. */
+  /**
+   * The trouble begins at this question of the phone's to its key store, or at this call of the app's to the
+   * phone.
+   */
   moment: number;
 }
 
@@ -34,7 +37,7 @@ interface Trouble {
  */
 async function run({ files, kept }: Phone, report: string, trouble?: Trouble) {
   let moments = 0;
-  /** With what the trouble began: nothing when the run was over before. */
+  /** What the phone was doing when the trouble began; empty when the run was over before that. */
   let begunWith = "";
   const killed = deferred();
   function befalls(kind: Trouble["kind"], what: string) {
@@ -131,11 +134,12 @@ test.each([
         const copies = Array.from(phone.kept.texts.keys()).filter((place) => place.endsWith(`-${KEY}`));
         const { saved, begunWith, phone: left } = await run(phone, "second", { kind, moment });
         hasBegun = begunWith !== "";
-        // Nobody can help a phone whose key store fails from the very reading of the only copy on.
+        // Nothing helps a phone with a single copy of the key, whose key store fails from the reading of that
+        // copy on.
         if (copies.length === 1 && /read .*field\.key/.test(begunWith)) continue;
 
         const found = (await run(left, "third")).saved;
-        // Who was killed may have saved a report without being told so.
+        // An app that was killed may have saved the report without saying so.
         if (saved.length > 0 || (kind === "app is killed" && found.includes("second")))
           reports.push("second");
         expect([kind, begunWith, found]).toEqual([kind, begunWith, [...reports, "third"]]);

@@ -33,7 +33,7 @@ export interface TeamHttpClient {
   read(companyId: string): Promise<TeamSnapshot>;
   driverSetups(companyId: string): Promise<SetupListing>;
   officeSetups(companyId: string): Promise<SetupListing>;
-  /** A write of the user's own account takes no company. */
+  /** `companyId` is null for a write about the user's own account. */
   write<Kind extends TeamWriteCommand>(
     kind: Kind,
     companyId: string | null,

@@ -1,12 +1,12 @@
 import { requireTeam } from "../app-api/team-error";
 
-// What a company and its people are called, and how they are reached: as somebody typed it, or as the
-// app API sends it. Each check refuses with `TeamError` "invalid_request".
+// The checks of names, e-mail addresses and phone numbers, typed by a user or sent by the app API. Each
+// refuses with `TeamError` "invalid_request".
 
 const LONGEST_COMPANY_NAME = 120;
 const LONGEST_PERSON_NAME = 60;
 const LONGEST_CONTACT = 254;
-/** Control characters and marks that cannot be seen: two names that look alike must be alike. */
+/** Control characters and invisible marks. With them, two different names could look the same. */
 const UNSEEN = /[\p{Cc}\u200B-\u200F\u202A-\u202E\u2066-\u2069\uFEFF]/u;
 const EMAIL = /^[A-Za-z0-9._%+-]+@[A-Za-z0-9.-]+\.[A-Za-z]{2,}$/;
 const INTERNATIONAL_PHONE = /^\+[1-9][0-9]{7,14}$/;
@@ -32,7 +32,7 @@ export function personName(value: unknown): string {
   return name;
 }
 
-/** The `name` of a stored record, as it stands there: ready to be spread into a new one. */
+/** The `name` of a stored record, or nothing where it has none, to be spread into a new record. */
 export function optionalName(name: unknown): { name?: string } {
   if (name === undefined) return {};
   requireTeam(typeof name === "string" && name !== "" && isPersonName(name));
@@ -42,7 +42,7 @@ export function optionalName(name: unknown): { name?: string } {
 /** Office members are known by their e-mail address, drivers by their phone number. */
 export function normalizeContact(role: "office" | "driver", text: string): string {
   const contact = role === "office" ? text.trim().toLowerCase() : text.trim();
-  // The length first: what it lets through is short enough for the pattern.
+  // The length is checked first, so that the pattern never runs over a long text.
   requireTeam(contact.length <= LONGEST_CONTACT);
   requireTeam((role === "office" ? EMAIL : INTERNATIONAL_PHONE).test(contact));
   return contact;

@@ -13,7 +13,7 @@ import { isWhole } from "../basics/whole-numbers";
 import { companyName, normalizeContact, optionalName, personName } from "./team-names";
 import { parseRows } from "./team-records";
 
-/** A setup code is for one driver, known by the phone number, or one office member, known by e-mail. */
+/** The person whom a setup code is for: a driver by phone number, or an office member by e-mail address. */
 export type SetupContact =
   | { readonly phone: string; readonly email?: undefined }
   | { readonly email: string; readonly phone?: undefined };
@@ -22,7 +22,9 @@ export type SetupCodeRecord = SetupContact & {
   readonly setupId: string;
   readonly version: number;
   readonly expiresAt: string;
-  /** False when the server had this very request before: it shows a code only once. */
+  /**
+   * False when the server had received this same request before. The code is shown only in the first reply.
+   */
   readonly created: boolean;
   readonly code?: string;
   readonly name?: string;
@@ -38,9 +40,12 @@ export type SetupListingRow = SetupContact & {
 
 /** One kind of write: where it goes, how each key of its body is checked, and what its reply must hold. */
 interface TeamWrite {
-  /** From the root for a write of the user's own account; otherwise it follows the company's path. */
+  /**
+   * The whole path, with a "/" at its start, for a write about the user's own account. Otherwise what follows
+   * the company's path.
+   */
   path: string;
-  /** Besides `requestId`. A missing key is checked as undefined. */
+  /** The check of each key but `requestId`. For a missing key it gets undefined. */
   fields: Record<string, (value: unknown) => unknown>;
   parseReply(reply: UnknownRecord): unknown;
 }
@@ -150,19 +155,19 @@ export type TeamWriteCommand = keyof typeof TEAM_WRITES;
 export type TeamWriteReply<Kind extends TeamWriteCommand> = ReturnType<
   (typeof TEAM_WRITES)[Kind]["parseReply"]
 >;
-/** What a write sends: a fresh `requestId` for every attempt, and its own keys as they were typed. */
+/** The body of a write: a new `requestId` for every attempt, and the values as they were typed. */
 export type TeamWriteBody<Kind extends TeamWriteCommand> = { requestId: string } & MayBeLeftOut<
   Checked<(typeof TEAM_WRITES)[Kind]["fields"]>
 >;
 type Checked<Fields> = {
   [Key in keyof Fields]: Fields[Key] extends (value: unknown) => infer Value ? Value : never;
 };
-/** The keys that may be undefined, that is. */
+/** Makes those keys optional whose value may be undefined. */
 type MayBeLeftOut<Body> = {
   [Key in keyof Body as undefined extends Body[Key] ? never : Key]: Body[Key];
 } & { [Key in keyof Body as undefined extends Body[Key] ? Key : never]?: Body[Key] };
 
-/** Checks a write as it will be sent. A write of the user's own account looks at no company. */
+/** Checks a write as it will be sent. For a write about the user's own account, `companyId` isn't used. */
 export function parseTeamWrite(kind: TeamWriteCommand, companyId: string | null, request: unknown) {
   requireTeam(Object.hasOwn(TEAM_WRITES, kind));
   const { path, fields }: TeamWrite = TEAM_WRITES[kind];
@@ -174,7 +179,7 @@ export function parseTeamWrite(kind: TeamWriteCommand, companyId: string | null,
   return { path: fullPath, requestId };
 }
 
-/** The reply of a write, built anew from what it must hold. */
+/** Checks the reply to a write, and copies only what it must hold. */
 export function parseTeamReply<Kind extends TeamWriteCommand>(
   kind: Kind,
   reply: unknown,
@@ -184,10 +189,10 @@ export function parseTeamReply<Kind extends TeamWriteCommand>(
   return deepFreeze(TEAM_WRITES[kind].parseReply(record) as TeamWriteReply<Kind>);
 }
 
-/** The setups of a company's drivers, who have a phone number, or of its office members, by e-mail. */
+/** The setups of a company's drivers ("phone") or of its office members ("email"). */
 export function parseSetupListing(contact: "phone" | "email", reply: unknown): readonly SetupListingRow[] {
   const rows = parseRows(parseRecord(reply)["setups"]);
-  // The setup that took its place is listed as well.
+  // A replaced setup is left out, because the list also has the one that replaced it.
   const standing = rows.filter((row) => row["state"] !== "replaced");
   return deepFreeze(standing.map((row) => parseSetupRow(contact, row)));
 }
@@ -225,7 +230,7 @@ function parseSetupContact({ phone, email }: UnknownRecord, expected?: "phone" |
   return { email };
 }
 
-/** What the server shows only in the reply to the request that made it. */
+/** A code that the server shows only in the reply to the first request, when `created` is true. */
 function parseOnce<Key extends string, Value>(
   reply: UnknownRecord,
   key: Key,

@@ -9,7 +9,7 @@ export class TripError extends Error {
 }
 
 const QUANTITY = /^(0|[1-9][0-9]{0,5})(?:\.([0-9]{1,3}))?$/;
-/** Of its text, such as "999999.999". */
+/** The length of a quantity's text, such as "999999.999". */
 export const LONGEST_QUANTITY = 10;
 
 export function ensure(condition: unknown, message: string): asserts condition {
@@ -20,19 +20,19 @@ export function id(value: unknown): asserts value is string {
   ensure(isIdentifier(value), "Invalid ID");
 }
 
-/** The trimmed text. Its length is measured as it came, so that spaces around it count. */
+/** The text without the spaces around it, which count for its length all the same. */
 export function text(value: unknown, limit = 160): string {
   const trimmed = isTextUpTo(value, limit) ? value.trim() : "";
   ensure(trimmed !== "", "Invalid text");
   return trimmed;
 }
 
-/** The form of a quantity alone; whether it suits its unit is for `quantity`. */
+/** Checks a quantity's form. `quantity` also checks it against the unit. */
 export function isQuantityText(value: unknown): value is string {
   return typeof value === "string" && QUANTITY.test(value);
 }
 
-/** Reads a decimal quantity as whole thousandths of its unit. Pieces are whole. */
+/** Reads a decimal quantity as whole thousandths of its unit. A number of pieces must be whole. */
 export function quantity(value: unknown, unit: unknown, allowZero = false): number {
   ensure(isMaterialUnit(unit), "Invalid unit");
   const match = typeof value === "string" ? QUANTITY.exec(value) : null;

@@ -62,7 +62,7 @@ export function createTripHttpClient(options: ApiClientOptions): TripHttpClient 
       return api.ask({
         path: `${companyPath(companyId)}/trips${action === "create" ? "" : `/${action}`}`,
         body: JSON.stringify(snapshot.command),
-        // No status tells for certain that nothing was done.
+        // No status proves that nothing was done.
         refusals: "none",
         parse: (reply) => tripSaved(reply, command),
         unproven: () => new UncertainTripWrite(command.receipt.request, command.receipt.company),
@@ -71,7 +71,7 @@ export function createTripHttpClient(options: ApiClientOptions): TripHttpClient 
   };
 }
 
-/** The trips API stands at the root of an origin of its own, without a port. */
+/** True for an origin with neither path nor port, where the trips API is. */
 export function isTripsOrigin(origin: string): boolean {
   return URL.canParse(origin) && apiBase(origin, { port: false }) === new URL(origin).origin;
 }

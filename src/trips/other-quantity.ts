@@ -2,7 +2,7 @@ import type { MaterialUnit } from "../money-book/model/materials";
 import { quantityLabel } from "./quantity-label";
 import type { Trip } from "./trip";
 
-/** No two truckloads measure the same: up to this part of the plan, a difference is nobody's mistake. */
+/** No two truckloads measure the same. A difference of up to this part of the plan is normal. */
 const USUAL_PART = 0.1;
 
 /** One line of a delivery, in thousandths of its unit. */
@@ -13,13 +13,19 @@ export interface DeliveredLine {
   readonly deliveredMilli: number;
 }
 
-/** Whether so much more or less was delivered than planned that somebody has to see to it. What is counted is exact. */
+/**
+ * Whether the delivery differs from the plan by so much that somebody has to see to it. For loads and pieces,
+ * which are counted, any difference is too much.
+ */
 export function isOtherQuantity({ unit, plannedMilli, deliveredMilli }: DeliveredLine): boolean {
   const isMeasured = unit === "m3" || unit === "tonne";
   return Math.abs(deliveredMilli - plannedMilli) > (isMeasured ? plannedMilli * USUAL_PART : 0);
 }
 
-/** What a delivery still owes its customer, such as "4 m3 Gravel"; empty when nobody would drive for it. */
+/**
+ * The material that a delivery still owes its customer, such as "4 m3 Gravel". Empty when so little is
+ * missing that nobody would drive for it.
+ */
 export function missingPart(lines: readonly DeliveredLine[]): string {
   const missing = lines.filter(({ plannedMilli, deliveredMilli }) => deliveredMilli < plannedMilli);
   if (!missing.some(isOtherQuantity)) return "";
@@ -32,8 +38,8 @@ export function missingPart(lines: readonly DeliveredLine[]): string {
 }
 
 /**
- * What is missing of an approved delivery, until a trip is planned for it. Whoever decides against the rest cancels
- * that trip.
+ * The material that an approved delivery still owes, until a trip is planned for it. To give the rest up, the
+ * office cancels that trip.
  */
 export function unplannedRest({ state, report, remainderId, lines }: Trip): string {
   if (state !== "confirmed" || !report || remainderId !== null) return "";

@@ -34,7 +34,7 @@ export const LONGEST_REASON = 500;
 export const MOST_LINES = 50;
 export const MOST_PHOTOS = 8;
 
-/** Lets a member act on the trip as it is now, and on no other version of it. */
+/** Checks that the member may act on this trip, and has seen its newest version. */
 export function current(
   trip: Trip,
   actor: ActorFacts,
@@ -93,7 +93,7 @@ export function draft(actor: ActorFacts, input: DraftInput): Trip {
   });
 }
 
-/** Assigning again, also to nobody, is allowed until the trip is reported. */
+/** Until the trip is reported, it can be assigned again, also to nobody. */
 export function assign(
   trip: Trip,
   actor: ActorFacts,
@@ -176,7 +176,7 @@ export function cancel(trip: Trip, actor: ActorFacts, expectedVersion: number, r
   return next(trip, { state: "cancelled", cancellationReason: text(reason, LONGEST_REASON) });
 }
 
-/** What each line still lacks, and what was delivered beyond it. */
+/** How much of each line was not delivered, and how much was delivered beyond the plan. */
 export function remaining(trip: Trip): { lineId: string; quantity: number; overDelivered: number }[] {
   const { report } = trip;
   ensure(trip.state === "confirmed" && report, "Only confirmed delivery has a remainder");
@@ -219,7 +219,7 @@ export function createRemainder(
   };
 }
 
-/** What a trip gathers on its way. */
+/** The values of a trip on which nothing has happened yet. */
 const UNTOUCHED = {
   driverId: null,
   report: null,
@@ -229,7 +229,7 @@ const UNTOUCHED = {
   cancellationReason: null,
 };
 
-/** Nothing was reported of it yet: its plan can still change. */
+/** Whether nothing was reported for the trip yet, so that its plan can still change. */
 export function isOpenTrip({ state }: Pick<Trip, "state">): boolean {
   return state === "draft" || state === "assigned";
 }

@@ -2,7 +2,7 @@ import type { MaterialUnit } from "../money-book/model/materials";
 
 export type TripState = "draft" | "assigned" | "reported" | "confirmed" | "failed" | "cancelled";
 
-/** A customer or truck as the trip was planned with it. */
+/** A customer or truck, with the name that it had when the trip was planned. */
 export interface LinkedRecord {
   id: string;
   companyId: string;
@@ -52,7 +52,7 @@ export interface Trip {
   lines: readonly TripLine[];
   driverId: string | null;
   report: TripReport | null;
-  /** The owner's word that this report stands without its proof. */
+  /** Set when the owner accepted this report without its proof. */
   exception: { reportId: string; ownerId: string; reason: string } | null;
   /** On a remainder trip: the trip it was split from. */
   parentId: string | null;

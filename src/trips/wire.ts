@@ -16,7 +16,7 @@ export interface TripDefinition {
 interface Transition {
   readonly requestId: string;
   readonly tripId: string;
-  /** Of the trip as the office saw it. */
+  /** The version of the trip that the office saw. */
   readonly expectedVersion: number;
 }
 interface Commands {
@@ -38,18 +38,20 @@ export interface TripSaveResult {
   readonly state: "draft" | "assigned" | "cancelled";
 }
 
-/** A checked request: what it asks for, and what must come of it. All ids are in lower case. */
+/** A checked request, in the three forms that its sender and the server need. All ids are in lower case. */
 export interface TripCommand {
-  /** For whoever applies the write. */
+  /** The values that the server applies. */
   readonly args: TripArgs;
-  /** What the server must have stored of the write. */
+  /** What the stored outcome must say about this request. */
   readonly receipt: {
     readonly company: string;
     readonly request: string;
     readonly operation: "create_trip" | "transition_trip";
     readonly expected_body: TripDefinition | TripTransition;
   };
-  /** The id is null for a new trip: the server chooses it. */
+  /**
+   * The outcome that the server must answer with. The id is null for a new trip, since the server chooses it.
+   */
   readonly expected: Omit<TripSaveResult, "tripId"> & { readonly tripId: string | null };
 }
 
@@ -82,14 +84,17 @@ export interface TripReceipt {
 
 export const LONGEST_BODY = 24_000;
 
-/** The text that is kept and sent, and what it says: that alone is checked, and used from here on. */
+/**
+ * The text that is kept and sent, and the request as it is read back from that text. Only the latter is
+ * checked and used from here on.
+ */
 export function tripInput(companyId: string, input: TripRequest) {
   const { body, request } = wireForm(input);
   requireTeam(body.length <= LONGEST_BODY);
   return { body, snapshot: request as TripRequest, command: tripReceiptCommand(companyId, request) };
 }
 
-/** Checks a whole request: as it is kept, and as its stored outcome is asked for. */
+/** Checks a whole request, as it is kept on the phone and sent to look up its stored outcome. */
 export function tripReceiptCommand(companyId: unknown, value: unknown): TripCommand {
   const request = parseRecord(value);
   requireKnownKeys(request, ["action", "command"]);
@@ -97,8 +102,8 @@ export function tripReceiptCommand(companyId: unknown, value: unknown): TripComm
 }
 
 /**
- * Checks one action's command, as it is sent. Refuses with `TeamError`; a quantity or a reason that
- * cannot stand, with the `TripError` of its rule.
+ * Checks the command of one action, as it is sent. Fails with `TeamError`; for a quantity or a reason that
+ * breaks a rule of trips, with `TripError`.
  */
 export function tripCommand(companyId: unknown, action: unknown, value: unknown): TripCommand {
   const change = parseOneOf<Action>(action, ["create", "assign", "cancel"]);
@@ -108,7 +113,7 @@ export function tripCommand(companyId: unknown, action: unknown, value: unknown)
   return deepFreeze(change === "create" ? creationOf(write, command) : transitionOf(write, command, change));
 }
 
-/** The reply of a write. Any other outcome than the expected one is no reply to it. */
+/** Checks the reply to a write. Fails if it names another outcome than the expected one. */
 export function tripSaved(value: unknown, { expected }: TripCommand): TripSaveResult {
   const reply = parseRecord(value);
   const tripId = parseUuid(reply["tripId"]);
@@ -117,7 +122,7 @@ export function tripSaved(value: unknown, { expected }: TripCommand): TripSaveRe
   return deepFreeze({ ...expected, tripId });
 }
 
-/** What the server stored for this very write; null when it stored nothing. */
+/** Checks the outcome that the server has stored for this request; null when it has stored none. */
 export function tripReceipt(value: unknown, command: TripCommand): TripReceipt | null {
   if (value === null) return null;
   const stored = parseRecord(value);
@@ -162,7 +167,7 @@ function parseLines(value: unknown): TripDefinition["lines"] {
     const id = parseUuid(line["id"]);
     requireTeam(!seen.has(id));
     seen.add(id);
-    // Only the server knows the material's unit, and so whether its pieces must be whole.
+    // Checked as m3, which allows decimals: only the server knows the material's unit.
     quantity(line["quantity"], "m3");
     return { id, materialId: parseUuid(line["materialId"]), quantity: line["quantity"] as string };
   });

@@ -25,15 +25,15 @@ import {
 export type TripPort = SavePort<TripRequest>;
 export type TripWorkflowSnapshot = SaveSnapshot<TripSaveResult>;
 
-/** Its journal knows no drafts. */
+/** A trip write has no drafts, so this leaves out `keepDraft`. */
 export interface TripWorkflow extends Omit<SaveWorkflow<TripRequest, TripSaveResult>, "clear" | "keepDraft"> {
-  /** Makes room for the next write, once this one is confirmed. */
+  /** Clears a confirmed write, so that the next can begin. */
   next(): Promise<void>;
 }
 
 /**
- * Changes a company's trips, one write at a time. No refusal counts as certain: a write that was not
- * confirmed stays pending, and holds up the next, until its stored outcome is found.
+ * Changes a company's trips, one write at a time. Even a refusal doesn't prove that nothing was done: a write
+ * that was not confirmed stays pending, and holds up the next one until its stored outcome is found.
  */
 export function createTripWorkflow(scope: TripScope, store: TripJournalStore, port: TripPort): TripWorkflow {
   const { clear, ...workflow } = createSaveWorkflow(tripRules(tripScope(scope)), store, port);

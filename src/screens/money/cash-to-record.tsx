@@ -9,6 +9,7 @@ import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { Words } from "../../ui/frames/words";
 import type { Entries } from "../../ui/kit/entries";
 import { CashOnHand } from "../../ui/kit/money/cash-on-hand";
+import { uiManilaToday } from "../../ui/kit/work-dates";
 import { useSnapshotPart } from "../../ui/use-snapshot";
 import { MoneyWaysContext } from "./next-steps/saved-step";
 
@@ -42,7 +43,9 @@ export function CashToRecord({ entries, bundle }: CashToRecordProps) {
       )}
       {action === "count" && <Words>Counted before that is settled, it stays a difference for good.</Words>}
       {first && (
-        <ReceiptAction onPress={() => entries.change(paidFromCash(first))}>
+        <ReceiptAction
+          onPress={() => entries.change({ date: uiManilaToday(Date.now()), ...paidFromCash(first) })}
+        >
           {`Record first: ${first.description} · ${formatPesos(first.amountCentavos)}`}
         </ReceiptAction>
       )}

@@ -1,5 +1,7 @@
 import type { ReactNode } from "react";
 import { StyleSheet, Text, View } from "react-native";
+import { Icon } from "react-native-paper";
+import { TouchableRipple } from "../frames/touchable-ripple";
 import { Line, Note } from "../frames/words";
 import { useRoles } from "../theme/scheme";
 import { radius, space, type } from "../theme/tokens";
@@ -20,13 +22,36 @@ export interface LedgerRowProps {
   tone?: Tone | undefined;
   /** A word below the amount, for what it is or what is odd about it. */
   chip?: string | undefined;
+  /** Makes the row a button. */
+  onPress?: (() => void) | undefined;
+  disabled?: boolean;
 }
 
-export function LedgerRow({ name, amount, detail, tone, chip }: LedgerRowProps) {
+export function LedgerRow({ onPress, disabled = false, ...row }: LedgerRowProps) {
+  const roles = useRoles();
+  const box = [styles.row, { borderBottomColor: roles.line }];
+  if (!onPress) {
+    return (
+      <View style={box}>
+        <Balance {...row} />
+      </View>
+    );
+  }
+  return (
+    <TouchableRipple role="button" disabled={disabled} onPress={onPress}>
+      <View style={box}>
+        <Balance {...row} />
+        <Icon source="chevron-right" size={22} color={roles.muted} />
+      </View>
+    </TouchableRipple>
+  );
+}
+
+function Balance({ name, amount, detail, tone, chip }: LedgerRowProps) {
   const roles = useRoles();
   const toneColor = tone && roles[tone];
   return (
-    <View style={[styles.row, { borderBottomColor: roles.line }]}>
+    <>
       <View style={styles.words}>
         <Line strong>{name}</Line>
         {detail !== undefined && <Note>{detail}</Note>}
@@ -39,7 +64,7 @@ export function LedgerRow({ name, amount, detail, tone, chip }: LedgerRowProps) 
           <Text style={[type.label, styles.chip, { color: toneColor ?? roles.muted }]}>{chip}</Text>
         )}
       </View>
-    </View>
+    </>
   );
 }
 

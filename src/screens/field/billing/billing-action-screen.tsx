@@ -36,6 +36,7 @@ import { BillingRecovery } from "./billing-recovery";
 import { BillingSource } from "./billing-source";
 import { billingLabels } from "./billing-words";
 import { useDeliveredTrips } from "./delivered-trips";
+import { PlannedQuantities } from "./planned-quantities";
 
 export interface BillingActionScreenProps {
   runtime: FieldRuntime;
@@ -131,6 +132,7 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
       {phase === "editing" && context && draft && (
         <>
           <BillingSource context={context} />
+          <PlannedQuantities runtime={runtime} tripId={context.source?.id} />
           <BillingForms
             {...{ controller, context, draft, review }}
             choose={(request) => setChoice({ snapshot: controller.getSnapshot(), request })}

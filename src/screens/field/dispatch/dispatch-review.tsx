@@ -24,7 +24,7 @@ export interface DispatchReviewProps {
 /** What a change would save, before it is sent. */
 export function DispatchReview(props: DispatchReviewProps) {
   const { preview, records, drivers, busy, onConfirm, onBack } = props;
-  const { request, record, trip, child, schedule, alike = [] } = preview;
+  const { request, record, trip, child, schedule, alike = [], openMoney = false } = preview;
   const { wait } = useRoles();
   useHomeBack(2, () => onBack, { keepsEntries: true });
   return (
@@ -43,7 +43,13 @@ export function DispatchReview(props: DispatchReviewProps) {
         <Line strong color={wait}>
           {record
             ? `There is another ${record.kind} with this name.`
-            : `Planned already for this site, truck and day: trip ${alike.map(tripNo).join(", ")}.`}
+            : `Planned already for this site, truck and day: ${newestOf(alike)}.`}
+        </Line>
+      )}
+      {openMoney && (
+        <Line strong color={wait}>
+          The Driver’s money for this trip isn’t settled. Approve and record it first: after this change,
+          nobody can.
         </Line>
       )}
       <Line strong>{fieldCopy(!isSessionPreview).dispatchConfirm}</Line>
@@ -55,6 +61,12 @@ export function DispatchReview(props: DispatchReviewProps) {
       </ReceiptAction>
     </>
   );
+}
+
+/** A truck can go to one site many times a day: what a colleague has just planned is the last. */
+function newestOf(tripIds: readonly string[]): string {
+  const others = tripIds.length - 1;
+  return `trip ${tripNo(tripIds.at(-1)!)}${others > 0 ? ` and ${others} more` : ""}`;
 }
 
 function SetupSummary({ record, records }: Pick<DispatchReviewProps, "records"> & { record: SetupRecord }) {

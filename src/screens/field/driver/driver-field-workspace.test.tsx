@@ -172,7 +172,7 @@ test("what the office changes reaches the page by itself, and stands there until
     workDate: "2027-03-02",
   });
   await act(() => field.read());
-  await screen.findByText(/was cancelled\. Call the Office: this report can't be approved\.$/);
+  await screen.findByText(/was cancelled\. Call the Office before you send this\.$/);
   expect(entered("Receiver name")).toBe("Mang Tony");
   await press("Back to my trips");
   await press("Discard");

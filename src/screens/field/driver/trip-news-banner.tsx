@@ -42,5 +42,5 @@ export function GoneTripBanner({ runtime, download }: { runtime: FieldRuntime; d
   const isShown = words !== "" && !isReported;
   useMovedButtons(isShown);
   if (!isShown) return null;
-  return <Banner icon="bell-outline">{`${words}. Call the Office: this report can't be approved.`}</Banner>;
+  return <Banner icon="bell-outline">{`${words}. Call the Office before you send this.`}</Banner>;
 }

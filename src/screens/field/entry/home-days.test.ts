@@ -204,6 +204,8 @@ async function finish(random: Random, days: Days, driverId: string) {
     slowDown(minute <= 4);
     phone.clock.advance(MINUTE_MS);
     await live(() => {});
+    // Their token may end only now.
+    if (!isOpenedByLock) await live(account.unlock);
   }
   expect(unsentReports(field)).toEqual([]);
   const claims = await workspace.company.claims(COMPANY);

@@ -12,6 +12,7 @@ export type LedgerSide = "customers" | "drivers";
 export interface LedgerLine extends LedgerRowProps {
   /** Of the customer or driver. */
   id: string;
+  active: boolean;
 }
 
 type Balance<Figures> = Figures & { active: boolean };
@@ -35,6 +36,7 @@ export function balanceLedger(rows: readonly HistoricalFollowUpRow[], side: Ledg
 function customerLine({ id, label, outstanding, unapplied, active }: Balance<CustomerFollowUp>): LedgerLine {
   return {
     id,
+    active,
     name: label,
     amount: formatPesos(outstanding),
     tone: outstanding <= 0 ? "ok" : undefined,
@@ -46,10 +48,11 @@ function customerLine({ id, label, outstanding, unapplied, active }: Balance<Cus
 }
 
 function driverLine(row: Balance<DriverFollowUp>): LedgerLine {
-  const { id, label, cash, personalPayable, differences, unverified } = row;
+  const { id, active, label, cash, personalPayable, differences, unverified } = row;
   const isShort = cash < 0;
   return {
     id,
+    active,
     name: label,
     amount: formatPesos(cash),
     tone: isShort ? "due" : undefined,

@@ -17,7 +17,8 @@ import { SectionLabel } from "../../../ui/kit/section-label";
 import { TaskRow } from "../../../ui/kit/task-row";
 import { useScheme } from "../../../ui/theme/scheme";
 import { space } from "../../../ui/theme/tokens";
-import { MoneyWaysContext } from "../../money/next-steps/saved-step";
+import { cashOf, type MoneyPlace } from "../../money/next-steps/next-step";
+import { MoneyWaysContext, type MoneyWays } from "../../money/next-steps/saved-step";
 import {
   moneyPosition,
   useFieldMoney,
@@ -91,7 +92,7 @@ function CompanyBalances({ runtime, busy, reverify, open, work }: CompanyBalance
           onChange={(chosen) => setSide(chosen)}
           disabled={busy}
         />
-        <Balances money={money} side={side} />
+        <Balances money={money} side={side} ways={ways} disabled={busy || isPending} />
         {unrecordedTasks(money, ways).map((task) => (
           <TaskRow key={task.title} {...task} disabled={busy || isPending} />
         ))}
@@ -129,7 +130,15 @@ const NOBODY: Readonly<Record<LedgerSide, string>> = {
   drivers: "No driver holds company cash right now. Cash appears here when a Driver reports a collection.",
 };
 
-function Balances({ money, side }: { money: CompanyMoney; side: LedgerSide }) {
+interface BalancesProps {
+  money: CompanyMoney;
+  side: LedgerSide;
+  ways: MoneyWays | null;
+  disabled: boolean;
+}
+
+/** Each row leads to where its balance is changed: a customer's account, or the record of a driver's cash. */
+function Balances({ money, side, ways, disabled }: BalancesProps) {
   const lines = balanceLedger(money.followUp.rows, side);
   const { owed, cash, unbilled } = moneyPosition(money);
   const isOfCustomers = side === "customers";
@@ -138,9 +147,11 @@ function Balances({ money, side }: { money: CompanyMoney; side: LedgerSide }) {
       {lines.length > 0 ? (
         <>
           <Ledger>
-            {lines.map(({ id, ...line }) => (
-              <LedgerRow key={id} {...line} />
-            ))}
+            {lines.map(({ id, active, ...line }) => {
+              const to: MoneyPlace = isOfCustomers ? { kind: "billing", customerId: id } : cashOf(id);
+              const open = active && ways ? () => ways.open(to, id) : undefined;
+              return <LedgerRow key={id} {...line} onPress={open} disabled={disabled} />;
+            })}
           </Ledger>
           <View style={[officeStyles.between, styles.total]}>
             <Line strong>{isOfCustomers ? "Total owed" : "Total cash with drivers"}</Line>

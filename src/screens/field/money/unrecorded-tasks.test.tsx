@@ -1,4 +1,5 @@
 import { cleanup, screen } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test } from "vitest";
 import { openTab } from "../../../../test-support/screens/driver-screens";
 import { pick } from "../../../../test-support/screens/forms";
@@ -48,6 +49,9 @@ test("an approved expense is named until it is recorded: as paid from the driver
   await press("Back to source records");
   await line(/^₱900\.00 to pay back to /);
   expect(screen.queryByRole("button", { name: /of company cash/ })).toBeNull();
+  await userEvent.click(screen.getByRole("radio", { name: "Drivers" }));
+  await press(/^Sample Driver/);
+  await button("Cash record: Choose cash record");
 });
 
 test("who counts a driver's cash reads what it must come to, and how the rest is settled first", async () => {

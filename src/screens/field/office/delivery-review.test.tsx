@@ -207,6 +207,22 @@ test("who approves a part knows what is charged, and is led to the rest until it
   expect(screen.queryByText(/^1 part delivery/)).toBeNull();
 });
 
+test("a slip that could still be approved is told before, and again where it is billed", async () => {
+  await openOfficeWorkspace(owner, { reports: [{ actual: ["40"] }] });
+  await press("1 delivery to review. Open");
+  await press(REVIEW);
+  await openProof(1);
+  await press("Approve delivery");
+  screen.getByText("4 m3 planned · 40 m3 reported");
+  screen.getByText(/^If it's a slip, .+ a rate that makes the sum right\.$/);
+  await press("Confirm approval");
+  await press("Record charges · Trip FIELD-003");
+  await screen.findByText("4 m3 planned · 40 m3 reported");
+  await openTab("Today");
+  await screen.findByText("1 delivered trip not billed");
+  expect(screen.queryByText(/^1 part delivery/)).toBeNull();
+});
+
 test.each([
   ["as its form began", "4", null],
   ["in part", "3", "3 of 4 m3"],

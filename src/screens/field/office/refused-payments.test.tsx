@@ -26,7 +26,7 @@ const openAfter = (...reports: readonly SampleReport[]) =>
 test("a payment that the book refuses says how it gets there, and waits until it is seen to", async () => {
   await openAfter(payment("500", "cash"), payment("900", "Cash"));
   await press("2 expenses and collections to decide. Open");
-  await screen.findByText("Can't be approved: its reference is used already");
+  await screen.findByLabelText("Status: Report again");
   screen.getByText(/ report it again, with another reference\.$/);
   expect(screen.getAllByRole("button", { name: /^Review collection/ })).toHaveLength(1);
   await press(/^Mark as seen to/);

@@ -79,18 +79,18 @@ export function reviewRowStatus(
     const decision = decisionOn(decisions, claim.sourceId);
     if (decision !== undefined) {
       const word = decisionWord(decision);
-      if (decision === SEEN_TO) return { tone: "info", word, line: "Its reference was used already" };
+      if (decision === SEEN_TO) return { tone: "info", word, line: USED };
       return { tone: decision === "approved" ? "ok" : "due", word, line: `Money decision: ${word}` };
     }
     if (!decisions.statusById) {
       return { tone: "wait", word: "For review", line: "Money decision not checked yet" };
     }
   }
-  const line = isRefused(row, decisions)
-    ? "Can't be approved: its reference is used already"
-    : "Needs review";
-  return { tone: "wait", word: "For review", line };
+  if (isRefused(row, decisions)) return { tone: "wait", word: "Report again", line: USED };
+  return { tone: "wait", word: "For review", line: "Needs review" };
 }
+
+const USED = "Its reference is used already";
 
 export interface ListedRow {
   readonly row: FieldInboxRow;

@@ -19,11 +19,11 @@ import { costCategoryLabels } from "../../../ui/kit/money-words";
 import { tripNo } from "../../../ui/kit/trip-words";
 import {
   applyReceipt,
+  cashOf,
   CHARGE_FIRST,
   chargeTrip,
   isUncharged,
   recordAsPaid,
-  recordCash,
   recordReimbursement,
   type NextStep,
   type StepOf,
@@ -79,7 +79,7 @@ export const AFTER_DECISIONS: { readonly [Action in SourceAction]: StepOf<WorkOf
         const missing = { action: "advance", amount: plainPesos(-held) } as const;
         return {
           words: "More was paid than the records say was given. Was an advance not recorded?",
-          way: recordCash(driverId, "Record cash advance", missing),
+          way: { label: "Record cash advance", to: cashOf(driverId, missing) },
         };
       }
       const expense = bundle.context.cashExpenses.find(({ id }) => id !== expenseId);
@@ -145,13 +145,15 @@ const AFTER_APPROVAL: Readonly<Record<PaymentClaim, (expense: CostSourceExpense)
 const recordHandover = (
   driverId: string,
   { amountCentavos, reference }: Pick<CollectionSource, "amountCentavos" | "reference">,
-): Way =>
-  recordCash(driverId, "Driver handed over the cash", {
+): Way => ({
+  label: "Driver handed over the cash",
+  to: cashOf(driverId, {
     action: "handover",
     amount: plainPesos(amountCentavos),
     // The collection itself has used its own.
     reference: `Handover ${reference}`.slice(0, LONGEST_REFERENCE),
-  });
+  }),
+});
 
 const splitBy = ({ lines }: AllocateFuel): Centavos =>
   sumCentavos(lines.map(({ amountPesos }) => parsePesos(amountPesos)));

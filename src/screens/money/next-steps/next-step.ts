@@ -8,6 +8,7 @@ import type { ActionPatch } from "../../../requests/source-actions/action-draft"
 import type { PreviewLine } from "../../../requests/source-actions/action-form";
 import { paidFromCash, type DriverCashFields } from "../../../requests/source-actions/payments";
 import { tripNo } from "../../../ui/kit/trip-words";
+import { uiManilaToday } from "../../../ui/kit/work-dates";
 
 /** A form of money, with what is known of its entries already. */
 export type MoneyPlace = BillingPlace | { kind: "decision"; intent: ActionIntent; known?: ActionPatch };
@@ -76,31 +77,34 @@ export const applyReceipt = (customerId: string, known: BillingPatch): Way => ({
   to: { kind: "billing", customerId, intent: { kind: "allocate-receipt", sourceId: customerId }, known },
 });
 
-/** What happened to the company's cash that a driver holds. */
-export const recordCash = (driverId: string, label: string, known: Partial<DriverCashFields>): Way => ({
-  label,
-  to: {
-    kind: "decision",
-    intent: { view: "driver-cash", sourceId: driverId, action: "record-driver-cash" },
-    known,
-  },
+/** The record of the company's cash that a driver holds. */
+export const cashOf = (driverId: string, known: Partial<DriverCashFields> = {}): MoneyPlace => ({
+  kind: "decision",
+  intent: { view: "driver-cash", sourceId: driverId, action: "record-driver-cash" },
+  known: { date: today(), ...known },
 });
 
 /** An approved expense that a driver paid from the company's cash counts as cash they hold, until this. */
-export const recordAsPaid = (driverId: string, expense: Parameters<typeof paidFromCash>[0]): Way =>
-  recordCash(driverId, "Record it as paid", paidFromCash(expense));
+export const recordAsPaid = (driverId: string, expense: Parameters<typeof paidFromCash>[0]): Way => ({
+  label: "Record it as paid",
+  to: cashOf(driverId, paidFromCash(expense)),
+});
 
 export const recordReimbursement = ({
   id,
+  description: note,
   amountCentavos,
-}: Pick<CostSourceExpense, "id" | "amountCentavos">): Way => ({
+}: Pick<CostSourceExpense, "id" | "description" | "amountCentavos">): Way => ({
   label: "Record reimbursement",
   to: {
     kind: "decision",
     intent: { view: "reimbursement", sourceId: id, action: "record-reimbursement" },
-    known: { total: plainPesos(amountCentavos) },
+    known: { total: plainPesos(amountCentavos), date: today(), note },
   },
 });
+
+/** What is recorded after it happened mostly happened just now. */
+const today = () => uiManilaToday(Date.now());
 
 /** Money that came before its charge can't be applied yet. */
 export const CHARGE_FIRST = "Charge the trip first, then apply this money to it.";
