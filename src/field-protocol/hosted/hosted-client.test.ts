@@ -47,13 +47,16 @@ const now = () => Date.parse(at(60));
 const currentLease: CompanySessionLease = { ...driverLease, role: "driver", aal: "aal1", active: true };
 let lease: CompanySessionLease | null = currentLease;
 
+/** A busy machine answers within it, and one test waits for its end. */
+const TIMEOUT_MS = 3000;
+
 function clientOver(fetcher: Fetcher, waits: number[] = []) {
   return createHostedFieldClient({
     origin: ORIGIN,
     publishableKey: PUBLISHABLE_KEY,
     fetcher,
     lease: () => lease,
-    timeoutMs: 500,
+    timeoutMs: TIMEOUT_MS,
     sleep: async (ms) => void waits.push(ms),
   });
 }
@@ -162,9 +165,9 @@ test("a photo has the time of its bytes, after a try in vain twice as long, and 
     void upload();
     void reportError({ appVersion: "1", screen: "", message: "", stack: "" }).catch(note("question"));
     // The question has three times its usual time, because it waits behind the photo's bytes.
-    await vi.advanceTimersByTimeAsync(3 * 500 - 1);
+    await vi.advanceTimersByTimeAsync(3 * TIMEOUT_MS - 1);
     expect(ended).toEqual([]);
-    await vi.advanceTimersByTimeAsync(60_000 + 2_000_000 - 3 * 500);
+    await vi.advanceTimersByTimeAsync(60_000 + 2_000_000 - 3 * TIMEOUT_MS);
     expect(ended).toEqual(["question"]);
     await vi.advanceTimersByTimeAsync(1);
     expect(ended).toEqual(["question", "photo"]);

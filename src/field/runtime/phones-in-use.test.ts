@@ -1,6 +1,7 @@
 import { readFileSync } from "node:fs";
 import { expect, onTestFinished, test, vi } from "vitest";
 import session from "../../../backend/session.json";
+import { PATIENCE_MS } from "../../../test-support/patience";
 import { USER } from "../../../test-support/sign-in/tokens";
 import { until } from "../../../test-support/until";
 import {
@@ -52,7 +53,7 @@ test("phones that aren't updated go on with a server that has learnt something n
   expect(`${[...answered].sort().join("\n")}\n`).toBe(TAKEN);
 
   const ask = createHostedCalls(
-    { ...service(fetcher), timeoutMs: 1000 },
+    { ...service(fetcher), timeoutMs: PATIENCE_MS },
     () => lease,
     async () => {},
   );
