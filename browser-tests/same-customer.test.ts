@@ -9,7 +9,7 @@ import { fillIn, openConnected, press } from "../test-support/browser/browser";
 import { dispatch } from "../test-support/records/dispatch";
 import { deliveryClaim, reviewOf, sealed, uuid } from "../test-support/records/field";
 import { firstPlans } from "../test-support/records/first-plans";
-import { recordCharges, recordReceipt } from "../test-support/records/money";
+import { at, recordCharges, recordReceipt } from "../test-support/records/money";
 import { enterOffice, openBilling, openCompany } from "./hosted-office";
 
 const MORNING = "4c2eb714-1809-4edd-93ec-2b535bf60699";
@@ -80,7 +80,7 @@ test.skipIf(!postgresPrograms())(
     await page.getByText(/^Confirmed original: /).waitFor();
     await press(page, "Back to customer billing");
 
-    const delivered = `BC979D · ${manilaDay(Date.now())} · Taguig tower · 10 m3 Sand`;
+    const delivered = `BC979D · ${manilaDay(at(1))} · Taguig tower · 10 m3 Sand`;
     await press(page, "Customer account · Santos Builders");
     await press(page, "Apply existing receipt");
     await fillIn(page, {
