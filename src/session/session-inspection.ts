@@ -27,9 +27,7 @@ export interface SessionInspectionOptions {
 export function createSessionInspection(options: SessionInspectionOptions) {
   const { auth, companies, phoneKeep, journal, renewal, tell } = options;
   let verifiedFactorId: string | null = null;
-  /**
-   * Also true without any company: the service may hide an owner's company until the authenticator was asked.
-   */
+  /** Also true without any company: the service may hide an owner's company until the authenticator was asked. */
   let mayBeOffice = false;
   let listed: CompanyMembershipRow[] | null = null;
 
@@ -106,10 +104,7 @@ export function createSessionInspection(options: SessionInspectionOptions) {
     endAtOnce,
     /** The user's one authenticator, when there is exactly one and it is verified. */
     verifiedFactorId: () => verifiedFactorId,
-    /**
-     * The companies that this inspection has listed, given out once, so that the next screen needn't ask
-     * again.
-     */
+    /** The companies that this inspection has listed, given out once, so that the next screen needn't ask again. */
     takeListed() {
       const rows = listed;
       listed = null;

@@ -17,7 +17,7 @@ import {
   type SettlementPart,
 } from "./balances";
 
-/** Money of a customer that pays one of their charges, up to what the one holds and the other still needs. */
+/** Pays a customer's charge with their money: no more than the money that is left, and no more than is still owed. */
 export const applyReceipt: SettlementPart<AllocateReceipt> = (state, event, entry) => {
   requirePosted(state, event, entry);
   const { actor, command, at, receiptCustomer } = event;
