@@ -36,6 +36,12 @@ export function BillingSource({ context }: { context: BillingContext }) {
           {formatPesos(charge.current.amounts.totalCentavos)}
         </AmountLine>
       )}
+      {/* One that was corrected to nothing, so that a payment could be refunded, is charged again. */}
+      {charge?.current?.amounts.totalCentavos === 0 && charge.current.corrections.length > 0 && (
+        <AmountLine label="Before that: ">
+          {formatPesos(charge.current.corrections.at(-1)!.previousTotalCentavos)}
+        </AmountLine>
+      )}
       {/* A correction enters all rates anew, also those that stay. */}
       {charge?.current && intent.kind === "correct-charges" && (
         <Card>

@@ -24,7 +24,7 @@ export interface DispatchReviewProps {
 /** What a change would save, before it is sent. */
 export function DispatchReview(props: DispatchReviewProps) {
   const { preview, records, drivers, busy, onConfirm, onBack } = props;
-  const { request, record, trip, child, schedule, alike = [] } = preview;
+  const { request, record, trip, child, schedule, alike = [], openMoney = false } = preview;
   const { wait } = useRoles();
   useHomeBack(2, () => onBack, { keepsEntries: true });
   return (
@@ -44,6 +44,12 @@ export function DispatchReview(props: DispatchReviewProps) {
           {record
             ? `There is another ${record.kind} with this name.`
             : `Planned already for this site, truck and day: ${newestOf(alike)}.`}
+        </Line>
+      )}
+      {openMoney && (
+        <Line strong color={wait}>
+          The Driver’s money for this trip isn’t settled. Approve and record it first: after this change,
+          nobody can.
         </Line>
       )}
       <Line strong>{fieldCopy(!isSessionPreview).dispatchConfirm}</Line>

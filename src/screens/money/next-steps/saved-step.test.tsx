@@ -127,6 +127,7 @@ test("a payment that bounced is led out of the charge that it paid, and the trip
   await confirm("Review refund");
   await screen.findByText("Now charge the trip again.");
   await press(`Correct charges · Trip ${trip}`);
+  expect((await screen.findByText("Before that:")).parentElement?.textContent).toBe("Before that: ₱400.00");
   await charge("100", "Correction reason", "Review charge correction");
   await heading("Sample Builders");
   expect(cardOf("Sample Builders")).toBe("Sample Builders₱400.00Owes: ₱0.00 → ₱400.00");
