@@ -78,7 +78,7 @@ export function createSessionInspection(options: SessionInspectionOptions) {
       const memberships = parseCompanies(listed);
       const hasNone = memberships.length === 0;
       mayBeOffice = hasNone || memberships.some(({ role }) => role === "office");
-      // A driver who has left the company has none, either. They aren't asked to set up an authenticator.
+      // A driver whom the company let go isn't asked to set up an authenticator: no company would open by it.
       return hasNone ? verifiedFactorId === null : memberships.every(isOpenWithoutAuthenticator);
     } catch (failure) {
       if (refusalReason(failure) === "mfa_required") return false;

@@ -106,7 +106,7 @@ export function customerStatementData(
   return historicalCustomerStatementData(book, actor, customer);
 }
 
-/** Also for a customer who is no longer active. */
+/** The statement's figures and rows of a customer, who may have left. */
 export function historicalCustomerStatementData(
   book: MoneyBook,
   actor: ActorFacts,

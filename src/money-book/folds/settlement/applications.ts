@@ -65,7 +65,7 @@ export const applyReceipt: SettlementPart<AllocateReceipt> = (state, event, entr
   moveApplied(state, receiptId, chargeId, amountCentavos);
 };
 
-/** What a new total adds to the money of one receipt that pays one charge. */
+/** How much this application adds, when the total from this receipt to this charge is to become `total`. */
 export function newlyApplied(
   total: Centavos,
   { applied, available, due }: Readonly<Record<"applied" | "available" | "due", Centavos>>,

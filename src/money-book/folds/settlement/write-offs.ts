@@ -57,7 +57,7 @@ function writeOff(
   return amountCentavos;
 }
 
-/** What a new total adds to what the owner gives up of a charge. */
+/** How much this write-off adds, when the total written off from this charge is to become `total`. */
 export function newlyWrittenOff(
   total: Centavos,
   { writtenOff, due }: Readonly<Record<"writtenOff" | "due", Centavos>>,
