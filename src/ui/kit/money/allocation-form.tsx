@@ -113,6 +113,6 @@ export function AllocationForm(props: AllocationFormProps) {
 const byId = <Item extends { id: string }>(items: readonly Item[], wanted: string) =>
   items.find(({ id }) => id === wanted);
 
-/** What a charge is known by. */
+/** The words by which people know a charge. */
 export const chargeName = ({ opening, tripId }: Pick<ChargeState, "opening" | "tripId">) =>
   opening ? "Opening debt" : tripId;
