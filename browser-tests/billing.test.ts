@@ -99,6 +99,6 @@ test("the owner bills a customer from the first debt to the last centavo", async
   await press(page, "Back to customer billing");
   await press(page, "Back to Money");
   await page.getByText("Total owed").waitFor();
-  expect(await page.getByText("₱2,252.50", { exact: true }).count()).toBe(2);
+  await expect.poll(() => page.getByText("₱2,252.50", { exact: true }).count()).toBe(2);
   expect(consoleMessages).toEqual([]);
 });
