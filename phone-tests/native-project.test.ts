@@ -7,7 +7,10 @@ import { expect, onTestFinished, test } from "vitest";
 /** What a release is made of, without the app's own code. */
 const PROJECT = ["package.json", "app.json", "app.config.js", "scripts", "assets", "tsconfig.json"];
 
-/** All that Android knows, as of version 16. For any other it would make the app's window anew. */
+/**
+ * All changes of the phone's settings that Android 16 knows. For one that isn't listed in the manifest, Android
+ * would open the app's window anew.
+ */
 const CHANGES = `assetsPaths colorMode density fontScale fontWeightAdjustment grammaticalGender keyboard keyboardHidden
   layoutDirection locale mcc mnc navigation orientation screenLayout screenSize smallestScreenSize touchscreen uiMode`;
 

@@ -2,8 +2,8 @@ import { CostError } from "../money-book/cost-error";
 import { FinancialError, type FinancialReason } from "../money-book/financial-error";
 
 /**
- * Runs a step of the money book for a caller who is told no more than a reason, and where that would not lead them
- * on, a sentence. The one that the book refused with goes to the server's log.
+ * Runs a step of the money book. When the book refuses, the caller gets the reason `answer`, and a sentence only
+ * where it helps them; the rule that refused is written to the server's log.
  */
 export function domainStep<Result>(answer: FinancialReason, kind: unknown, step: () => Result): Result {
   try {

@@ -37,7 +37,7 @@ export interface DispatchDirectory {
   drivers: readonly DriverFacts[];
 }
 
-/** What a request would change, to be confirmed before it is sent. What it doesn't touch is null. */
+/** What a request would change, shown before the user confirms it. Members that it doesn't change are null. */
 export interface DispatchPreview {
   request: DispatchRequest;
   record: SetupRecord | null;
@@ -56,7 +56,7 @@ export interface DispatchPreview {
    * can do either.
    */
   openMoney?: boolean;
-  /** The digest of all that. While it is the same, the request would still do what was shown. */
+  /** The digest of all of the above. While it stays the same, the request would still do what was shown. */
   fingerprint: string;
 }
 

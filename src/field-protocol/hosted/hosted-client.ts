@@ -29,16 +29,16 @@ export interface HostedFieldOptions {
   timeoutMs?: number;
   sleep?(ms: number): Promise<void>;
   clock?: TimerPorts;
-  /** With it, the server is told which rows of long lists are here already. */
+  /** With it, the server is told which rows of long lists the phone already has. */
   digest?: Digest;
 }
 
 export type HostedFieldClient = ReturnType<typeof createHostedFieldClient>;
 
 /**
- * The company's hosted field server, with the operations of the services behind it. Replies come as
- * they were sent: whoever asked checks them. What is about money fails with `FinancialError`, the
- * rest with `FieldError`.
+ * The company's hosted field server, with the operations of the services behind it. Replies are returned as
+ * they came: the caller checks them. Questions about money fail with `FinancialError`, all others with
+ * `FieldError`.
  */
 export function createHostedFieldClient(options: HostedFieldOptions) {
   const { publishableKey, fetcher, lease, timeoutMs = 10_000, sleep = wait, clock } = options;
@@ -62,7 +62,7 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
     clearProofReads() {},
   });
 
-  /** The server takes the user and the role from the token. */
+  /** The user and the role are not sent: the server reads them from the token. */
   const reader = (operation: string, also?: readonly string[]) => ({
     read: (request: { readonly companyId: string }, _userId: string, _role: CompanyRole, token: string) =>
       askMoney(operation, {
@@ -79,7 +79,7 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
   });
 
   return {
-    /** Lets go of all answers that are kept, so that the server need not repeat them. */
+    /** Forgets all answers that were kept so that the server need not repeat them. */
     forget,
 
     intake: {
@@ -101,7 +101,7 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
           caller: { companyId: companyOf(request), token },
           request,
         }),
-      /** To note it twice is to note it once: a lost answer is simply asked for again. */
+      /** Noting it twice changes nothing, so the question is simply repeated when its answer was lost. */
       seeTo: async (companyId: string, token: string, sourceId: string) =>
         ask("report-seen-to", { caller: { companyId, token }, members: { sourceId }, read: () => {} }),
     },
@@ -163,7 +163,7 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
   };
 }
 
-/** What the drivers' tracked cash doesn't know yet. */
+/** Asks for the money that the drivers' tracked cash doesn't show yet. */
 const UNCOUNTED = ["uncounted"];
 
 function inMode(mode: SendMode, operations: Record<SendMode, string>): string {

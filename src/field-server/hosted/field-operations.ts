@@ -37,7 +37,10 @@ const sendMoney =
     return services[service].send(text, userId, token, mode);
   };
 
-/** Answers with a member that phones in use don't know, to those that ask for it. */
+/**
+ * Leaves the newer member out of the answer, unless the phone has asked for it: older phones would refuse the
+ * answer.
+ */
 const withNewer =
   (member: string, operation: Operation): Operation =>
   async (services, posted) => {
@@ -91,7 +94,8 @@ export const FIELD_OPERATIONS: Readonly<Record<string, Operation>> = {
   ),
   async "financial-decisions"({ financial }, { also }) {
     const decisions = await financial.decisions();
-    // Other phones take it for a decision, and nobody would have the payment reported again.
+    // Older phones would take this status for a decision of the office, and nobody would have the payment reported
+    // again.
     return also.includes(REFERENCE_USED)
       ? decisions
       : decisions.filter(({ status }) => status !== REFERENCE_USED);

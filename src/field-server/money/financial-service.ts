@@ -31,7 +31,7 @@ import { readUncountedCash } from "./unrecorded-money";
 
 export type FinancialServiceDeps = Omit<FieldServiceDeps, "drivers">;
 
-/** How the book stands to a driver's report. */
+/** What the book says of a driver's report. */
 export interface FinancialDecision extends Pick<ExpenseRecord, "version"> {
   sourceId: string;
   status: ExpenseRecord["status"] | typeof REFERENCE_USED;
@@ -44,8 +44,8 @@ export interface FieldFinancialService extends MoneySender<OperationReceipt> {
   /** What became of the signed-in driver's reports. */
   outcomes(): Promise<DriverFinancialOutcomes>;
   /**
-   * On the reports that the office has opened, in that order. After them, with version 0, come the payments that the
-   * book will never take: their reference belongs to another record.
+   * The status of each report that the office has opened, in that order. After them, with version 0, come the
+   * payments that the book will never take: their reference belongs to another record.
    */
   decisions(): Promise<readonly FinancialDecision[]>;
   /**
@@ -166,7 +166,7 @@ async function outcomesOf(state: FieldState, money: FieldMoneyPort, driverId: st
   return deepFreeze({ ...outcomes, uncounted: await readUncountedCash(state, money, driverId) });
 }
 
-/** The book as far as it holds what these reports became. */
+/** The part of the book with the records that were made of these reports. */
 function recordsOf(money: FieldMoneyPort, links: readonly AdmissionLink[]) {
   return money.state((reads) => {
     for (const { kind, bookId } of links) reads.entity(kind, bookId);

@@ -71,7 +71,8 @@ test("a driver is told of the cash they have on them, and so is who counts it, w
   const left = { driverId: driver.userId, spent: 1_00, toRecord, toRepay: null, collected: 0 };
   expect(await unrecorded()).toEqual([left]);
 
-  // What was spent stays spent, even where nobody can record it any more. What was reported is reported anew.
+  // After a reassignment, approved money stays spent, though nobody can record it any more. Undecided money no
+  // longer counts: the driver reports it again.
   await reassign();
   expect([await onHand(), await unrecorded()]).toEqual([119_00, [{ ...left, toRecord: null }]]);
 });

@@ -12,7 +12,7 @@ import { parsePesos, sumCentavos, type Centavos } from "../../money-book/money";
 import type { DriverFollowUp } from "../../money-book/views/follow-up";
 import type { FieldMoneyPort } from "../ports";
 
-/** Of drivers without any there is nothing. */
+/** Approved expenses that nobody has recorded as paid, for each driver who has any. */
 export async function readUnrecordedMoney(
   state: FieldState,
   money: FieldMoneyPort,
@@ -52,7 +52,10 @@ export async function readUncountedCash(
   };
 }
 
-/** Whether a trip has money that the office can still approve or record, and never could once the trip is another's. */
+/**
+ * Whether a trip has money that the office can approve or record now, but not after the trip goes to another
+ * driver.
+ */
 export async function hasOpenMoney(
   state: FieldState,
   money: FieldMoneyPort,
@@ -65,16 +68,16 @@ export async function hasOpenMoney(
   return reports.some(({ isCurrent }) => isCurrent);
 }
 
-/** The sum that a report's money belongs to, and that no record has moved yet. */
+/** The sum that a report's money counts in, until it is recorded. */
 type Sum = keyof UncountedCash | "owed" | "undecided";
 
 interface OpenReport {
   driverId: string;
   sum: Sum;
   amount: Centavos;
-  /** Nobody decides on a report of an earlier assignment any more, or records its money. */
+  /** False for a report of an earlier assignment: nobody can decide on it any more, or record its money. */
   isCurrent: boolean;
-  /** Once it was approved. */
+  /** Set once the expense is approved. */
   expense: UnrecordedExpense | null;
 }
 
@@ -91,7 +94,7 @@ async function openReports(
     if (claim.kind === "delivery" || !isAsked(claim, authorId)) return [];
     return { row, claim, id: bookIdOf(row.wire.sha256), amount: parsePesos(claim.payload.amountPesos) };
   });
-  // Nearly all money of the past is settled: its records are large, and stay unread.
+  // Most expenses of the past are settled. Two short rows tell that of each, so that its large record stays unread.
   const settled = await money.state((reads) => {
     for (const { claim, id } of reports) {
       if (claim.kind !== "expense") continue;
@@ -115,7 +118,8 @@ async function openReports(
     if (!sum) return [];
     const download = downloads.get(claim.downloadId);
     const isCurrent = download !== undefined && currentFinancialTrip(state, { row, download }) !== undefined;
-    // Undecided money of an earlier assignment is reported anew. What was approved stays spent.
+    // Undecided money of an earlier assignment is left out: the driver reports it again. Approved money stays
+    // spent.
     const expense = record && "description" in record && record.status === "approved" ? told(record) : null;
     return isCurrent || expense ? { driverId: row.authorId, sum, amount, isCurrent, expense } : [];
   });
@@ -125,7 +129,7 @@ function sumOf({ kind, payload }: MoneyClaim, status: ExpenseRecord["status"]): 
   if (status === "rejected") return null;
   if (kind === "collection") {
     if (status === "approved") return null;
-    // What went to the bank never was in the driver's hands.
+    // Money that the customer paid by bank never was in the driver's hands.
     return payload.method === "cash" ? "reportedCollected" : "undecided";
   }
   const { paymentClaim } = payload;

@@ -71,7 +71,7 @@ test("the phone keeps what has become of the trips until its driver has seen it,
   await next.unlock(driver);
   expect(next.getSnapshot().known).toMatchObject({ seen, gone: fates });
 
-  // What comes after the driver has looked is news again.
+  // A change that comes after the driver has looked is news again.
   const shown = next.getSnapshot().downloads;
   await company.plan(moveTrip("trip-c", "2027-03-02"));
   await next.read();
@@ -87,7 +87,7 @@ test("a reading that fails says that the trips are behind, and nothing else", as
   phone.happening = failingAt("before download");
   expect(await controller.read()).toBe(false);
   expect(controller.getSnapshot()).toEqual({ ...before, isBehind: true });
-  // The sign-in was renewed on the way: under the new one it is read at once.
+  // The sign-in was renewed during the reading, so the trips are read again at once.
   phone.happening = onceAt("after download", () => {
     phone.signIn();
     throw new Error("Another lease");
@@ -110,7 +110,7 @@ test("a reading extends no leave that has ended, and shows nothing to whoever co
 test("where each reading takes a place at the company's server, trips are read each hour", async () => {
   const company = await startCompany();
   let readings = 0;
-  /** As earlier servers answer: with a new download of each trip. */
+  /** Answers as earlier servers do, with a new download of each trip. */
   const download: typeof company.intake.download = async (...caller) => {
     readings += 1;
     const trips = await company.intake.download(...caller);

@@ -105,7 +105,7 @@ export function validateRefundEntries(
   return totalRefunded;
 }
 
-/** How much money came in, and when: from a receipt, or held for the customer when the book began. */
+/** How much money came in, and when: by a receipt, or by an opening deposit. */
 function moneyReceived(state: BookState, { receiptId, customerId }: RecordRefund): ReceivedFund {
   const opening = openingSourceOn(state, receiptId);
   if (opening) {

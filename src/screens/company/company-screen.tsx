@@ -12,7 +12,7 @@ import { WayToAccount, type WayToSample } from "./way-to-account";
 export interface CompanyScreenProps {
   title: string;
   intro: string;
-  /** Whose company it is; the app's own session unless it is given. */
+  /** The session whose company is shown. By default it is the app's own. */
   account?: SessionController | undefined;
   /** Undefined in a preview build. */
   connection: Pick<CompanyConnection<unknown>, "company" | "hasFailed" | "verify"> | undefined;

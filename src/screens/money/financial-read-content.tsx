@@ -21,7 +21,7 @@ import {
 import { SourceAmount } from "./source-amount";
 import { statementKindNote, statementKindTitle } from "./statement-kinds";
 
-/** The controls of one record, which only the page it came with can open. */
+/** The buttons of one record. They work only while the page that it came with is shown. */
 export type RowActions = (row: FinancialReadRow, page: FinancialReadPage) => ReactNode;
 
 export interface FinancialReadContentProps {
@@ -45,7 +45,7 @@ export function FinancialReadContent(props: FinancialReadContentProps) {
 
 interface TotalsProps {
   data: FinancialReadPage;
-  /** Whoever reads this also records payments. */
+  /** Whether the user can also record payments. */
   canPay: boolean;
   countsOpenedOnly: boolean;
 }
@@ -99,7 +99,7 @@ function Total({ label, value, isFirst, children }: TotalProps) {
 
 function History({ data, changePage, rowActions }: FinancialReadContentProps) {
   const { matching, total, page, pages, rows } = data;
-  // Who turned the page reads on where the page begins, below all the totals.
+  // After turning the page, the user reads on from its beginning, which is below all the totals.
   const find = useIntoView(page > 0);
   return (
     <>

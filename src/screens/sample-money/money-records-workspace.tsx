@@ -58,7 +58,7 @@ export function MoneyRecordsWorkspace() {
     [freeBook, view, selectedId],
   );
 
-  /** The app can have been left since the button was drawn, and another request retained. */
+  /** Checks again when pressed: since the button was drawn, the app may have been left, or another request retained. */
   function open(sourceId: string) {
     if (!isInFront() || controller.getSnapshot().data?.pending) return;
     router.push({ pathname: moneyViews[view].path, params: { sourceId } });

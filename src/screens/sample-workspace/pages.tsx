@@ -6,7 +6,7 @@ import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { pageStyles, useScrollTo } from "../../ui/frames/scrolling-page";
 
 export interface PageWords {
-  /** Before the number of the page. */
+  /** The word before the page's number. */
   page: string;
   previous: string;
   next: string;
@@ -54,7 +54,7 @@ export function TurnedPage(props: TurnedPageProps) {
   const scrollTo = useScrollTo();
   const top = useRef(0);
 
-  /** The buttons stand below the page: the next one is read from its beginning. */
+  /** The buttons stand below the page, so the next one is scrolled to its beginning. */
   function turnTo(next: number) {
     setPage(next);
     scrollTo(top.current);
@@ -68,7 +68,7 @@ export function TurnedPage(props: TurnedPageProps) {
 }
 
 export interface PageTurnerProps {
-  /** From 0. */
+  /** The number of the page, from 0. */
   page: number;
   pages: number;
   turnTo(page: number): void;

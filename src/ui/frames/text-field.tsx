@@ -23,7 +23,7 @@ export function TextField({ label, before, after, refusedAs, onChangeText, ...in
   const isRefused = useIsRefused({ refusedAs });
   const isBetween = before !== undefined || after !== undefined;
   const isNumber = input.keyboardType === "decimal-pad";
-  // People type "1,500" and "₱1500". What such a text is refused with seldom says that this is why.
+  // People type "1,500" and "₱1500", and the refusals of such texts seldom say that the comma or the sign is why.
   const isUnreadable = isNumber && !NUMBER.test(input.value ?? "");
   return (
     <View style={styles.field}>
@@ -44,7 +44,7 @@ export function TextField({ label, before, after, refusedAs, onChangeText, ...in
           accessibilityLabel={label}
           error={isUnreadable || isRefused}
           aria-invalid={input.error ?? (isUnreadable || isRefused)}
-          // What stands in a closed form is still to be read.
+          // A disabled field must stay readable: the component kit would draw its text too pale.
           theme={{ colors: { onSurfaceDisabled: officeColors.muted } }}
           // Nobody sees a space after a number, or would know why the number is refused.
           onChangeText={(text) => onChangeText?.(isNumber ? text.replaceAll(/\s/g, "") : text)}

@@ -53,7 +53,7 @@ export function createGuideFlags(store: SecureStore) {
 
   const flagsOf = (item: string): GuideFlags | undefined => flagsByItem.get()[item];
 
-  /** One write after the other, so that the last one stays. None is waited for, and none is missed. */
+  /** Writes go one after the other, so that the last one stays. Nobody waits for them, and a failed one is ignored. */
   function write(work: () => Promise<void>) {
     inTurn(work).catch(() => {});
   }

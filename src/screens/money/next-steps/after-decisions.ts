@@ -62,7 +62,7 @@ export const AFTER_DECISIONS: { readonly [Action in SourceAction]: StepOf<WorkOf
   },
   "record-driver-cash": {
     saved({ command, bundle, preview: [before, after, ...differences] }) {
-      // What was current when it was confirmed isn't any more.
+      // The preview had the balance before and after the record. Now that it is saved, they are shown as "old → new".
       const value = before?.value === after?.value ? before!.value : `${before!.value} → ${after!.value}`;
       return {
         name: sourceOf(bundle, "cash", "driver-cash").driver.label,
@@ -154,7 +154,7 @@ const recordHandover = (
   to: cashOf(driverId, {
     action: "handover",
     amount: plainPesos(amountCentavos),
-    // The collection itself has used its own.
+    // The collection has its reference already, and no two records may share one.
     reference: `Handover ${reference}`.slice(0, LONGEST_REFERENCE),
   }),
 });

@@ -21,9 +21,9 @@ export const emptyAllocationDraft = (): AllocationDraft => emptyBillingEntries("
 
 export interface AllocationFormProps {
   entries: Entries<AllocationDraft>;
-  /** Of the customer, as it is now. */
+  /** The customer's receipts and charges as they are now. */
   value: Pick<CustomerSettlement, "receipts" | "charges" | "applications">;
-  /** What each receipt is known by, by its id. */
+  /** Each receipt's reference, under the id of the receipt. */
   references: Readonly<Record<string, string>>;
   disabled?: boolean;
   /** Why the entries were refused; empty for no reason. */
@@ -44,7 +44,7 @@ export function AllocationForm(props: AllocationFormProps) {
   );
   const referenceOf = ({ id }: { id: string }) => references[id] ?? id;
 
-  // The total of one pair is never meant for another.
+  // A total was entered for one receipt and one charge: choosing another clears it.
   const chooseReceipt = () =>
     choose({
       title: "Choose receipt to apply",

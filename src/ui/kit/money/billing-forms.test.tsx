@@ -13,7 +13,7 @@ import { emptyWriteOffDraft, WriteOffForm } from "./write-off-form";
 afterEach(cleanup);
 
 const review = () => {};
-/** Charges are told by the whole id, as in the records behind them. */
+/** A charge is named by the whole id of its trip, as in the records behind it. */
 const TRIP = uuid(7);
 
 /** Two receipts, of which each has paid a part of the trip's charge, and a debt from before. */

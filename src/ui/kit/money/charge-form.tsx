@@ -89,7 +89,7 @@ export function ChargeForm(props: ChargeFormProps) {
 interface MaterialRateProps {
   entries: Entries<ChargeDraft>;
   line: ChargeSourceLine;
-  /** Of the line in the delivery, from 1. */
+  /** The number of the line in the delivery, from 1. */
   place: number;
   disabled: boolean;
 }

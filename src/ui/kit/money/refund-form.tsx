@@ -22,7 +22,7 @@ export interface RefundFormProps {
 
 const METHODS = optionsOf(paymentMethodLabels);
 
-/** Records that the company paid a customer back. An edit leaves the tick to the form's owner. */
+/** Records that the company paid a customer back. The screen decides whether an edit clears the tick. */
 export function RefundForm({ entries, choose, review }: RefundFormProps) {
   const canReview = useSnapshotPart(entries, ({ method, verified }) => method !== null && verified);
   return (

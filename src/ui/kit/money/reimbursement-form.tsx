@@ -22,7 +22,7 @@ export interface ReimbursementFormProps {
 
 const METHODS = optionsOf(paymentMethodLabels);
 
-/** Records that the company paid back what a driver had spent. An edit leaves the tick to the form's owner. */
+/** Records that the company paid back what a driver had spent. The screen decides whether an edit clears the tick. */
 export function ReimbursementForm({ entries, choose, review }: ReimbursementFormProps) {
   const canReview = useSnapshotPart(entries, ({ method, verified }) => method !== null && verified);
   return (

@@ -13,12 +13,12 @@ export const emptyWriteOffDraft = (): WriteOffDraft => emptyBillingEntries("reco
 
 export interface WriteOffFormProps {
   entries: Entries<WriteOffDraft>;
-  /** Takes a write-off back, always whole. */
+  /** Whether the form takes a write-off back, which is always the whole of it. */
   reversing: boolean;
   review(): void;
 }
 
-/** Gives up what a customer owes, or asks for it again. An edit leaves the tick to the form's owner. */
+/** Gives up what a customer owes, or asks for it again. The screen decides whether an edit clears the tick. */
 export function WriteOffForm({ entries, reversing, review }: WriteOffFormProps) {
   const isVerified = useSnapshotPart(entries, ({ verified }) => verified);
   return (
