@@ -50,11 +50,13 @@ export const AFTER_DECISIONS: { readonly [Action in SourceAction]: StepOf<WorkOf
       const { customer, amountCentavos } = sourceOf(bundle, "collection").source;
       return { name: `${customer.label} · ${command.decision}`, amount: amountCentavos };
     },
-    async next({ command, bundle }, readTrips) {
+    async next({ command, bundle }, readTrips, readCash) {
       if (command.decision === "rejected") return {};
       const { driver, source } = sourceOf(bundle, "collection");
       const { customer, tripId } = source;
-      const besides = source.method === "cash" && { besides: recordHandover(driver.id, source) };
+      // They may have brought it before, and that was recorded then.
+      const isHeld = source.method === "cash" && (await readCash(driver.id)) >= source.amountCentavos;
+      const besides = isHeld && { besides: recordHandover(driver.id, source) };
       const trip = (await readTrips()).find(({ id }) => id === tripId);
       if (trip && isUncharged(trip)) return { words: CHARGE_FIRST, way: chargeTrip(tripId), ...besides };
       return { way: applyReceipt(customer.id, { receiptId: command.requestId }), ...besides };
