@@ -86,8 +86,8 @@ const CHECKS: { readonly [Kind in FinancialKind]: Check<CommandTypes[Kind]> } = 
 };
 
 /**
- * Refuses entries by the book's own rules and in its sentences, before the company's server is asked, which
- * tells only that it refused. Rules about other customers' records are left to the server.
+ * Refuses entries by the book's own rules and in its sentences, before the company's server is asked. Rules about
+ * other customers' records are left to the server.
  */
 export function checkBilling(command: FinancialCommand, context: BillingContext, today: string): void {
   (CHECKS[command.kind] as Check<FinancialCommand>)(command, context, today);

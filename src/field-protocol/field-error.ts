@@ -15,6 +15,8 @@ export class FieldError extends Error {
     readonly reason: FieldErrorReason,
     /** The reason in a sentence for the user, where `reason` alone would mislead them. */
     readonly sentence?: string,
+    /** The entry that the sentence is about. */
+    readonly entry?: string,
   ) {
     super(reason);
   }
@@ -59,4 +61,9 @@ export function reasonOf(failure: unknown) {
 /** The sentence for the user that came with a refusal, if there is one. */
 export function sentenceOf(failure: unknown): string | undefined {
   return failure instanceof FieldError || failure instanceof FinancialError ? failure.sentence : undefined;
+}
+
+/** The entry that this is about. */
+export function entryOf(failure: unknown): string | undefined {
+  return failure instanceof FieldError || failure instanceof FinancialError ? failure.entry : undefined;
 }

@@ -15,7 +15,7 @@ export interface OpeningSteps {
   open(isStillHere: () => boolean): Promise<boolean>;
   /** The sentence that the user reads after any failure: its cause is no help to them. */
   failure: string;
-  /** Where it is given, leaving the app breaks the opening off, too, and not only leaving the screen. */
+  /** With it, the opening also breaks off when the user leaves the app, and not only when they leave the screen. */
   app?: Pick<AppEvents, "state" | "onStateChange">;
   startsByItself?: boolean;
   isOpened?: boolean;

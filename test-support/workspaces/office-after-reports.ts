@@ -66,7 +66,11 @@ export async function openBilling(deliveries: number) {
 }
 
 /** The signed-in member enters and confirms a billing request. Returns the id that it has in the book. */
-export async function bill({ runtime }: PreviewWorkspace, intent: BillingIntent, entered: BillingPatch) {
+export async function bill(
+  { runtime }: Pick<PreviewWorkspace, "runtime">,
+  intent: BillingIntent,
+  entered: BillingPatch,
+) {
   const action = runtime.billingAction(runtime.session.getSnapshot()!, intent);
   await action.open();
   action.change(entered);

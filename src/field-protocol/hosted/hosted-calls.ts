@@ -88,12 +88,16 @@ export function createHostedCalls(
       return await sendRequest(fetcher, address, request, async (reply) => {
         if (reply.ok) return (await reply.json()) as unknown;
         const refusal: unknown = await reply.json().catch(() => null);
-        const { error, alreadyReported, companyFull, sentence } = isRecord(refusal) ? refusal : {};
+        const { error, alreadyReported, companyFull, sentence, entry } = isRecord(refusal) ? refusal : {};
         if (reply.status === 403 && error === "mfa_required") throw new FieldError("mfa_required");
         if (reply.status === 409 && alreadyReported === true) throw new AlreadyReported();
         if (reply.status === 503 && companyFull === true) throw new CompanyFull();
         const isReadable = isTextUpTo(sentence, LONGEST_SENTENCE) && sentence !== "";
-        throw new FieldError(hostedFieldStatus(reply.status), isReadable ? sentence : undefined);
+        throw new FieldError(
+          hostedFieldStatus(reply.status),
+          isReadable ? sentence : undefined,
+          typeof entry === "string" ? entry : undefined,
+        );
       });
     } catch (failure) {
       throw failure instanceof FieldError ? failure : new FieldError("unavailable");

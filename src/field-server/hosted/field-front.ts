@@ -7,6 +7,7 @@ import {
   CompanyFull,
   ensure,
   FieldError,
+  entryOf,
   sentenceOf,
   type FieldErrorReason,
 } from "../../field-protocol/field-error";
@@ -81,7 +82,11 @@ export function createFieldFront({ request, onboard }: Pick<HostedFieldServer, "
       return context.json({ error: failure.reason, alreadyReported: true }, STATUSES.conflict);
     }
     const sentence = sentenceOf(failure);
-    if (reason) return context.json({ error: reason, ...(sentence && { sentence }) }, STATUSES[reason]);
+    const entry = entryOf(failure);
+    if (reason) {
+      const refusal = { error: reason, ...(sentence && { sentence }), ...(entry && { entry }) };
+      return context.json(refusal, STATUSES[reason]);
+    }
     console.error("field request failed", operation, faultFacts(failure));
     return context.json({ error: "unavailable" }, 500);
   });

@@ -11,6 +11,7 @@ import type { ExpenseRecord } from "../../money-book/model/records";
 import { parsePesos, sumCentavos, type Centavos } from "../../money-book/money";
 import type { DriverFollowUp } from "../../money-book/views/follow-up";
 import type { FieldMoneyPort } from "../ports";
+import { isReferenceUsed, isSettledOtherwise } from "./refused-payments";
 
 /** Approved expenses that nobody has recorded as paid, for each driver who has any. */
 export async function readUnrecordedMoney(
@@ -108,14 +109,19 @@ async function openReports(
       (!settled.key("cash-expense-paid", id) && (settled.entity("reimbursed", id) ?? 0) < amount),
   );
   const book = await money.state((reads) => {
-    for (const { claim, id } of open) reads.entity(claim.kind, id);
+    for (const { claim, id } of open) {
+      reads.entity(claim.kind, id);
+      if (claim.kind === "collection") isReferenceUsed(reads, claim.payload.reference);
+    }
   });
+  const isRefused = ({ kind, payload }: MoneyClaim) =>
+    kind === "collection" && isReferenceUsed(book, payload.reference);
   const downloads = new Map(state.downloads.map((download) => [download.receiptId, download]));
 
   return open.flatMap(({ row, claim, id, amount }) => {
     const record = book.entity(claim.kind, id);
     const sum = sumOf(claim, record?.status ?? "pending");
-    if (!sum) return [];
+    if (!sum || (!record && isRefused(claim) && isSettledOtherwise(state, row))) return [];
     const download = downloads.get(claim.downloadId);
     const isCurrent = download !== undefined && currentFinancialTrip(state, { row, download }) !== undefined;
     // Undecided money of an earlier assignment is left out: the driver reports it again. Approved money stays

@@ -16,8 +16,8 @@ import {
 } from "../../field-protocol/billing-draft";
 import type { BillingPreview } from "../../field-protocol/billing-reads";
 import { json } from "../../field-protocol/checks";
-import { sentenceOf } from "../../field-protocol/field-error";
-import { CostError, type Refusal } from "../../money-book/cost-error";
+import { entryOf, sentenceOf } from "../../field-protocol/field-error";
+import { CostError, type EntryName, type Refusal } from "../../money-book/cost-error";
 import { FinancialError, requireFinancial } from "../../money-book/financial-error";
 import {
   parseFinancialRequest,
@@ -144,9 +144,10 @@ export function createFieldBillingAction(
     try {
       return await reads.preview(buildBillingRequest(member.companyId, context, draft, requestId));
     } catch (failure) {
-      // The phone's clock may be wrong. So it refuses no date itself, and only explains why the server has
+      // The phone's clock may be wrong. So it refuses no date itself, and only explains why an older server has
       // refused one.
-      if (isRefusal(failure)) checkBilling(command, context, manilaDate(clock.now()));
+      if (isRefusal(failure) && sentenceOf(failure) === undefined)
+        checkBilling(command, context, manilaDate(clock.now()));
       throw failure;
     }
   }
@@ -243,7 +244,7 @@ async function previewOrRefusal(preview: () => Promise<BillingPreview>): Promise
   } catch (failure) {
     if (failure instanceof CostError) return failure;
     const sentence = sentenceOf(failure);
-    if (sentence !== undefined) return { message: sentence };
+    if (sentence !== undefined) return { message: sentence, entry: entryOf(failure) as EntryName };
     if (!isRefusal(failure)) throw failure;
     return { message: "Check every required field and review the current amounts again." };
   }

@@ -4,6 +4,7 @@ import { membership } from "../../../test-support/sign-in/sign-in";
 import { USER } from "../../../test-support/sign-in/tokens";
 import { until } from "../../../test-support/until";
 import { createConnectedWorkspace, USER_2 } from "../../../test-support/workspaces/connected-workspace";
+import { bill } from "../../../test-support/workspaces/office-after-reports";
 import { saveReport } from "../../../test-support/workspaces/preview-workspace";
 import { manilaDate } from "../../basics/dates";
 import { parseClaim, type FieldClaim } from "../../field-protocol/claim";
@@ -181,6 +182,30 @@ test("a money request about a driver who has left since is given up, and its sen
   const records = runtime.financialNavigation(lease);
   expect(await records.select(cash)).toBe(false);
   expect(runtime.session.getSnapshot()).toBe(lease);
+});
+
+test("what only the company's book can refuse says why, at its entry", async () => {
+  const workspace = await createConnectedWorkspace();
+  const { runtime, lease } = await workspace.enter("owner");
+  const [customer] = (await runtime.billingDirectory()).customers;
+  const date = manilaDate(workspace.phone.clock.now());
+  const paid = { date, method: "cash", note: "Counted", amount: "900", reference: "OR 1" } as const;
+  const sourceId = await bill({ runtime }, { kind: "record-customer-receipt", sourceId: customer!.id }, paid);
+  const refund = runtime.billingAction(lease, { kind: "record-refund", sourceId });
+  await refund.open();
+  refund.change({
+    total: "100",
+    date: "2020-01-01",
+    method: "cash",
+    reference: "RF 1",
+    note: "Paid too much",
+  });
+  refund.change({ verified: true });
+  expect(await refund.review()).toBe(false);
+  expect(refund.getSnapshot().refusal).toEqual({
+    message: `Refund date must be between receipt date (${date}) and today (${date}).`,
+    entry: "date",
+  });
 });
 
 test("a delivery that the company has from another phone is told apart from every other conflict", async () => {

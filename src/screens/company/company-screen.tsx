@@ -16,7 +16,7 @@ export interface CompanyScreenProps {
   account?: SessionController | undefined;
   /** Undefined in a preview build. */
   connection: Pick<CompanyConnection<unknown>, "company" | "hasFailed" | "verify"> | undefined;
-  /** Where a preview build leads instead. */
+  /** The sample to which a preview build leads instead. */
   sample: WayToSample & { text: string };
   failure: string;
   /** Undefined until the company's records are open. */

@@ -6,7 +6,7 @@ import { isOpen, type SaveSnapshot } from "../../kept-saves/save-workflow";
 import type { Watched } from "../../ui/use-snapshot";
 
 export interface RecordPagesSnapshot<Row, Kind, Result> {
-  /** Where the saves stand. */
+  /** The state of the workflow that saves records. */
   readonly flow: SaveSnapshot<Result>;
   /** Which of the company's lists is shown. */
   readonly kind: Kind;

@@ -7,6 +7,7 @@ import { Card } from "../../ui/frames/card";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { useIntoView } from "../../ui/frames/scrolling-page";
 import { Heading, Line, Note, Words } from "../../ui/frames/words";
+import { KnownLine } from "../../ui/kit/known-records";
 import { MoneyFigure } from "../../ui/kit/money-figure";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { useRoles } from "../../ui/theme/scheme";
@@ -140,7 +141,7 @@ function Record({ row, page, actions }: RecordProps) {
       {label !== kind && <Line>{label}</Line>}
       <SourceAmount>{formatPesos(row.amountCentavos)}</SourceAmount>
       {note !== undefined && <Note>{note}</Note>}
-      <Line>{`Reference: ${reference}`}</Line>
+      <KnownLine label="Reference: ">{reference}</KnownLine>
       <Line>{`Posted: ${statementPostingDate(row.at)} · Manila`}</Line>
       {businessDate !== null && <Line>{`Business date: ${businessDate}`}</Line>}
       {status !== null && <Line>{`Status: ${status}`}</Line>}

@@ -24,7 +24,7 @@ export function rowActionsOf(
         opens
         {...spoken}
         onPress={() => {
-          // What the line says may be gone by now.
+          // The controller may have read another page since the button was drawn.
           if (controller.getSnapshot().data === page) open();
         }}
       >

@@ -21,7 +21,7 @@ import { moneyViewNames, moneyViews, type MoneyView } from "./money-views";
 
 const isInFront = () => appEvents.state() === "foreground";
 
-/** What drivers collected, hold and are owed, record by record, and the way to where each is acted on. */
+/** The records of what drivers collected, hold and are owed. Each leads to the screen on which it is acted on. */
 export function MoneyRecordsWorkspace() {
   const router = useRouter();
   const { controller, phase, message, book, retained } = useSampleBook();

@@ -26,7 +26,7 @@ export interface PagedListProps<Row> {
   children(row: Row): ReactElement;
 }
 
-/** A list that grows for months, in pages that the user turns. It stands in the column of its screen. */
+/** A list that grows for months, in pages that the user turns. Put it directly into the column of its screen. */
 export function PagedList<Row>(props: PagedListProps<Row>) {
   const { rows, keepsOrder = false, pageRows, children, ...turning } = props;
   const [held, setPage] = useState(0);
@@ -48,7 +48,7 @@ export interface TurnedPageProps extends Omit<PageTurnerProps, "turnTo"> {
   children: ReactNode;
 }
 
-/** One page of a list, and the buttons that turn it. It stands in the column of its screen. */
+/** One page of a list, and the buttons that turn it. Put it directly into the column of its screen. */
 export function TurnedPage(props: TurnedPageProps) {
   const { page, pages, setPage, words, hidesOnlyPage = false, children } = props;
   const scrollTo = useScrollTo();

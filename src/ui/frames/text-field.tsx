@@ -10,6 +10,8 @@ import { RefusalText, useIsRefused, type RefusableProps } from "./refusal";
 export interface TextFieldProps
   extends RefusableProps, Omit<ComponentProps<typeof TextInput>, "label" | "mode"> {
   label: string;
+  /** What people enter it by: in sight while they type, and where it is refused. */
+  facts?: ReactNode;
   /** Buttons at both sides of the field, below its label. */
   before?: ReactNode;
   after?: ReactNode;
@@ -18,7 +20,8 @@ export interface TextFieldProps
 const NUMBER = /^\d*\.?\d*$/;
 
 /** An outlined field below its label. The component kit's own label is cut off where letters are large. */
-export function TextField({ label, before, after, refusedAs, onChangeText, ...input }: TextFieldProps) {
+export function TextField(props: TextFieldProps) {
+  const { label, facts, before, after, refusedAs, onChangeText, ...input } = props;
   useScheme();
   const isRefused = useIsRefused({ refusedAs });
   const isBetween = before !== undefined || after !== undefined;
@@ -28,6 +31,7 @@ export function TextField({ label, before, after, refusedAs, onChangeText, ...in
   return (
     <View style={styles.field}>
       <RefusalText refusedAs={refusedAs} />
+      {facts}
       <Text aria-hidden style={[type.small, { color: officeColors.muted }]}>
         {label}
       </Text>

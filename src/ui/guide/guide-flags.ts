@@ -66,7 +66,7 @@ export function createGuideFlags(store: SecureStore) {
     set(item: string, change: GuideFlags) {
       hold(item, { ...flagsOf(item), ...change });
       write(async () => {
-        // Without what the item holds already, the other flags would be lost.
+        // The item is written whole: without reading it first, the other flags would be lost.
         await load(item);
         await store.set(item, JSON.stringify(flagsOf(item)));
       });

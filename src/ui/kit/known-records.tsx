@@ -9,7 +9,7 @@ import { tripNo } from "./trip-words";
 export interface KnownRecord {
   /** Its number, its reference or its name. */
   name: string;
-  /** The customer or the trip that the record belongs to, where that is known. */
+  /** The customer or the trip that the record belongs to, or what a trip delivered, where that is known. */
   of?: string | undefined;
 }
 
@@ -22,10 +22,10 @@ export type KnownRecords = ReadonlyMap<string, KnownRecord>;
  */
 export const KnownRecordsContext = createContext<KnownRecords>(new Map());
 
-/** A trip, known by its number and its customer. */
-export const knownTrip = (id: string, customer?: string): [id: string, trip: KnownRecord] => [
+/** A trip, known by its number, and by its customer or what it delivered. */
+export const knownTrip = (id: string, of?: string): [id: string, trip: KnownRecord] => [
   id,
-  { name: tripNo(id), of: customer },
+  { name: tripNo(id), of },
 ];
 
 /** Trips as the company's server offers them, such as "LAB-001 · Sample Builders". */

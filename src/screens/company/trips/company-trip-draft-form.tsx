@@ -24,7 +24,7 @@ import type { TripDraftEditor, TripDraftLine } from "./trip-draft-editor";
 
 export interface CompanyTripDraftFormProps {
   editor: TripDraftEditor;
-  /** Where the save stands. */
+  /** The state of the workflow that saves trips. */
   flow: TripWorkflowSnapshot;
 }
 

@@ -35,6 +35,7 @@ import { BillingPreview } from "./billing-preview";
 import { BillingRecovery } from "./billing-recovery";
 import { BillingSource } from "./billing-source";
 import { billingLabels } from "./billing-words";
+import { useDeliveredTrips } from "./delivered-trips";
 import { PlannedQuantities } from "./planned-quantities";
 
 export interface BillingActionScreenProps {
@@ -70,7 +71,8 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
   const isSaved = phase === "completed";
   const step = useSavedStep(useSnapshotPart(controller, ({ saved }) => saved));
   const around = use(KnownRecordsContext);
-  const records = useMemo(() => (context ? billedRecords(context) : around), [context, around]);
+  const trips = useDeliveredTrips(runtime);
+  const records = useMemo(() => (context ? billedRecords(context, trips) : around), [context, trips, around]);
   const busy = phase === "loading" || phase === "reviewing" || phase === "saving";
 
   useForegroundController(controller, {

@@ -18,11 +18,13 @@ import { LocalNotice } from "../../../ui/frames/local-notice";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Words } from "../../../ui/frames/words";
 import { openFirst } from "../../../ui/kit/choices/in-order";
+import type { KnownRecords } from "../../../ui/kit/known-records";
 import { MoneyFigure } from "../../../ui/kit/money-figure";
 import { AmountLine } from "../../../ui/kit/money/amount-line";
 import { tripNo } from "../../../ui/kit/trip-words";
 import { useLeaseRead } from "../../../ui/use-lease-read";
 import type { PendingProtocol } from "./billing-home";
+import { useDeliveredTrips } from "./delivered-trips";
 import { hasNoRecords } from "./opening-first";
 import { ReportedPayments, useReportedPayments } from "./reported-payments";
 
@@ -60,6 +62,7 @@ export function BillingCustomer(props: BillingCustomerProps) {
   const isOwner = lease.role === "owner";
   const { outstanding = 0, unapplied = 0 } = context?.settlement ?? {};
   const reported = useReportedPayments(runtime, id);
+  const trips = useDeliveredTrips(runtime);
   function nextStep() {
     if (isOwner && context && hasNoRecords(context)) return "opening";
     // Money that came in already comes before any new: entered again, it would be there twice.
@@ -73,7 +76,7 @@ export function BillingCustomer(props: BillingCustomerProps) {
       subtitle="Original receipts, receivables and credits"
       rows={
         context?.settlement
-          ? recordsOf(context.settlement, context.references, isOwner ? action : undefined)
+          ? recordsOf(context.settlement, context.references, trips, isOwner ? action : undefined)
           : []
       }
     >
@@ -152,6 +155,7 @@ function Balance({ settlement }: { settlement: CustomerSettlement }) {
 function recordsOf(
   { receipts, charges, writeOffs }: CustomerSettlement,
   references: BillingContext["references"],
+  trips: KnownRecords,
   act: ((intent: BillingIntent) => void) | undefined,
 ) {
   const cards = [
@@ -168,7 +172,7 @@ function recordsOf(
     })),
     ...charges.map((charge) => ({
       isOpen: charge.due > 0,
-      card: <ChargeCard key={charge.id} charge={charge} act={act} />,
+      card: <ChargeCard key={charge.id} charge={charge} what={trips.get(charge.tripId)?.of} act={act} />,
     })),
   ];
   return [
@@ -208,11 +212,18 @@ function ReceiptCard({
   );
 }
 
-function ChargeCard({ charge, act }: RecordCardProps & { charge: SettledCharge }) {
+interface ChargeCardProps extends RecordCardProps {
+  charge: SettledCharge;
+  /** The customer pays for. */
+  what: string | undefined;
+}
+
+function ChargeCard({ charge, what, act }: ChargeCardProps) {
   const { id, opening, tripId, due } = charge;
   const name = opening ? "Opening balance" : `Trip ${tripNo(tripId)}`;
   return (
     <Card title={`${name} · Due ${formatPesos(due)}`}>
+      {what !== undefined && <Words>{what}</Words>}
       {act && (
         <ReceiptAction opens onPress={() => act({ kind: "record-writeoff", sourceId: id })}>
           {`Review write-off · ${name}`}

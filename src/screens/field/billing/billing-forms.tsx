@@ -23,11 +23,12 @@ const FORMS: {
   readonly [Kind in FinancialKind]: (form: FormProps<Kind>, context: BillingContext) => ReactNode;
 } = {
   "record-charges": (form, { source }) => source && <ChargeForm {...form} source={source} />,
-  "correct-charges": (form, { source }) =>
+  "correct-charges": (form, { source, charge }) =>
     source && (
       <ChargeForm
         {...form}
         source={source}
+        current={charge?.current}
         noteLabel="Correction reason"
         reviewLabel="Review charge correction"
       />
@@ -35,11 +36,17 @@ const FORMS: {
   "record-customer-receipt": (form) => <ReceiptForm {...form} />,
   "allocate-receipt": (form, { settlement, references }) =>
     settlement && <AllocationForm {...form} value={settlement} references={references} />,
-  "record-refund": (form) => <RefundForm {...form} />,
+  "record-refund": (form, { receipt }) => <RefundForm {...form} refunded={receipt?.refunded} />,
   "record-opening": (form, { intent }) => (
     <OpeningForm {...form} target={"target" in intent ? intent.target : "customer"} />
   ),
-  "record-writeoff": (form) => <WriteOffForm {...form} reversing={false} />,
+  "record-writeoff": (form, { settlement, charge }) => (
+    <WriteOffForm
+      {...form}
+      reversing={false}
+      charge={settlement?.charges.find(({ id }) => id === charge?.id)}
+    />
+  ),
   "reverse-writeoff": (form) => <WriteOffForm {...form} reversing />,
 };
 

@@ -18,6 +18,7 @@ import { byName } from "../../../ui/kit/choices/in-order";
 import { shortIds, tripNo } from "../../../ui/kit/trip-words";
 import { useLeaseRead } from "../../../ui/use-lease-read";
 import { isOfMoney, OtherWork } from "../office/other-work";
+import { useDeliveredTrips } from "./delivered-trips";
 
 /** The journal that holds a request whose outcome is open. */
 export type PendingProtocol = "operation" | "billing";
@@ -47,6 +48,7 @@ export function BillingHome(props: BillingHomeProps) {
     reads,
   );
   const { directory, work = null } = answer?.kind === "ready" ? answer : NOTHING;
+  const delivered = useDeliveredTrips(runtime);
   const isOwner = lease.role === "owner";
   const { arm } = runtime.billing;
   const next = work ? undefined : directory?.trips.find(isUncharged);
@@ -57,6 +59,7 @@ export function BillingHome(props: BillingHomeProps) {
     <TripCard
       key={trip.id}
       trip={trip}
+      what={delivered.get(trip.id)?.of}
       isNext={trip === next}
       isOwner={isOwner}
       action={action}
@@ -156,6 +159,8 @@ const NOTHING: { directory?: BillingDirectory & { pending: null }; work?: null }
 
 interface TripCardProps {
   trip: BillingDirectory["trips"][number];
+  /** The customer got. */
+  what: string | undefined;
   /** The one to charge now. */
   isNext: boolean;
   isOwner: boolean;
@@ -166,11 +171,12 @@ interface TripCardProps {
 const isActive = ({ active }: BillingDirectory["customers"][number]) => active;
 const isUncharged = ({ billable, chargeId }: TripCardProps["trip"]) => billable && chargeId === null;
 
-function TripCard({ trip, isNext, isOwner, action, open }: TripCardProps) {
+function TripCard({ trip, what, isNext, isOwner, action, open }: TripCardProps) {
   const { id, label, chargeId, billable } = trip;
   const number = tripNo(id);
   return (
     <Card title={shortIds(label)}>
+      {what !== undefined && <Words>{what}</Words>}
       <Words>
         {chargeId === null ? "Delivered · Not charged yet." : "Charged. Use a correction to change it."}
       </Words>

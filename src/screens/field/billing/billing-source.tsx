@@ -3,11 +3,11 @@ import { formatPesos } from "../../../money-book/money";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
 import { quantityLabel } from "../../../trips/quantity-label";
+import { AlertText } from "../../../ui/frames/alert-text";
 import { Card } from "../../../ui/frames/card";
 import { Line, Words } from "../../../ui/frames/words";
 import { KnownIds, useKnownWords } from "../../../ui/kit/known-records";
 import { AmountLine } from "../../../ui/kit/money/amount-line";
-import { ChargeAmounts } from "../../../ui/kit/money/charge-summaries";
 import { AppliedMoney } from "./applied-money";
 import { RequestLine } from "./billing-request-summary";
 import { hasNoRecords, OpeningFirst } from "./opening-first";
@@ -42,12 +42,6 @@ export function BillingSource({ context }: { context: BillingContext }) {
           {formatPesos(charge.current.corrections.at(-1)!.previousTotalCentavos)}
         </AmountLine>
       )}
-      {/* A correction enters all rates anew, also those that stay. */}
-      {charge?.current && intent.kind === "correct-charges" && (
-        <Card>
-          <ChargeAmounts amounts={charge.current.amounts} mode={charge.current.command.haulingMode} />
-        </Card>
-      )}
       {receipt && (
         <AmountLine label={`Selected receipt: ${references[receipt.id]} · Available `}>
           {formatPesos(receipt.unapplied)}
@@ -63,9 +57,14 @@ export function BillingSource({ context }: { context: BillingContext }) {
           <AmountLine label="Original active write-off: ">{formatPesos(reversal.activeCentavos)}</AmountLine>
         </>
       )}
-      {intent.kind === "record-opening" && (
-        <Words>{cutoverDate === null ? noCutover : cutover + cutoverDate}</Words>
-      )}
+      {intent.kind === "record-opening" &&
+        (settlement && !hasNoRecords(context) ? (
+          <AlertText>
+            {`${customer?.label} has money records already: an opening balance can't be entered any more.`}
+          </AlertText>
+        ) : (
+          <Words>{cutoverDate === null ? noCutover : cutover + cutoverDate}</Words>
+        ))}
     </>
   );
 }

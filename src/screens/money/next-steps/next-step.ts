@@ -38,7 +38,7 @@ export interface NextStep {
   /** Why, in one short sentence. */
   words?: string;
   way?: Way;
-  /** What may have happened at the same time, and is recorded apart. */
+  /** Leads to something that may have happened at the same time, and has a record of its own. */
   besides?: Way;
 }
 
@@ -112,7 +112,7 @@ export const recordReimbursement = ({
   },
 });
 
-/** What is recorded after it happened mostly happened just now. */
+/** The form begins with today: money is mostly recorded on the day on which it moved. */
 const today = () => uiManilaToday(Date.now());
 
 /** Money that came before its charge can't be applied yet. */
