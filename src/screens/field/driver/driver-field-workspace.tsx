@@ -19,7 +19,7 @@ export interface DriverFieldWorkspaceProps {
 /** A driver's whole day, with signal or without: the trips, their reports and the driver's own cash. */
 export function DriverFieldWorkspace({ runtime, onAccount, history: History }: DriverFieldWorkspaceProps) {
   const { field } = runtime;
-  // Not the whole snapshot: it changes with every letter of a report.
+  // Only parts of the snapshot are read: the whole changes with every letter of a report.
   const grant = useSnapshotPart(field, (snapshot) => snapshot.grant);
   const reportId = useSnapshotPart(field, ({ draft }) => draft?.sourceId);
   const isBusy = useSnapshotPart(field, ({ busy }) => busy);
@@ -34,7 +34,7 @@ export function DriverFieldWorkspace({ runtime, onAccount, history: History }: D
   // Leaving locks the driver's work, which must not happen in the middle of a step.
   usePreventRemove(isBusy, () => {});
 
-  // "My cash", which is there again, reads how the money stands by now.
+  // Leads back to "My cash", which then reads the money anew.
   const closeHistory = () => setShowsHistory(false);
   useHomeBack(0, () => {
     if (showsHistory) return closeHistory;

@@ -9,17 +9,17 @@ import { useSnapshotPart } from "../../../ui/use-snapshot";
 /** What every part of a report's form is given. */
 export interface ReportPartProps {
   field: FieldController;
-  /** The report as its form was drawn. A part reads by itself what was entered since. */
+  /** The report as it was when the form was drawn. Each part reads newer entries by itself. */
   draft: FieldDraft;
   /** The entries can be read, and not changed. */
   disabled: boolean;
 }
 
-/** The report as it is now. Once it was saved or given up, its form is still there for a moment. */
+/** The report as it is now. After it was saved or given up, the form still shows it for a moment as it was. */
 export const draftNow = ({ field, draft }: Pick<ReportPartProps, "field" | "draft">): FieldDraft =>
   field.getSnapshot().draft ?? draft;
 
-/** A part of the report. Whoever shows it is drawn again when it changes, and for no other keystroke. */
+/** Reads a part of the report. The component is drawn again when this part changes, and for no other keystroke. */
 export function useDraftPart<Part>(
   { field, draft }: Pick<ReportPartProps, "field" | "draft">,
   select: (draft: FieldDraft) => Part,
@@ -32,7 +32,7 @@ export interface ReportTextProps
   entry: "receiver" | "reason" | "amount" | "date" | "description" | "reference";
 }
 
-/** One text of the report. */
+/** The field for one text of the report. */
 export function ReportText({ entry, field, draft, disabled, ...input }: ReportTextProps) {
   const text = useDraftPart({ field, draft }, (now) => now[entry]);
   return (
@@ -55,7 +55,7 @@ export interface ReportChoiceProps<Name extends ChoiceName> extends ReportPartPr
   options: readonly Option<DraftEntries[Name]>[];
 }
 
-/** One of the report's choices. */
+/** The buttons for one choice in the report. */
 export function ReportChoice<Name extends ChoiceName>(props: ReportChoiceProps<Name>) {
   const { entry, options, field, disabled } = props;
   return (
