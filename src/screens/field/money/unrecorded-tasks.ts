@@ -8,8 +8,8 @@ import type { CompanyMoney } from "../office/company-money";
 type Task = Pick<TaskRowProps, "tone" | "title" | "detail" | "onPress">;
 
 /**
- * What the office approved of drivers' money and hasn't recorded: until then, it is told wrongly what drivers hold
- * and what they are owed. Each task leads to its first expense, whose record leads on to the next.
+ * Approved expenses that the office hasn't recorded as paid, or hasn't paid back. Until it has, the sums of what
+ * drivers hold and are owed are wrong. Each task leads to its first expense, whose record leads on to the next.
  */
 export function unrecordedTasks(
   { followUp, unrecorded }: Pick<CompanyMoney, "followUp" | "unrecorded">,
@@ -22,7 +22,7 @@ export function unrecordedTasks(
   const opening = (to: MoneyPlace) => (ways ? () => ways.open(to, "driver-money") : undefined);
 
   const tasks = drivers.flatMap(({ id, label, cash, active }): Task[] => {
-    // They may have brought what they collected before that report was approved.
+    // The driver may have brought collected money before its report was approved.
     const collected = unrecorded.find(({ driverId }) => driverId === id)?.collected ?? 0;
     const missing = 0 - cash - collected;
     if (missing <= 0 || !active) return [];
