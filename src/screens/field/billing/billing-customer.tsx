@@ -42,7 +42,7 @@ export interface BillingCustomerProps {
 
 type AccountRead =
   | { kind: "ready"; context: BillingContext }
-  /** A request of this member is still open, and may change every amount here. */
+  /** A request of the member's own is open: it may change every amount here. */
   | { kind: "pending"; protocol: PendingProtocol };
 
 /** What one customer owes and has paid, and all that can be done about it. */

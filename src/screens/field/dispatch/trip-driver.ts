@@ -8,6 +8,6 @@ export function driverOf({ driverId }: Trip, drivers: readonly DriverFacts[]): s
   return drivers.find(({ id }) => id === driverId)?.label ?? "Unavailable Driver";
 }
 
-/** Whether nobody will set out on an open trip: it has no driver yet, or its driver has left the company. */
+/** Nobody will set out: the trip was given to no driver yet, or to one who has left the company. */
 export const lacksDriver = (trip: Trip, drivers: readonly DriverFacts[]): boolean =>
   isOpenTrip(trip) && !drivers.some(({ id }) => id === trip.driverId);

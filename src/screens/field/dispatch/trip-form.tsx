@@ -55,7 +55,7 @@ function firstEntries(like: Trip | undefined, id: () => string): FirstEntries {
   };
 }
 
-/** What is entered in the lines, as one text. Empty lines don't count as entries. */
+/** What is entered in the lines, as one text. Empty ones are no entry. */
 const loadOf = (lines: readonly MaterialEntry[]) =>
   JSON.stringify(
     lines

@@ -19,7 +19,7 @@ export interface DriverFieldWorkspaceProps {
 /** A driver's whole day, with signal or without: the trips, their reports and the driver's own cash. */
 export function DriverFieldWorkspace({ runtime, onAccount, history: History }: DriverFieldWorkspaceProps) {
   const { field } = runtime;
-  // Only parts of the snapshot are read: the whole changes with every letter of a report.
+  // Not the whole snapshot: it changes with every letter of a report.
   const grant = useSnapshotPart(field, (snapshot) => snapshot.grant);
   const reportId = useSnapshotPart(field, ({ draft }) => draft?.sourceId);
   const isBusy = useSnapshotPart(field, ({ busy }) => busy);

@@ -15,7 +15,7 @@ export interface ReportPartProps {
   disabled: boolean;
 }
 
-/** The report as it is now. After it was saved or given up, the form still shows it for a moment as it was. */
+/** The report as it is now. Once it was saved or given up, its form is still there for a moment. */
 export const draftNow = ({ field, draft }: Pick<ReportPartProps, "field" | "draft">): FieldDraft =>
   field.getSnapshot().draft ?? draft;
 
@@ -32,7 +32,7 @@ export interface ReportTextProps
   entry: "receiver" | "reason" | "amount" | "date" | "description" | "reference";
 }
 
-/** The field for one text of the report. */
+/** One text of the report. */
 export function ReportText({ entry, field, draft, disabled, ...input }: ReportTextProps) {
   const text = useDraftPart({ field, draft }, (now) => now[entry]);
   return (
@@ -55,7 +55,7 @@ export interface ReportChoiceProps<Name extends ChoiceName> extends ReportPartPr
   options: readonly Option<DraftEntries[Name]>[];
 }
 
-/** The buttons for one choice in the report. */
+/** One of the report's choices. */
 export function ReportChoice<Name extends ChoiceName>(props: ReportChoiceProps<Name>) {
   const { entry, options, field, disabled } = props;
   return (

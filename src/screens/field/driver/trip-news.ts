@@ -9,7 +9,7 @@ import { tripNo } from "../../../ui/kit/trip-words";
 
 export interface TripChange {
   readonly what: "new" | "moved" | "changed" | "gone";
-  /** The trip as it is now, or as it was before it went. */
+  /** As it is now, or as it was before it went. */
   readonly download: FieldDownload;
   /** Why it went; undefined where nobody knows. */
   readonly since?: TripSince | undefined;

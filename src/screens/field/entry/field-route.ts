@@ -11,7 +11,7 @@ export interface FieldMoment {
   readonly access: AccessSnapshot;
   readonly lease: CompanySessionLease | null;
   readonly field: FieldControllerSnapshot;
-  /** The user whose kept sign-in was opened by the phone's own lock. */
+  /** Whose kept sign-in the phone's own lock has opened. */
   readonly openedUserId: string | null;
 }
 
@@ -27,9 +27,9 @@ export interface FieldPast {
   readonly hasLeft: boolean;
   /** The user who passed the phone's lock, once their saved work was looked for. */
   readonly returnedUserId: string | null;
-  /** The user whose work was open last: the phone may hold it still. */
+  /** Whose work was open last: the phone may hold it still. */
   readonly workOf: string | null;
-  /** The driver whose time offline has run out: only a download opens their trips again. */
+  /** Whose time offline has run out: only a download opens their trips again. */
   readonly ranOut: string | null;
 }
 

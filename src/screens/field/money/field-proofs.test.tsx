@@ -65,7 +65,7 @@ test("a photo counts when the server has answered, also for who has closed it by
 
 test("a photo whose reading the server refuses is taken away, until it is opened again", async () => {
   const { finance, line, onViewed } = await openExpenseProofs();
-  // The member's access was checked anew meanwhile.
+  // As when the member's access was checked anew meanwhile.
   line.answer = async () => finance.clearProofReads();
   await press("Open expense proof 1");
   const alert = await screen.findByRole("alert");

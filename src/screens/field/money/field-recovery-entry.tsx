@@ -65,7 +65,7 @@ function useFirstOpenWork({ finance }: FieldRuntime) {
   return work;
 }
 
-/** An expense's approval can be sent again only after the photos of the expense were opened again. */
+/** Only who has seen the photos of an expense again may send its approval again. */
 function FieldFinancialRecovery(props: FieldRecoveryEntryProps & { scope: RetainedScope }) {
   const { runtime, scope, askedId = null, onBack } = props;
   const controller = useOwned(() => runtime.financialRecovery(scope));

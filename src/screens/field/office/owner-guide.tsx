@@ -88,7 +88,7 @@ export function OwnerGuide(props: OwnerGuideProps) {
 interface StepProps {
   step: FirstStep;
   number: number;
-  /** This step is the one to do now. */
+  /** The one to do now. */
   isNext: boolean;
   busy: boolean;
   go: (() => void) | undefined;

@@ -22,7 +22,7 @@ export interface RetainedOriginalProps {
   retry?: { label: string; disabled?: boolean; onPress(): void } | undefined;
   /** Given once the server has refused the request for good. */
   onDiscard?: (() => void) | undefined;
-  /** The request was refused because the server can't read it. */
+  /** Refused because the server can't read it. */
   isUnreadable?: boolean | undefined;
   /** Why it was refused, in the server's own words, where it has any. */
   refusal?: string | undefined;

@@ -15,7 +15,7 @@ export interface RetainedReviewProps {
   reviews: ReviewSnapshot;
 }
 
-/** An approval whose outcome is open. It can be sent again only after its photos were opened again. */
+/** An approval whose outcome is open. Only who has seen the photos again may send it again. */
 export function RetainedReview({ runtime, lease, original, reviews }: RetainedReviewProps) {
   const { review } = runtime;
   const { busy, notFound, refused, isUnreadable, refusal, rows } = reviews;

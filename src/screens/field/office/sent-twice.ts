@@ -35,7 +35,7 @@ export function sentTwice(rows: readonly FieldInboxRow[], decisions: MoneyDecisi
   return warnings;
 }
 
-/** Whether the company pays what was reported, or still may: then it can't be paid by another report, too. */
+/** Whether the money of this report was approved, or still can be. If not, only the other report is paid. */
 function mayCount(row: FieldInboxRow, decisions: MoneyDecisions): boolean {
   if (row.claim.kind === "delivery" || isOfEarlierAssignment(row, decisions)) return false;
   if (isRefused(row, decisions)) return false;

@@ -12,7 +12,7 @@ export function useDriverNames(runtime: FieldRuntime, isWanted: boolean): Readon
     let isShown = true;
     runtime.today.directory().then(
       ({ drivers }) => isShown && setNames(new Map(drivers.map(({ id, label }) => [id, label]))),
-      // The reports can be told apart without the names.
+      // The reports can be told apart without them.
       () => {},
     );
     return () => void (isShown = false);
