@@ -10,6 +10,7 @@ import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { SegmentedChoice } from "../../../ui/frames/segmented-choice";
 import { Line, Words } from "../../../ui/frames/words";
+import { byName } from "../../../ui/kit/choices/in-order";
 import { optionsOf } from "../../../ui/kit/choices/options";
 import { Ledger, LedgerRow } from "../../../ui/kit/ledger";
 import { MoneyFigure } from "../../../ui/kit/money-figure";
@@ -17,6 +18,7 @@ import { SectionLabel } from "../../../ui/kit/section-label";
 import { TaskRow } from "../../../ui/kit/task-row";
 import { useScheme } from "../../../ui/theme/scheme";
 import { space } from "../../../ui/theme/tokens";
+import { useLeaseRead } from "../../../ui/use-lease-read";
 import { cashOf, type MoneyPlace } from "../../money/next-steps/next-step";
 import { MoneyWaysContext, type MoneyWays } from "../../money/next-steps/saved-step";
 import {
@@ -93,6 +95,9 @@ function CompanyBalances({ runtime, busy, reverify, open, work }: CompanyBalance
           disabled={busy}
         />
         <Balances money={money} side={side} ways={ways} disabled={busy || isPending} />
+        {side === "drivers" && (
+          <DriversWithout money={money} runtime={runtime} ways={ways} disabled={busy || isPending} />
+        )}
         {unrecordedTasks(money, ways).map((task) => (
           <TaskRow key={task.title} {...task} disabled={busy || isPending} />
         ))}
@@ -168,6 +173,33 @@ function Balances({ money, side, ways, disabled }: BalancesProps) {
       {unbilled > 0 && <Words>{`${counted(unbilled, "delivered trip")} not billed yet.`}</Words>}
     </>
   );
+}
+
+/** Drivers without a balance are in no ledger, but are given cash before their first trip. */
+function DriversWithout({
+  money,
+  runtime,
+  ways,
+  disabled,
+}: Omit<BalancesProps, "side"> & { runtime: FieldRuntime }) {
+  const answer = useLeaseRead(
+    runtime,
+    async () => ({ kind: "ready" as const, drivers: (await runtime.financialDirectory()).drivers }),
+    money,
+  );
+  if (answer?.kind !== "ready" || !ways) return null;
+  const listed = new Set(balanceLedger(money.followUp.rows, "drivers").map(({ id }) => id));
+  return byName(answer.drivers.filter(({ id }) => !listed.has(id))).map(({ id, label }) => (
+    <ReceiptAction
+      key={id}
+      opens
+      sharedWords="Record cash · "
+      disabled={disabled}
+      onPress={() => ways.open(cashOf(id), id)}
+    >
+      {`Record cash · ${label}`}
+    </ReceiptAction>
+  ));
 }
 
 interface MoneyScreenButtonsProps {

@@ -55,6 +55,14 @@ test("an approved expense is named until it is recorded: as paid from the driver
   await button("Cash record: Choose cash record");
 });
 
+test("a driver who holds nothing yet can be given cash from the Money tab", async () => {
+  await openOfficeWorkspace(owner);
+  await openTab("Money");
+  await userEvent.click(await screen.findByRole("radio", { name: "Drivers" }));
+  await press("Record cash · Sample Driver");
+  await button("Cash record: Choose cash record");
+});
+
 test("who counts a driver's cash reads what it must come to, and how the rest is settled first", async () => {
   const { phone } = await openOfficeWorkspace(owner, {
     reports: [{ kind: "collection", amount: "900", reference: "OR 1", photos: 0 }],
