@@ -62,7 +62,11 @@ export function BillingCustomer(props: BillingCustomerProps) {
   const isOwner = lease.role === "owner";
   const { outstanding = 0, unapplied = 0 } = context?.settlement ?? {};
   const reported = useReportedPayments(runtime, id);
-  const trips = useDeliveredTrips(runtime);
+  const charged = context?.settlement?.charges.filter(({ opening }) => !opening) ?? [];
+  const trips = useDeliveredTrips(
+    runtime,
+    charged.map(({ tripId }) => tripId),
+  );
   function nextStep() {
     if (isOwner && context && hasNoRecords(context)) return "opening";
     // A payment that a driver reported is reviewed first: entered here as well, it would be in the book twice.
@@ -171,7 +175,7 @@ function recordsOf(
       ),
     })),
     ...charges.map((charge) => ({
-      isOpen: charge.due > 0,
+      isOpen: charge.due > 0 || isFree(charge),
       card: <ChargeCard key={charge.id} charge={charge} what={trips.get(charge.tripId)?.of} act={act} />,
     })),
   ];
@@ -212,6 +216,9 @@ function ReceiptCard({
   );
 }
 
+/** A trip is charged nothing while a payment is taken back that was applied to it. Nobody must take it for paid. */
+const isFree = ({ opening, total }: SettledCharge) => !opening && total === 0;
+
 interface ChargeCardProps extends RecordCardProps {
   charge: SettledCharge;
   /** The day, place and load that the customer pays for. */
@@ -222,8 +229,13 @@ function ChargeCard({ charge, what, act }: ChargeCardProps) {
   const { id, opening, tripId, due } = charge;
   const name = opening ? "Opening balance" : `Trip ${tripNo(tripId)}`;
   return (
-    <Card title={`${name} · Due ${formatPesos(due)}`}>
+    <Card title={`${name} · ${isFree(charge) ? "Charged" : "Due"} ${formatPesos(due)}`}>
       {what !== undefined && <Words>{what}</Words>}
+      {act && isFree(charge) && (
+        <ReceiptAction opens onPress={() => act({ kind: "correct-charges", sourceId: id })}>
+          {`Correct charges · ${name}`}
+        </ReceiptAction>
+      )}
       {act && (
         <ReceiptAction opens onPress={() => act({ kind: "record-writeoff", sourceId: id })}>
           {`Review write-off · ${name}`}

@@ -48,13 +48,16 @@ export function BillingHome(props: BillingHomeProps) {
     reads,
   );
   const { directory, work = null } = answer?.kind === "ready" ? answer : NOTHING;
-  const delivered = useDeliveredTrips(runtime);
   const isOwner = lease.role === "owner";
   const { arm } = runtime.billing;
   const next = work ? undefined : directory?.trips.find(isUncharged);
 
   const customers = byName(directory?.customers ?? []);
   const trips = directory?.trips ?? [];
+  const delivered = useDeliveredTrips(
+    runtime,
+    trips.filter(isUncharged).map(({ id }) => id),
+  );
   const cardOf = (trip: TripCardProps["trip"]) => (
     <TripCard
       key={trip.id}

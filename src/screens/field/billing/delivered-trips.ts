@@ -1,4 +1,4 @@
-import { useMemo } from "react";
+import { useEffect, useEffectEvent, useMemo } from "react";
 import type { DeliveryPayload } from "../../../field-protocol/claim";
 import type { FieldDownload } from "../../../field-protocol/download";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
@@ -8,11 +8,15 @@ import { useSnapshotPart } from "../../../ui/use-snapshot";
 
 /**
  * Trips by their day, place and load, as "Mon, Jan 4 · Bridge site · 10 m3 Gravel": a customer who calls to ask
- * what they owe for knows no trip by its number.
+ * what they owe for knows no trip by its number. A colleague may have approved the delivery of a `shown` trip since
+ * the reports were last read: they are then read again.
  */
-export function useDeliveredTrips(runtime: FieldRuntime): KnownRecords {
-  const rows = useSnapshotPart(runtime.review, (snapshot) => snapshot.rows);
-  return useMemo(
+export function useDeliveredTrips(
+  { review }: Pick<FieldRuntime, "review">,
+  shown: readonly string[] = [],
+): KnownRecords {
+  const rows = useSnapshotPart(review, (snapshot) => snapshot.rows);
+  const trips = useMemo(
     () =>
       new Map(
         rows.flatMap(({ claim, receipt, download, currentWorkDate }) => {
@@ -24,6 +28,13 @@ export function useDeliveredTrips(runtime: FieldRuntime): KnownRecords {
       ),
     [rows],
   );
+  const readMissing = useEffectEvent(() => {
+    if (shown.some((id) => !trips.has(id))) void review.refresh();
+  });
+  // Once for each list: the oldest deliveries are in no reading.
+  const list = shown.join();
+  useEffect(() => readMissing(), [list]);
+  return trips;
 }
 
 function loadOf({ lineId, quantity }: DeliveryPayload["actual"][number], { lines }: FieldDownload): string {
