@@ -69,13 +69,20 @@ test("a driver is told of the cash they have on them, and so is who counts it, w
   await post(reviewCollection({ collectionId }));
   expect(await onHand()).toBe(116_00);
   const toRecord = { id, description: "Diesel", incurredDate: "2027-03-01", amountCentavos: 1_00 };
-  const left = { driverId: driver.userId, spent: 1_00, toRecord, toRepay: null };
+  const left = { driverId: driver.userId, spent: 1_00, toRecord, toRepay: null, collected: 0 };
   expect(await unrecorded()).toEqual([left]);
 
   // After a reassignment, approved money stays spent, though nobody can record it any more. Undecided money no
   // longer counts: the driver reports it again.
   await reassign();
   expect([await onHand(), await unrecorded()]).toEqual([119_00, [{ ...left, toRecord: null }]]);
+});
+
+test("what a driver brought before its report was approved is told beside the cash that they seem to lack", async () => {
+  const { report, post, unrecorded } = await openDesk();
+  await report((download) => collectionClaim(download, 20));
+  await post(recordDriverCash({ action: "handover", amountPesos: "20" }));
+  expect(await unrecorded()).toMatchObject([{ spent: 0, collected: 20_00 }]);
 });
 
 test("an approved expense is told of until it is recorded as paid, or paid back whole", async () => {

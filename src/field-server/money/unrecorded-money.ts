@@ -9,6 +9,7 @@ import type {
 } from "../../money-book/messages/unrecorded-money";
 import type { ExpenseRecord } from "../../money-book/model/records";
 import { parsePesos, sumCentavos, type Centavos } from "../../money-book/money";
+import type { DriverFollowUp } from "../../money-book/views/follow-up";
 import type { FieldMoneyPort } from "../ports";
 import { isReferenceUsed, isSettledOtherwise } from "./refused-payments";
 
@@ -16,17 +17,28 @@ import { isReferenceUsed, isSettledOtherwise } from "./refused-payments";
 export async function readUnrecordedMoney(
   state: FieldState,
   money: FieldMoneyPort,
-  driverIds: readonly string[],
+  drivers: readonly Pick<DriverFollowUp, "id" | "cash">[],
 ): Promise<readonly UnrecordedMoney[]> {
-  const asked = new Set(driverIds);
-  const reports = await openReports(state, money, ({ kind }, by) => kind === "expense" && asked.has(by));
-  const approved = reports.filter(({ sum }) => sum === "spent" || sum === "owed");
-  return [...groupedBy(approved, ({ driverId }) => driverId)].map(([driverId, own]) => {
+  const cashById = new Map(drivers.map(({ id, cash }) => [id, cash]));
+  const reports = await openReports(state, money, ({ kind }, driverId) => {
+    const cash = cashById.get(driverId);
+    return cash !== undefined && (kind === "expense" || cash < 0);
+  });
+  const told = reports.filter(({ sum }) => TOLD.includes(sum));
+  return [...groupedBy(told, ({ driverId }) => driverId)].map(([driverId, own]) => {
     const firstOf = (wanted: Sum) =>
       own.find(({ sum, isCurrent }) => sum === wanted && isCurrent)?.expense ?? null;
-    return { driverId, spent: totalOf(own, "spent"), toRecord: firstOf("spent"), toRepay: firstOf("owed") };
+    return {
+      driverId,
+      spent: totalOf(own, "spent"),
+      toRecord: firstOf("spent"),
+      toRepay: firstOf("owed"),
+      collected: totalOf(own, "reportedCollected"),
+    };
   });
 }
+
+const TOLD: readonly Sum[] = ["spent", "owed", "reportedCollected"];
 
 export async function readUncountedCash(
   state: FieldState,

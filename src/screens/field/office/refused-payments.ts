@@ -5,10 +5,10 @@ import { REFERENCE_USED } from "../../../money-book/receipts/references";
 /** What has become of reported money, by the ids of the reports. */
 type Statuses = ReadonlyMap<string, string>;
 
-/** How a payment stands that the book refuses, once nothing is left to do for it. */
+/** The status of a payment that the book refuses, once nothing is left to do for it. */
 export const SEEN_TO = "seen_to";
 
-/** Payments that the book refuses for good wait for the office until they were reported again, or seen to. */
+/** Gives this status to payments that the book refuses for good, once they were reported again or seen to. */
 export function withSeenTo(statuses: Statuses, rows: readonly FieldInboxRow[]): Statuses {
   const refused = rows.filter(({ claim }) => statuses.get(claim.sourceId) === REFERENCE_USED);
   if (refused.length === 0) return statuses;
