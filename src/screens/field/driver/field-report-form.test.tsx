@@ -24,7 +24,7 @@ const answer = async (button: string) =>
 test("a delivery is entered, looked at once more, and sent by itself", async () => {
   const { runtime, tokenOf } = await openDriverWorkspace();
   await press("Report delivery · FIELD-001");
-  screen.getByText("Work date: Unscheduled");
+  screen.getByText("Unscheduled");
   await press("Delivery failed");
   screen.getByText(/^If a part arrived, choose Delivered and enter how much\./);
   await press("Send report");
