@@ -186,7 +186,7 @@ export async function show(page: Page, state: DocumentVisibilityState) {
  * Draws all text that is there now larger: by default as large as a phone's settings can make it.
  * Icons don't grow, and the words of a tab bar grow less: a small phone has no room for more.
  */
-export const enlargeLetters = (page: Page, times = 2) =>
+export const enlargeLetters = (page: Page, size = 2) =>
   page.evaluate((times) => {
     const sizes = Array.from(document.body.querySelectorAll<HTMLElement>("*"), (element) => {
       const { fontSize, lineHeight } = getComputedStyle(element);
@@ -198,7 +198,7 @@ export const enlargeLetters = (page: Page, times = 2) =>
       element.style.fontSize = `${font}px`;
       if (line > 0) element.style.lineHeight = `${line}px`;
     }
-  }, times);
+  }, size);
 
 /** The texts that stand beyond the sides of the screen, or are cut off by their own box. */
 export const wordsCutOff = (page: Page) =>
