@@ -107,7 +107,7 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
     },
 
     dispatch: {
-      directory: () => ask("dispatch-directory"),
+      directory: () => ask("dispatch-directory", { also: ["former"] }),
       preview: (request: DispatchRequest) => ask("dispatch-preview", { request, also: ["alike"] }),
       validate: (request: DispatchRequest) => ask("dispatch-validate", { request, read: requireValid }),
       send: async (request: DispatchRequest, mode: SendMode) =>

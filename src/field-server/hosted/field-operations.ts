@@ -70,7 +70,11 @@ export const FIELD_OPERATIONS: Readonly<Record<string, Operation>> = {
     return { uri };
   },
 
-  "dispatch-directory": ({ dispatch }) => dispatch.directory(),
+  async "dispatch-directory"({ dispatch, formerDrivers }, { also }) {
+    // It refuses drivers: what follows is the office's alone.
+    const directory = await dispatch.directory();
+    return also.includes("former") ? { ...directory, former: await formerDrivers() } : directory;
+  },
   "dispatch-preview": ({ dispatch }, { content, also }) => dispatch.preview(content, also),
   async "dispatch-validate"({ dispatch }, { content }) {
     await dispatch.validate(content);
