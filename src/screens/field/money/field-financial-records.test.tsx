@@ -47,6 +47,7 @@ test("the office goes from a line of the history to its expense, and approves it
   runtime.review.clear();
   show();
   await press("Expense history");
+  await screen.findByText("Sample Driver");
   await press("Open source record");
   await press("Open expense review");
   await openProof(1);

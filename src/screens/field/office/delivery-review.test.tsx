@@ -186,6 +186,7 @@ test("the ticket tells of a work date that was moved after the driver saw it", a
 test("who approves a part knows what is charged, and is led to the rest until it is planned", async () => {
   await openOfficeWorkspace(owner, { reports: [{ actual: ["1.5"] }] });
   await press("1 delivery to review. Open");
+  await screen.findByText("1.5 of 4 m3 Gravel");
   await press(REVIEW);
   await openProof(1);
   await press("Approve delivery");

@@ -167,7 +167,8 @@ function ticketRows(row: FieldInboxRow, payload: DeliveryPayload): readonly Tick
 }
 
 function stepsOf({ outcome }: DeliveryPayload, photos: number): readonly TimelineStep[] {
-  const delivery = outcome === "delivered" ? "Delivered · photo" : "Delivery failed";
+  const delivered = photos > 0 ? "Delivered · photo" : "Delivered";
+  const delivery = outcome === "delivered" ? delivered : "Delivery failed";
   return [
     { label: "Dispatched", state: "done" },
     { label: delivery, state: "done", detail: counted(photos, "photo") },
