@@ -31,8 +31,8 @@ import { workDay } from "./work-day";
 
 /** What is still to be reported, and how far the saved reports have come. */
 export function ReportTab(tab: DriverTabProps) {
-  const { runtime, grant, work, isReported, isChanged, isRefused } = tab;
-  const { field, financialStatus } = runtime;
+  const { runtime, grant, work, isOnline, isReported, isChanged, isRefused } = tab;
+  const { field, financialStatus, sync } = runtime;
   const { downloads, queue, busy, sending, photosOnWay } = work;
   const { value: outcomes } = useSnapshot(financialStatus);
   // As "My trips" has them: what is to be driven today stands before next week's work.
@@ -64,6 +64,10 @@ export function ReportTab(tab: DriverTabProps) {
       isOnWay={record.wire.sha256 === photosOnWay || (sending !== "" && record.transfer === "uncertain")}
     />
   ));
+  /** What the phone holds, and with signal what the Office has decided since. */
+  async function refresh() {
+    if ((await field.refresh()) && isOnline) await sync.syncNow();
+  }
   return (
     <DriverTabScreen tab={tab} rows={reports}>
       {open.map((download) => (
@@ -86,7 +90,7 @@ export function ReportTab(tab: DriverTabProps) {
       {queue.length === 0 && downloads.length === 0 && (
         <Words>Nothing to report yet. Each trip on this phone gets a Report delivery button here.</Words>
       )}
-      <ReceiptAction disabled={busy} onPress={() => void field.refresh()}>
+      <ReceiptAction disabled={busy} onPress={() => void refresh()}>
         Refresh saved reports
       </ReceiptAction>
       <SectionLabel>{`Saved reports · ${queue.length}`}</SectionLabel>
