@@ -21,6 +21,7 @@ const connected = {
   officeEmpty: "No Driver reports yet. Driver reports appear here after a delivery.",
   driverOnline: "Connected. Saved reports send by themselves.",
   driverTotals: "Your current totals",
+  moneyRead: "",
   reportNotice: "Enter what happened on this trip. The downloaded assignment stays attached to this report.",
   takePhoto: "Take photo",
   choosePhoto: "Choose photo",
@@ -79,6 +80,7 @@ const preview: FieldCopy = {
   officeEmpty: "No uploaded sample reports in this company.",
   driverOnline: "Ready to sync with local sample service",
   driverTotals: "Your current sample totals",
+  moneyRead: "Current local financial review results.",
   reportNotice:
     "Use synthetic entries and sample photos only. The downloaded assignment stays attached to this report.",
   takePhoto: "Take sample photo",
