@@ -73,7 +73,7 @@ test("an entry that is refused says why, until it is changed", async () => {
   await enter("Cutover date (YYYY-MM-DD)", "01/03/2027");
   await tick();
   await press("Review opening balances");
-  await screen.findByText("Use an incurred date in YYYY-MM-DD format.");
+  await screen.findByText("Use a cutover date in YYYY-MM-DD format.");
   expect(refused()).toEqual(["Cutover date (YYYY-MM-DD)"]);
   await enter("Opening reference", "L 1");
   expect(refused()).toEqual([]);
