@@ -120,14 +120,14 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
       ...sender({ post: "financial-send", result: "financial-result" }),
       prepare: (sourceId: string, admit = true) =>
         askMoney("financial-prepare", { members: { sourceId, admit } }),
-      outcomes: () => askMoney("financial-outcomes", { also: [...UNCOUNTED, "seenTo"] }),
+      outcomes: () => askMoney("financial-outcomes", { also: ["uncounted", "seenTo"] }),
       decisions: () => askMoney("financial-decisions", { also: [REFERENCE_USED] }),
     },
 
     readers: {
       cost: reader("cost-read"),
       money: reader("money-read"),
-      context: reader("context-read", UNCOUNTED),
+      context: reader("context-read", ["uncounted"]),
       financial: reader("history-read"),
       directory: () => askMoney("financial-directory"),
       companyMoney: () => askMoney("money", { also: ["unrecorded"] }),
@@ -162,9 +162,6 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
     },
   };
 }
-
-/** Asks for the money that the drivers' tracked cash doesn't show yet. */
-const UNCOUNTED = ["uncounted"];
 
 function inMode(mode: SendMode, operations: Record<SendMode, string>): string {
   sendMode(mode);

@@ -81,9 +81,12 @@ export async function readCompanyMoney(deps: CompanyMoneyDeps): Promise<CompanyM
     const unpriced = delivered.filter(({ id }) => !book.key("charge-trip", id));
     const facts = await followUpFacts(money, book.head(), required, customers, drivers);
     const followUp = historicalFollowUpOf(companyId, customers, drivers, () => facts);
-    const unrecorded = followUp.rows.filter(
-      (row) => row.kind === "driver" && row.active && (row.unverified > 0 || row.personalPayable > 0),
-    );
+    const openDrivers = followUp.rows
+      .filter((row) => row.kind === "driver")
+      .filter(
+        ({ active, unverified, personalPayable, cash }) =>
+          active && (unverified > 0 || personalPayable > 0 || cash < 0),
+      );
     return frozenCopy({
       pending: false,
       companyId,
@@ -92,11 +95,7 @@ export async function readCompanyMoney(deps: CompanyMoneyDeps): Promise<CompanyM
         total: unpriced.length,
         archived: unpriced.filter(({ customer }) => !activeCustomers.has(customer.id)).length,
       },
-      unrecorded: await readUnrecordedMoney(
-        state,
-        money,
-        unrecorded.map(({ id }) => id),
-      ),
+      unrecorded: await readUnrecordedMoney(state, money, openDrivers),
     });
   });
 }

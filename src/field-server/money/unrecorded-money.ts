@@ -9,23 +9,36 @@ import type {
 } from "../../money-book/messages/unrecorded-money";
 import type { ExpenseRecord } from "../../money-book/model/records";
 import { parsePesos, sumCentavos, type Centavos } from "../../money-book/money";
+import type { DriverFollowUp } from "../../money-book/views/follow-up";
 import type { FieldMoneyPort } from "../ports";
+import { isReferenceUsed, isSettledOtherwise } from "./refused-payments";
 
 /** Approved expenses that nobody has recorded as paid, for each driver who has any. */
 export async function readUnrecordedMoney(
   state: FieldState,
   money: FieldMoneyPort,
-  driverIds: readonly string[],
+  drivers: readonly Pick<DriverFollowUp, "id" | "cash">[],
 ): Promise<readonly UnrecordedMoney[]> {
-  const asked = new Set(driverIds);
-  const reports = await openReports(state, money, ({ kind }, by) => kind === "expense" && asked.has(by));
-  const approved = reports.filter(({ sum }) => sum === "spent" || sum === "owed");
-  return [...groupedBy(approved, ({ driverId }) => driverId)].map(([driverId, own]) => {
+  const cashById = new Map(drivers.map(({ id, cash }) => [id, cash]));
+  const reports = await openReports(state, money, ({ kind }, driverId) => {
+    const cash = cashById.get(driverId);
+    return cash !== undefined && (kind === "expense" || cash < 0);
+  });
+  const told = reports.filter(({ sum }) => TOLD.includes(sum));
+  return [...groupedBy(told, ({ driverId }) => driverId)].map(([driverId, own]) => {
     const firstOf = (wanted: Sum) =>
       own.find(({ sum, isCurrent }) => sum === wanted && isCurrent)?.expense ?? null;
-    return { driverId, spent: totalOf(own, "spent"), toRecord: firstOf("spent"), toRepay: firstOf("owed") };
+    return {
+      driverId,
+      spent: totalOf(own, "spent"),
+      toRecord: firstOf("spent"),
+      toRepay: firstOf("owed"),
+      collected: totalOf(own, "reportedCollected"),
+    };
   });
 }
+
+const TOLD: readonly Sum[] = ["spent", "owed", "reportedCollected"];
 
 export async function readUncountedCash(
   state: FieldState,
@@ -96,14 +109,19 @@ async function openReports(
       (!settled.key("cash-expense-paid", id) && (settled.entity("reimbursed", id) ?? 0) < amount),
   );
   const book = await money.state((reads) => {
-    for (const { claim, id } of open) reads.entity(claim.kind, id);
+    for (const { claim, id } of open) {
+      reads.entity(claim.kind, id);
+      if (claim.kind === "collection") isReferenceUsed(reads, claim.payload.reference);
+    }
   });
+  const isRefused = ({ kind, payload }: MoneyClaim) =>
+    kind === "collection" && isReferenceUsed(book, payload.reference);
   const downloads = new Map(state.downloads.map((download) => [download.receiptId, download]));
 
   return open.flatMap(({ row, claim, id, amount }) => {
     const record = book.entity(claim.kind, id);
     const sum = sumOf(claim, record?.status ?? "pending");
-    if (!sum) return [];
+    if (!sum || (!record && isRefused(claim) && isSettledOtherwise(state, row))) return [];
     const download = downloads.get(claim.downloadId);
     const isCurrent = download !== undefined && currentFinancialTrip(state, { row, download }) !== undefined;
     // Undecided money of an earlier assignment is left out: the driver reports it again. Approved money stays

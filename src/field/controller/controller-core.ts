@@ -251,10 +251,12 @@ export function createControllerCore(ports: FieldControllerPorts) {
   const readQueue = (grant: FieldGrant) => reports.read(() => queue.list(grant, () => memory.grant));
 
   const readTrips = (grant: FieldGrant) =>
-    trips.read(async () => ({
-      downloads: await store.downloads(grant),
-      known: await store.knownTrips(grant),
-    }));
+    trips.read(async () => {
+      const stored = { downloads: await store.downloads(grant), known: await store.knownTrips(grant) };
+      // Another driver may have opened their work meanwhile, and must not be shown these.
+      requireHeld(grant);
+      return stored;
+    });
 
   function shownTrips() {
     const { downloads, known } = trips.get();

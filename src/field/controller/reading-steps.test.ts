@@ -107,6 +107,33 @@ test("a reading extends no leave that has ended, and shows nothing to whoever co
   expect(controller.getSnapshot().grant).toBeNull();
 });
 
+test("a reading that ends while another driver opens their saved work shows them none of its trips", async () => {
+  const { phone, controller, tripIds } = await driverAtWork();
+  phone.signIn(driver2);
+  await controller.download();
+  const own = tripIds();
+  phone.signIn();
+  await controller.download();
+
+  const [isStored, isOpening, isRead] = [deferred(), deferred(), deferred()];
+  phone.happening = onceAt("after renewDownloads", () => {
+    isStored.resolve();
+    return isOpening.promise;
+  });
+  const read = controller.read();
+  await isStored.promise;
+  controller.lock();
+  phone.lease = null;
+  phone.happening = onceAt("before drafts.read", () => {
+    isOpening.resolve();
+    return isRead.promise;
+  });
+  const opened = controller.unlock(driver2);
+  expect(await read).toBe(false);
+  isRead.resolve();
+  expect([await opened, tripIds()]).toEqual([true, own]);
+});
+
 test("where each reading takes a place at the company's server, trips are read each hour", async () => {
   const company = await startCompany();
   let readings = 0;

@@ -43,6 +43,7 @@ export function createReadingSteps(core: ControllerCore, grantLifetimeMs: number
       dearReadings = isDear ? dearReadings + 1 : 0;
       const expiresAt = now() + grantLifetimeMs;
       await store.renewDownloads(grant, downloads, expiresAt, () => requireHeld(grant));
+      requireHeld(grant);
       memory.prolong(expiresAt);
       await reloadTrips(grant);
       publish({ isBehind: false });

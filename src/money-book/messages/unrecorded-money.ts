@@ -15,6 +15,8 @@ export interface UnrecordedMoney {
   toRecord: UnrecordedExpense | null;
   /** The first expense out of their own pocket that can be paid back. */
   toRepay: UnrecordedExpense | null;
+  /** In collections that wait for a decision. Told only where their cash is below zero: this can be why. */
+  collected: Centavos;
 }
 
 export type UnrecordedExpense = Pick<ExpenseRecord, "id" | "description" | "incurredDate" | "amountCentavos">;

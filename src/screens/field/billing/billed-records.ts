@@ -3,8 +3,8 @@ import { knownTrip, type KnownRecord, type KnownRecords } from "../../../ui/kit/
 import { tripNo } from "../../../ui/kit/trip-words";
 
 /**
- * What people know each record by that can be billed here. All of it comes from what the request is judged by, except
- * for what was delivered on each trip: `deliveredTrips`.
+ * The names that people know the records of a billing request by. They come with the request's own records,
+ * except for what was delivered on each trip (`deliveredTrips`).
  */
 export function billedRecords(context: BillingContext, deliveredTrips: KnownRecords): KnownRecords {
   const { source, customer, driver, settlement, references } = context;
@@ -21,7 +21,7 @@ export function billedRecords(context: BillingContext, deliveredTrips: KnownReco
     records.set(tripId, trip);
     records.set(id, { ...trip, name: `Trip ${trip.name}` });
   }
-  // Its form lists what was delivered.
+  // The trip that is being charged is named by its customer alone: its form lists what was delivered.
   if (source) records.set(...knownTrip(source.id, source.customer.label));
   for (const [id, reference] of Object.entries(references)) records.set(id, { name: reference });
   for (const { id, reference } of settlement?.writeOffs ?? []) records.set(id, { name: reference });

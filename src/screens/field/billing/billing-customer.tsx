@@ -31,10 +31,10 @@ import { ReportedPayments, useReportedPayments } from "./reported-payments";
 export interface BillingCustomerProps {
   runtime: FieldRuntime;
   lease: CompanySessionLease;
-  /** Of a customer who is active. */
+  /** The id of an active customer. */
   id: string;
   action(intent: BillingIntent): void;
-  /** The customer's name comes with their account. */
+  /** Opens the customer's statement. The name is undefined until the account was read. */
   statement(name: string | undefined): void;
   recover(protocol: PendingProtocol): void;
   back(): void;
@@ -65,7 +65,7 @@ export function BillingCustomer(props: BillingCustomerProps) {
   const trips = useDeliveredTrips(runtime);
   function nextStep() {
     if (isOwner && context && hasNoRecords(context)) return "opening";
-    // Money that came in already comes before any new: entered again, it would be there twice.
+    // A payment that a driver reported is reviewed first: entered here as well, it would be in the book twice.
     if (reported.length > 0) return "review";
     return outstanding > 0 && unapplied > 0 ? "apply" : "receive";
   }
@@ -188,7 +188,7 @@ function recordsOf(
 }
 
 interface RecordCardProps {
-  /** For the owner alone. */
+  /** Opens an action on this record; undefined for office staff, who can only read it. */
   act: ((intent: BillingIntent) => void) | undefined;
 }
 
@@ -214,7 +214,7 @@ function ReceiptCard({
 
 interface ChargeCardProps extends RecordCardProps {
   charge: SettledCharge;
-  /** The customer pays for. */
+  /** The day, place and load that the customer pays for. */
   what: string | undefined;
 }
 

@@ -18,7 +18,7 @@ interface FormProps<Kind extends FinancialKind> {
   review(): void;
 }
 
-/** Shows nothing where the server told nothing of what the form is about. */
+/** A form shows nothing if the server sent no record that it is about. */
 const FORMS: {
   readonly [Kind in FinancialKind]: (form: FormProps<Kind>, context: BillingContext) => ReactNode;
 } = {
@@ -56,7 +56,7 @@ export interface BillingFormsProps extends Pick<FormProps<FinancialKind>, "choos
   draft: BillingDraft;
 }
 
-/** The form of what is being billed. */
+/** The form for the kind of billing that is under way. */
 export function BillingForms({ controller, context, draft, choose, review }: BillingFormsProps) {
   const show = FORMS[draft.kind] as (form: FormProps<FinancialKind>, context: BillingContext) => ReactNode;
   return show({ entries: entriesOf(controller, draft), choose, review }, context);

@@ -66,7 +66,7 @@ export function BillingHome(props: BillingHomeProps) {
       open={props.trip}
     />
   );
-  // What is billed already grows for years: all that can be begun stands above it.
+  // The list of billed trips grows for years, so everything that can still be done stands above it.
   const rows = [
     ...customers.filter(isActive).map(({ id, label }) => (
       <ReceiptAction key={id} opens sharedWords="Customer account · " onPress={() => customer(id)}>
@@ -159,9 +159,9 @@ const NOTHING: { directory?: BillingDirectory & { pending: null }; work?: null }
 
 interface TripCardProps {
   trip: BillingDirectory["trips"][number];
-  /** The customer got. */
+  /** The day, place and load that the customer got. */
   what: string | undefined;
-  /** The one to charge now. */
+  /** This is the next trip to charge. */
   isNext: boolean;
   isOwner: boolean;
   action(intent: BillingIntent): void;

@@ -12,7 +12,7 @@ import { AppliedMoney } from "./applied-money";
 import { RequestLine } from "./billing-request-summary";
 import { hasNoRecords, OpeningFirst } from "./opening-first";
 
-/** What the company's records say of that which is being billed. */
+/** What the company's records say of the trip, charge or payment that the form is about. */
 export function BillingSource({ context }: { context: BillingContext }) {
   const { intent, role, customer, settlement, source, charge, receipt, references, reversal, cutoverDate } =
     context;
@@ -29,14 +29,15 @@ export function BillingSource({ context }: { context: BillingContext }) {
           ))}
         </Card>
       )}
-      {/* One customer's charges can be of the same amount. */}
+      {/* The id tells this charge from others of the same amount. */}
       {charge && !source && <RequestLine label="Charge: ">{charge.id}</RequestLine>}
       {charge?.current && (
         <AmountLine label="Current recorded charge: ">
           {formatPesos(charge.current.amounts.totalCentavos)}
         </AmountLine>
       )}
-      {/* One that was corrected to nothing, so that a payment could be refunded, is charged again. */}
+      {/* Before a payment is refunded, its charge is corrected to 0. To charge the trip again, the old
+          amount is needed. */}
       {charge?.current?.amounts.totalCentavos === 0 && charge.current.corrections.length > 0 && (
         <AmountLine label="Before that: ">
           {formatPesos(charge.current.corrections.at(-1)!.previousTotalCentavos)}

@@ -6,7 +6,7 @@ import { useOwned } from "../../../ui/use-owned";
 import { FinancialReadWorkspace, type ReadSelection } from "../../money/financial-read-workspace";
 import { useDeliveredTrips } from "./delivered-trips";
 
-/** What a customer's account or a trip's margin came from. */
+/** Whose statement is open: a customer's account, or what a trip's margin is made of. */
 export interface StatementSelection extends ReadSelection {
   view: "customer" | "trip";
 }

@@ -7,8 +7,8 @@ import { manilaDay } from "../../../ui/kit/manila-time";
 import { useSnapshotPart } from "../../../ui/use-snapshot";
 
 /**
- * Trips by their day, place and load, as "Mon, Jan 4 · Bridge site · 10 m3 Gravel": a customer on the phone who asks
- * what they owe for knows no number of a trip.
+ * Trips by their day, place and load, as "Mon, Jan 4 · Bridge site · 10 m3 Gravel": a customer who calls to ask
+ * what they owe for knows no trip by its number.
  */
 export function useDeliveredTrips(runtime: FieldRuntime): KnownRecords {
   const rows = useSnapshotPart(runtime.review, (snapshot) => snapshot.rows);

@@ -103,7 +103,7 @@ test("a save whose answer was lost blocks all billing until its result was asked
   await press("Check local result");
   await heading("Original request confirmed");
   await press("Back to source record");
-  // It was another form's: this one says only what it saved itself.
+  // The confirmed request was another form's, so this form doesn't say what was saved.
   expect(screen.queryByText("Owes:")).toBeNull();
   await press("Read current billing source");
   await screen.findByLabelText("Material rate 1 in pesos");

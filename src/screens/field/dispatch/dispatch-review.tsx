@@ -63,7 +63,7 @@ export function DispatchReview(props: DispatchReviewProps) {
   );
 }
 
-/** A truck can go to one site many times a day: what a colleague has just planned is the last. */
+/** Names the newest of the trips alike: that is the one which a colleague has just planned. */
 function newestOf(tripIds: readonly string[]): string {
   const others = tripIds.length - 1;
   return `trip ${tripNo(tripIds.at(-1)!)}${others > 0 ? ` and ${others} more` : ""}`;

@@ -50,10 +50,13 @@ export interface Way {
 /** The company's confirmed trips, as they are now. */
 export type ReadTrips = () => Promise<BillingDirectory["trips"]>;
 
+/** The company's cash that a driver holds now, by the records. */
+export type ReadCash = (driverId: string) => Promise<Centavos>;
+
 /** For one kind of action: what the user reads after the save, and where it leads. */
 export interface StepOf<Work> {
   saved(work: Work): SavedMoney;
-  next?(work: Work, readTrips: ReadTrips): NextStep | Promise<NextStep>;
+  next?(work: Work, readTrips: ReadTrips, readCash: ReadCash): NextStep | Promise<NextStep>;
 }
 
 export const isUncharged = ({ billable, chargeId }: BillingDirectory["trips"][number]) =>

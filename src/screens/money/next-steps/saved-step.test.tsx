@@ -87,6 +87,7 @@ test("a delivery leads to its charge, the charge to money that came before, and 
   await press("Review collection decision");
   await press("Confirm financial action");
   await heading("Sample Builders · approved");
+  await button("Driver handed over the cash");
   await press("Apply existing receipt");
   await screen.findByLabelText("Application note");
 });

@@ -48,7 +48,7 @@ const STEPS = {
 
 /** Opens the next form after a save, within the office's workspace. Other screens have no such ways. */
 export interface MoneyWays {
-  runtime: LeaseSource & Pick<FieldRuntime, "billingDirectory">;
+  runtime: LeaseSource & Pick<FieldRuntime, "billingDirectory" | "today">;
   /** `after` names the action that was saved: the form is a new one after each. */
   open(place: MoneyPlace, after: string): void;
   /** Opens the drivers' reports. */
@@ -72,13 +72,18 @@ export function useSavedStep(work: SavedWork | null): SavedStepOf | null {
   const answer = useLeaseRead(
     ways?.runtime,
     async () => {
-      const next = await (work && stepOf(work).next?.(work, readTrips));
+      const next = await (work && stepOf(work).next?.(work, readTrips, readCash));
       return { kind: "known" as const, next: next ?? NOTHING };
     },
     work,
   );
   async function readTrips() {
     return (await ways!.runtime.billingDirectory()).trips;
+  }
+  async function readCash(driverId: string) {
+    const money = await ways!.runtime.today.money();
+    const rows = money.pending ? [] : money.followUp.rows;
+    return rows.filter((row) => row.kind === "driver").find(({ id }) => id === driverId)?.cash ?? 0;
   }
   if (!work) return null;
   const isRead = answer?.kind !== "loading";
