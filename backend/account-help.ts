@@ -27,7 +27,7 @@ interface AllowedReset {
   tries: number;
 }
 
-/** Of one account, given with the codes of one company. */
+/** Wrong passwords for one account that were sent with setup codes of one company. */
 interface WrongPasswords {
   tries: number;
   endsAt: number;
@@ -47,26 +47,26 @@ export function createAccountHelp(options: AccountHelpOptions) {
         .map((setup) => ({ company, setup })),
     );
     const codeDigest = typedCodeDigest(textOf(body["code"]));
-    // Another company may wait for the same person: its setup must not stand in the way.
+    // Several companies may have set up the same person: the code tells which one is meant.
     const wanted = offered.find(({ setup }) => setup.codeDigest === codeDigest);
     const password = textOf(body["password"]);
     const known = accounts.byContact(contact);
-    // First of all, for it takes its time: a refusal must not tell who has an account.
+    // Checked first, since it takes long: otherwise a fast refusal would tell that nobody has this account.
     const hasPassword = await accounts.hasPassword(known, password);
     requireTeam(wanted, "forbidden");
     const { company, setup } = wanted;
     if (known) requireGuess(`${known.id} ${company.id}`, hasPassword);
     else requireTeam(setup.state === "pending", "forbidden");
     const { id } = known ?? (await accounts.create(contact, password, setup.id));
-    // Whoever was taken off the company since has no way back in a code that was used.
+    // Somebody who has been taken off the company since can't come back with a code that was used.
     if (setup.state === "pending") join(company, id, setup);
     setup.state = "consumed";
     return { status: "created" };
   }
 
   /**
-   * A code that is right must not become a way to try passwords: neither with the next code of the same company,
-   * nor so that the owner of one bars the way to another.
+   * Limits how many passwords can be tried with valid setup codes. Tries count for each account and company: new
+   * codes of the same company don't help, and one company's tries don't lock the account for another.
    */
   function requireGuess(whose: string, isRight: boolean) {
     const earlier = guesses.get(whose);
@@ -96,7 +96,8 @@ export function createAccountHelp(options: AccountHelpOptions) {
     const body = await bodyOf(context);
     const contact = textOf(body["email"] ?? body["phone"]);
     requireTeam(contact !== "" && textOf(body["password"]) !== "" && textOf(body["requestId"]) !== "");
-    // The authenticator goes on to other codes while a lost answer is asked for again.
+    // The authenticator's code is left out: it may have changed when the phone repeats a request whose answer was
+    // lost.
     const { factorCode: _, ...asked } = body;
     const apply = () => ("resetCode" in body ? reset(contact, body) : setUp(contact, body));
     return context.json(await requests.once([textOf(body["requestId"])], JSON.stringify(asked), apply));
@@ -118,7 +119,7 @@ export function createAccountHelp(options: AccountHelpOptions) {
   };
 }
 
-/** Until its time is up a code may come again after its use: the first answer can have been lost. */
+/** A used code is taken again until it expires: the answer to its first use may have been lost. */
 const isOffered = ({ state, expiresAt }: Setup, now: number) =>
   (state === "pending" || state === "consumed") && expiresAt > now;
 

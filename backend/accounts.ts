@@ -6,7 +6,7 @@ import type { KeptState } from "./kept-state";
 import { digestOf, isPassword, newSecret, passwordDigest, typedCodeDigest } from "./secrets";
 
 const TOKEN_SECONDS = 3600;
-/** Of no password. */
+/** Has the form of a password's digest, and fits no password. */
 const NOBODYS_DIGEST = `${"0".repeat(32)}:${"0".repeat(64)}`;
 
 export interface Factor {
@@ -29,7 +29,7 @@ export interface SignIn {
   id: string;
   userId: string;
   aal: AssuranceLevel;
-  /** The refresh token to come next, and the one before it: its reply may have been lost. */
+  /** Digests of the next refresh token and the one before it, which comes again if the reply was lost. */
   refreshDigests: string[];
 }
 
@@ -136,7 +136,7 @@ export function createAccounts({ records }: KeptState, now: () => number) {
       return isCurrent || account.backupCodeDigests.delete(typedCodeDigest(code));
     },
 
-    /** Takes its time for nobody's account, too: strangers must not learn by it who has one. */
+    /** Takes equally long when there is no such account, or strangers would learn from the time who has one. */
     hasPassword: (account: Account | undefined, password: string) =>
       isPassword(password, account?.passwordDigest ?? NOBODYS_DIGEST),
   };

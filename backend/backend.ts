@@ -77,7 +77,7 @@ export async function startBackend({ port, now = Date.now, database }: BackendOp
     if (failure instanceof AccessError)
       return context.json({ error: failure.reason }, failure.reason === "signed_out" ? 401 : 403);
     if (failure instanceof TripError) return context.json({ error: failure.message }, 400);
-    // The route's own words: a path can name people, and hold what opens their account.
+    // Logs the pattern of the route: the path itself can name people, and hold codes that open their accounts.
     console.error("request failed", context.req.method, routePath(context), faultFacts(failure));
     return context.json({ error: "unavailable" }, 500);
   });

@@ -12,7 +12,7 @@ import { bodyOf, pageOf, parametersOf } from "./requests";
 
 const MOST_RECORDS = 5000;
 
-/** What trips refer to. Each save is applied once, and its result can be asked for ever after. */
+/** Customers, sites, trucks and materials. Each save is applied once, and its result can be asked for ever after. */
 export function addCatalogueRoutes(api: CompanyApi): void {
   const { routes } = api;
 

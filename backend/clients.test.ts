@@ -361,7 +361,7 @@ test.each(["lost-reply", "unavailable", "endless-body", "redirect"] as const)(
       backend.failNext(fault);
       const failing = expect(call()).rejects.toStrictEqual(outcome);
       await answered.reply.promise;
-      // Only the body that never ends needs the time to run out.
+      // The app gives up on a body that never ends after this time. The other faults have failed by then.
       await vi.advanceTimersByTimeAsync(10_000);
       await failing;
       vi.useRealTimers();

@@ -66,7 +66,7 @@ export function isPending({ state, expiresAt }: Setup | Invitation, now: number)
   return state === "pending" && expiresAt > now;
 }
 
-/** As its owner is shown it: nothing changes what is stored when its time is up. */
+/** The state that the owner is shown. "expired" is never stored: it follows from the time. */
 export function shownState<Entry extends Setup | Invitation>(
   entry: Entry,
   now: number,

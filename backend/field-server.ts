@@ -16,10 +16,10 @@ const SETTINGS = {
   PORT: "the port to answer at",
 };
 const LONGEST_REQUEST_WAY_MS = 2000;
-/** What has begun and isn't answered by then waits for something that won't come. */
+/** Requests that aren't answered by then wait for something that won't come. */
 const LONGEST_STOP_MS = 10_000;
 
-/** Here the name and password end where they should: otherwise a piece of them would be taken for a host. */
+/** The password must hold no "/", "?" or "@" of its own, or a piece of it would be taken for the host's name. */
 const DATABASE_ADDRESS = /^postgres(ql)?:\/\/[^/?]+@[^/?@]+(\/[^/?@]*)?(\?|$)/;
 const MOST_PORT = 65_535;
 
@@ -37,7 +37,7 @@ function openDatabase() {
   try {
     return openPostgresAt(DATABASE_URL);
   } catch (failure) {
-    // Its own words may quote the address.
+    // The failure's message may quote the address, with its password.
     const { code, path } = failure as NodeJS.ErrnoException;
     return stopWith(
       path
@@ -61,11 +61,11 @@ function createService() {
   }
 }
 
-/** Answers what has begun, and takes nothing new: whoever asks again is led to another server. */
+/** Answers the requests that have begun, and takes no new ones: the hosting leads those to another server. */
 function stop() {
-  // A connection that is kept open would bring one request after another.
+  // Phones keep their connections open, and would go on sending requests through them.
   server.prependListener("request", (_request, answer) => answer.setHeader("connection", "close"));
-  // The web server's own way would cut off kept connections at once, with requests on their way through them.
+  // The HTTP server's own `close` would cut off connections that look idle, though a request may be on its way.
   Listener.prototype.close.call(server, () => void database.end());
   setTimeout(() => server.closeIdleConnections(), LONGEST_REQUEST_WAY_MS).unref();
   setTimeout(() => server.closeAllConnections(), LONGEST_STOP_MS).unref();

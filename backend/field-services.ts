@@ -7,13 +7,13 @@ import type { PostgresDatabase } from "./postgres";
 import { newSecret } from "./secrets";
 import session from "./session.json";
 
-/** Of the makers, who give companies their place on the field server. */
+/** Gives companies their place on the field server, as this software's makers do for a hosted one. */
 const OPERATOR = "operator@pantrova.example";
 
 export interface FieldServicesOptions {
   database: PostgresDatabase;
   accounts: Accounts;
-  /** Reaches the sign-in service and the storage under their hosted names. */
+  /** Reaches this backend under the names of the hosted sign-in service and storage. */
   fetch: Fetcher;
   now(): number;
 }

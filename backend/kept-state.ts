@@ -13,7 +13,7 @@ export interface KeptState {
 interface StoredRecord {
   kind: string;
   id: string;
-  /** Null for one that is gone. */
+  /** Null when the record has been deleted. */
   record: string | null;
 }
 
@@ -81,7 +81,7 @@ export async function openState(database?: PostgresDatabase): Promise<KeptState>
   };
 }
 
-/** The company's field server asks the database who its people are. */
+/** Stores the members in a table of their own, where the field server looks them up. */
 async function saveMembers(query: PostgresQuery, { id, members }: Company) {
   await query("DELETE FROM company_private.members WHERE company_id = $1", [id]);
   for (const [userId, { role, status, name = null }] of members) {

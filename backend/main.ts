@@ -10,7 +10,7 @@ import session from "./session.json";
 const port = Number(new URL(session.localBackend).port);
 
 try {
-  // Before the data are touched: they may be another backend's.
+  // Tried before the data are touched: if the port is taken, another backend may be at work on them.
   await (await listen(new Hono(), port)).close();
 } catch (failure) {
   const { message } = failure as Error;

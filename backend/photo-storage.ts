@@ -18,7 +18,7 @@ type Caller = { Variables: { claims: string } };
 type Stored = { mime: string; content: Uint8Array<ArrayBuffer> };
 
 const REFUSALS = {
-  // PostgreSQL's own codes.
+  // The first two are PostgreSQL's own error codes.
   "42501": {
     statusCode: "403",
     error: "Unauthorized",
@@ -34,7 +34,7 @@ const REFUSALS = {
   otherKind: { statusCode: "415", error: "invalid_mime_type", message: "This kind of file is not supported" },
 };
 
-/** The project's storage. Who may store and read what is for the database to say: it is asked as the caller. */
+/** The project's storage. The database decides who may store and read a photo: it is asked under the caller's name. */
 export function createPhotoStorage({ database, accounts, publishableKey, now }: PhotoStorageOptions) {
   const storage = new Hono<Caller>();
   const linkKey = Buffer.from(newSecret(), "hex");
@@ -96,7 +96,7 @@ export function createPhotoStorage({ database, accounts, publishableKey, now }: 
     return signedURL ? context.json({ signedURL }) : refuse(context, "missing");
   });
 
-  // Of several photos at once, each has its own outcome.
+  // Signs links for several photos. Each can fail by itself.
   storage.post("/object/sign/:bucket", async (context) => {
     const { bucket } = context.req.param();
     const { paths, expiresIn } = await bodyOf(context);

@@ -5,7 +5,7 @@ import { arch, platform, tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 
 const NOBODY = 65_534;
-/** It may forget all when the machine stops. */
+/** For data that needn't outlive the machine: PostgreSQL then doesn't wait for the disk. */
 const FORGETFUL = "-c fsync=off -c synchronous_commit=off -c full_page_writes=off -c max_connections=300";
 
 /** Starts a PostgreSQL of this program's own. Unless a folder for its data is named, it forgets them when it stops. */
@@ -47,7 +47,7 @@ export async function startPostgres(wantedData?: string) {
     throw new Error(`PostgreSQL did not start: it says why above.${wantedData ? ` ${advice}` : ""}`);
   }
   return {
-    /** Of the socket that it listens at. */
+    /** The folder of the socket that PostgreSQL listens at. */
     folder,
     data,
     async stop() {

@@ -4,7 +4,7 @@ import postgres from "postgres";
 import type { PostgresBegin } from "../src/field-server/postgres/postgres-sql";
 
 export interface PostgresDatabase {
-  /** What the field server works through. */
+  /** Runs the field server's transactions. */
   begin: PostgresBegin;
   /** Runs the statements of these files, in the order of their names, each file once in the life of a database. */
   runFiles(folder: string): Promise<void>;
@@ -29,29 +29,29 @@ export function openPostgres(socketFolder: string, database: string): PostgresDa
     username: "postgres",
     // In seconds. A connection is opened anew when it is needed.
     idle_timeout: 1,
-    // In milliseconds. Whoever stands still within a transaction would keep others from the same records for good. A
-    // busy machine that works out a large book there takes its time, and stands still for the database alone.
+    // In milliseconds. A transaction that does nothing for so long is ended, or it would lock its records for good.
+    // The time is long because a busy machine may need it to work out a large book between two queries.
     connection: { idle_in_transaction_session_timeout: 300_000 },
   });
   return databaseOver(sql);
 }
 
 /**
- * A connection can fall silent without an end, as when the database moves to another machine. Its company would wait
- * for it until the network gives up: a quarter of an hour, or for good behind a pool. The SQL files of a new version
- * have no longer either.
+ * A connection can fall silent without closing, as when the database moves to another machine. Without this limit
+ * its company would wait for a quarter of an hour, or for good behind a connection pool. It holds for the SQL files
+ * of a new version, too.
  */
 const LONGEST_QUERY_S = 30;
 
-/** Connects to a database by its address, as the user whom that names. */
+/** Connects to a database by its address, with the name and password in it. */
 export const openPostgresAt = (address: string, longestQueryS = LONGEST_QUERY_S): PostgresDatabase =>
   databaseOver(postgres(address, { ...EXACTLY, idle_timeout: 60, query_timeout: longestQueryS }));
 
-/** A database that stands still answers nobody, and would keep this program for good. */
+/** How long `end` waits for running queries: a database that never answers would keep this program from ending. */
 const LONGEST_END_S = 5;
 
 const EXACTLY = {
-  // Counts and revisions are 64 bits wide: neither a text nor a rounded number stands for one.
+  // PostgreSQL's 64-bit numbers come as BigInt: by default they would be texts.
   types: { bigint: postgres.BigInt },
   onnotice: () => {},
 };
@@ -60,10 +60,10 @@ function databaseOver(sql: postgres.Sql<{ bigint: bigint }>): PostgresDatabase {
   return {
     async begin(body) {
       const { result } = await sql.begin("isolation level read committed", async (transaction) => {
-        // Within a record, since a list is taken for one of queries to wait for.
+        // Wrapped in an object, because the package takes a returned list for queries that it has to wait for.
         return {
           result: await body(async (text, parameters) => {
-            // What isn't prepared is described first, each time: one more way to the database and back.
+            // Prepared, because other statements cost one more way to the database and back each time.
             const rows = await transaction.unsafe(text, [...parameters], { prepare: true });
             return { rows, affectedRows: rows.count };
           }),
@@ -76,7 +76,7 @@ function databaseOver(sql: postgres.Sql<{ bigint: bigint }>): PostgresDatabase {
       await sql.begin(async (transaction) => {
         // Of several servers that start at once, one does it.
         await transaction`SELECT pg_advisory_xact_lock(1)`;
-        // Apart from the tables, to which the server's role is let in.
+        // In a schema of its own, which the field server's role can't enter.
         await transaction`CREATE SCHEMA IF NOT EXISTS field_files`;
         await transaction`CREATE TABLE IF NOT EXISTS field_files.run (name text PRIMARY KEY)`;
         const earlier = await transaction<{ name: string }[]>`SELECT name FROM field_files.run`;

@@ -2,7 +2,7 @@ import { requireTeam } from "../src/app-api/team-error";
 import type { KeptState } from "./kept-state";
 import { digestOf } from "./secrets";
 
-/** What a reply shows only once. */
+/** The members of a reply that are left out when it is repeated. */
 const SHOWN_ONCE = ["code", "codes", "secret"];
 
 export type RequestLog = ReturnType<typeof createRequestLog>;
@@ -11,7 +11,7 @@ export type RequestLog = ReturnType<typeof createRequestLog>;
 export function createRequestLog({ records }: KeptState) {
   const replies = records<{ digest: string; reply: object }>("reply");
   return {
-    /** The parts of its key say whose request it is. */
+    /** `key` tells the request from all others: by its id, and by its sender where they have signed in. */
     async once(key: readonly string[], text: string, apply: () => object | Promise<object>): Promise<object> {
       const requestId = digestOf(JSON.stringify(key));
       const digest = digestOf(text);

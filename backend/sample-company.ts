@@ -5,7 +5,7 @@ import { newAuthenticatorSecret } from "./authenticator";
 import type { Backend } from "./backend";
 import { createCompany } from "./companies";
 
-/** It opens accounts of this machine alone. */
+/** Not a secret: it only opens accounts on this machine. */
 export const SAMPLE_PASSWORD = "sample-password";
 
 export const SAMPLE_CONTACTS = {

@@ -5,8 +5,8 @@ const derive = promisify<string, string, number, ScryptOptions, Buffer>(scrypt);
 /** Digits and capitals that are not mistaken for one another. */
 const LETTERS = "0123456789ABCDEFGHJKMNPQRSTVWXYZ";
 
-// What opens something is stored as its digest alone. A password is guessed more easily than the
-// random codes and tokens, so its digest is a slow one.
+// Passwords, codes and tokens are stored as digests only. A password is guessed more easily than the random others,
+// so its digest takes long to work out.
 
 export function digestOf(secret: string): string {
   return createHash("sha256").update(secret).digest("hex");
@@ -31,7 +31,7 @@ export function newCode(groups: number, groupLength: number): string {
   return Array.from({ length: groups }, group).join("-");
 }
 
-/** The digest of a code as somebody typed what they read: no code has an O, I or L of its own, but many a 0 and 1. */
+/** The digest of a code as somebody has typed it. Codes have no O, I or L, so these were read from a 0 or a 1. */
 export function typedCodeDigest(code: string): string {
   const typed = code.toUpperCase().replace(/[\s-]/g, "");
   return digestOf(typed.replace(/O/g, "0").replace(/[IL]/g, "1"));

@@ -5,7 +5,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import configure from "../app.config.js";
 import session from "./session.json";
 
-/** What a build gets from a file that says this. */
+/** The session settings of a build whose session file has these changes. */
 function build(changes: object) {
   const folder = mkdtempSync(join(tmpdir(), "pantrova-session-"));
   onTestFinished(() => rmSync(folder, { recursive: true }));

@@ -4,7 +4,10 @@ import { parseTeamWrite, TEAM_WRITES, type TeamWriteCommand } from "../src/team/
 import { companyOf, type ApiContext, type CompanyApi } from "./company-access";
 import { setupListing, teamSnapshot, teamWriteHandlers } from "./team-writes";
 
-/** A company's team is its owner's to keep. Each write is applied once, however often it arrives. */
+/**
+ * The company's team, which only its owner may see and change. Each write is applied once, however often it
+ * arrives.
+ */
 export function addTeamRoutes(api: CompanyApi): void {
   const { routes, accounts, companies, requests, now } = api;
   const ownedCompany = (context: ApiContext) => companyOf(context, api, ["owner"]).company;

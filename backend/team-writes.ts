@@ -19,7 +19,7 @@ export interface TeamWriteContext {
   now: number;
 }
 type OwnWrite = "accept_team_invitation" | "issue_backup_codes" | "use_backup_code";
-/** What each write does. The company of its path is there for all but the writes of the user's own account. */
+/** What each write does. `company` is absent in writes about the user's own account. */
 type TeamWriteHandlers = {
   [Kind in TeamWriteCommand]: (
     body: TeamWriteBody<Kind>,

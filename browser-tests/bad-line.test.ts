@@ -37,7 +37,7 @@ test.skipIf(!postgresPrograms())(
       await page.getByRole("radio", { name: "Driver" }).click();
       await fill(page, "Phone number or email", ownNumber);
     };
-    /** Who was not let in need only enter their password again. */
+    /** After a refused sign-in the number is still there: only the password has to be entered again. */
     const expectNumberKept = async () =>
       expect(await page.getByLabel("Phone number or email").inputValue()).toBe(ownNumber);
 

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { manilaDate } from "../src/basics/dates";
+import { manilaDay } from "../src/ui/kit/manila-time";
 import { bill, openDelivered, press } from "../test-support/browser/browser";
 
 test("the owner bills a customer from the first debt to the last centavo", async () => {
@@ -57,7 +58,7 @@ test("the owner bills a customer from the first debt to the last centavo", async
     start: "Apply existing receipt",
     pick: {
       "Payment receipt: Choose receipt": "OR 1024 · Available ₱5,000.00",
-      "Trip charge: Choose customer charge": "FIELD-001 · Sample Builders · Due ₱5,252.45",
+      "Trip charge: Choose customer charge": `FIELD-001 · ${manilaDay(date)} · Sample unloading site · 4 m3 Gravel · Due ₱5,252.45`,
     },
     fill: { "Total applied to this charge (PHP)": "4000.05", "Application note": "As told" },
     review: "Review payment application",
@@ -98,6 +99,6 @@ test("the owner bills a customer from the first debt to the last centavo", async
   await press(page, "Back to customer billing");
   await press(page, "Back to Money");
   await page.getByText("Total owed").waitFor();
-  expect(await page.getByText("₱2,252.50", { exact: true }).count()).toBe(2);
+  await expect.poll(() => page.getByText("₱2,252.50", { exact: true }).count()).toBe(2);
   expect(consoleMessages).toEqual([]);
 });

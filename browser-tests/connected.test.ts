@@ -140,7 +140,7 @@ test("an owner keeps the company's records: one is refused and corrected, one lo
   ]);
 });
 
-/** What the user was not looking for must come to where they look. */
+/** Waits until the element is within the part of the page that the user sees. */
 async function expectInView(element: Locator) {
   await element.waitFor();
   await expect

@@ -4,7 +4,7 @@ import { fillIn, openApp, press } from "../test-support/browser/browser";
 import { CHARGES, OPENING, RECEIPT } from "./sample-forms";
 
 const PAUSES_MS = [50, 250];
-/** Where on the screen the tapped button stands, which decides what comes below the second tap. */
+/** Where on the screen the tapped button stands. The second tap may hit whatever the next page shows there. */
 const PLACES = ["start", "center", "end"] as const;
 
 test.for([

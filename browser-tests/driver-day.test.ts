@@ -2,7 +2,7 @@ import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
 import { openMyTrips, press } from "../test-support/browser/browser";
 
-/** Without scrolling. */
+/** Waits until the element can be seen without scrolling. */
 const seen = (part: Locator) =>
   expect
     .poll(() =>

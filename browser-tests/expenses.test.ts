@@ -31,7 +31,7 @@ test(
 
     await page.getByRole("radio", { name: "Office review" }).click();
     await page.getByRole("button", { name: /^Review expense / }).click();
-    // It opens above its button, and is read from its beginning.
+    // The review opens above the button that was pressed, and the page must scroll up to its beginning.
     const review = page.getByRole("heading", { name: "Office review · Sample" });
     await expect.poll(async () => (await review.boundingBox())?.y).toBeGreaterThan(0);
     await press(page, "Open supporting photo 1");

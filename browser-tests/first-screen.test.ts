@@ -16,7 +16,7 @@ test("the first screen needs no code of the others, which wait for a signal wher
   await page.getByRole("heading", { name: "Trips", exact: true }).waitFor();
 });
 
-/** Opens a build whose later code is gone: its host is about to have another, whose pages name other code. */
+/** Opens a page of an old build, whose later code is no longer on the host. `replaceBuild` puts a new build there. */
 async function openOldBuild(build: string) {
   const context = await newContext();
   let isNew = false;
@@ -27,7 +27,7 @@ async function openOldBuild(build: string) {
   return {
     page,
     async replaceBuild() {
-      // Both names lead to the same code, but only the new one is still told.
+      // The new build is the old one under another name of its first script, which only new pages name.
       const [name] = /entry-\w+\.js/.exec(await page.content())!;
       await context.route("**/entry-new.js", (route) => {
         isNew = true;
@@ -38,7 +38,7 @@ async function openOldBuild(build: string) {
         await route.fulfill({ response, body: (await response.text()).replace(name, "entry-new.js") });
       });
     },
-    /** Whether the page has come anew since. */
+    /** Whether the page has been loaded anew, from the new build. */
     isNew: () => isNew,
   };
 }

@@ -39,7 +39,7 @@ test("a practised delivery report is found again with its photo", async () => {
   await page.getByLabel("Delivered quantity (m³)").fill("2.5");
   await page.getByLabel("Sample receiver’s name").fill("J. Santos");
   await press(page, "Save on this phone");
-  // It leads back to the quantity, far above the button, and is read there.
+  // The refusal stands beside the quantity, far above the button: the page must scroll up to it.
   const refusal = page.getByText("Take a sample delivery photo before saving.");
   await expect.poll(async () => (await refusal.boundingBox())?.y).toBeGreaterThan(0);
   expect((await refusal.boundingBox())!.y).toBeLessThan(page.viewportSize()!.height);

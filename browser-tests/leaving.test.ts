@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { openApp, press } from "../test-support/browser/browser";
 
-/** Presses the browser's own button. Where the app holds it back, nothing is ever loaded. */
+/** Presses the browser's Back. When the app holds it back, no page is loaded, and `goBack` would wait for one. */
 const pressBack = (page: Page) => page.goBack({ timeout: 1000 }).catch(() => null);
 
 test("the browser's Back closes an open list, and asks before entries are lost, as a reload does", async () => {

@@ -67,7 +67,11 @@ test("what a driver paid and collected is approved once, and both find it in the
   await press(page, "Sign out");
   await openWorkOf(page, "Sample Driver");
   await page.getByRole("tab", { name: "My cash" }).click();
-  await page.getByText("₱900.00", { exact: true }).waitFor();
+  // Not the amount of the last report, which stands there at once.
+  await page
+    .locator("div")
+    .filter({ hasText: /^₱900\.00$/ })
+    .waitFor();
   await page.getByText("Personal expenses still payable: ₱250.50").waitFor();
   await press(page, "Your financial history");
   await press(page, "Expense history");

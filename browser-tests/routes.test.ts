@@ -36,7 +36,7 @@ async function faultsOf(route: string, page: Page): Promise<string[]> {
   for (const words of await wordsCutOff(page)) faults.push(`cut off: ${words}`);
   await enlargeLetters(page);
   for (const words of await wordsCutOff(page)) {
-    // The phone's header has one line. The page says the title once more.
+    // A long title may be cut off in the phone's header, which has one line: the page itself shows it once more.
     if (words !== title) faults.push(`cut off in large letters: ${words}`);
   }
   return faults;
@@ -61,11 +61,11 @@ test("every screen opens by its address, with a way back, and serves thumbs and 
   }
   await Promise.all(Array.from({ length: SIDE_BY_SIDE }, openInTurn));
   expect(faults).toEqual({});
-  // Tabs and the browser's history are told apart by them.
+  // Every screen has a title of its own, by which people tell tabs and the browser's history apart.
   expect(titles.size).toBe(ROUTES.length);
 });
 
-/** As the browser's own Forward goes there: the app stays, and with it the look. */
+/** Goes to every route without loading the page anew, as the browser's Forward does: the chosen colours stay. */
 async function walkThroughAll(page: Page) {
   for (const route of ROUTES) {
     await page.evaluate((address) => {

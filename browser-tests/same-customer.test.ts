@@ -4,11 +4,12 @@ import { downloadTrips, photoFile, type HostedCompany } from "../postgres-tests/
 import { manilaDate } from "../src/basics/dates";
 import { json } from "../src/field-protocol/checks";
 import type { DispatchCommand } from "../src/field-protocol/dispatch/commands";
+import { manilaDay } from "../src/ui/kit/manila-time";
 import { fillIn, openConnected, press } from "../test-support/browser/browser";
 import { dispatch } from "../test-support/records/dispatch";
 import { deliveryClaim, reviewOf, sealed, uuid } from "../test-support/records/field";
 import { firstPlans } from "../test-support/records/first-plans";
-import { recordCharges, recordReceipt } from "../test-support/records/money";
+import { at, recordCharges, recordReceipt } from "../test-support/records/money";
 import { enterOffice, openBilling, openCompany } from "./hosted-office";
 
 const MORNING = "4c2eb714-1809-4edd-93ec-2b535bf60699";
@@ -79,28 +80,28 @@ test.skipIf(!postgresPrograms())(
     await page.getByText(/^Confirmed original: /).waitFor();
     await press(page, "Back to customer billing");
 
+    const delivered = `BC979D · ${manilaDay(at(1))} · Taguig tower · 10 m3 Sand`;
     await press(page, "Customer account · Santos Builders");
     await press(page, "Apply existing receipt");
     await fillIn(page, {
       pick: {
         "Payment receipt: Choose receipt": "OR 1001 · Available ₱2,000.00",
-        "Trip charge: Choose customer charge": `BC979D · Santos Builders · Due ₱1,800.00 · ${NOON}`,
+        "Trip charge: Choose customer charge": `${delivered} · Due ₱1,800.00 · ${NOON}`,
       },
       fill: { "Total applied to this charge (PHP)": "1000", "Application note": "As told" },
     });
-    await page.getByRole("button", { name: `Trip charge: BC979D · Santos Builders · ${NOON}` }).waitFor();
+    await page.getByRole("button", { name: `Trip charge: ${delivered} · ${NOON}` }).waitFor();
     await page.getByRole("checkbox").click();
     await press(page, "Review payment application");
-    await page.getByText(/^Charge: Trip BC979D · Santos Builders/).waitFor();
+    await page.getByText(/^Charge: Trip BC979D · /).waitFor();
     await press(page, "Confirm billing action");
     await page.getByText(/^Confirmed original: /).waitFor();
     await press(page, "Back to customer billing");
     await page.getByRole("heading", { name: "Trip BC979D · Due ₱800.00" }).waitFor();
     await page.getByRole("heading", { name: "Trip F60699 · Due ₱1,500.00" }).waitFor();
 
-    // Nothing else tells its form from that of the other trip.
     await press(page, "Review write-off · Trip BC979D");
-    await page.getByText(/^Charge: Trip BC979D · Santos Builders/).waitFor();
+    await page.getByText(/^Charge: Trip BC979D · /).waitFor();
     expect(consoleMessages).toEqual([]);
   },
 );

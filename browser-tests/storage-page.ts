@@ -53,7 +53,7 @@ const storagePage = {
     );
   },
 
-  /** Attaches a photo to a report. What is kept of it, and whether the user counted as away meanwhile. */
+  /** Attaches a photo to a report. Tells what is kept of it, and whether the app took the user for away meanwhile. */
   async addPhoto(source: "library" | "sample") {
     const moves: AppState[] = [];
     const stopListening = appEvents.onStateChange((state) => moves.push(state));

@@ -163,6 +163,7 @@ test.skipIf(!postgresPrograms())(
     await owner.getByRole("tab", { name: "Today" }).click();
     await press(owner, "1 report from an earlier assignment. Open");
     await owner.getByText(/^The trip changed after this report\. Now it is cancelled\./).waitFor();
-    expect(await owner.getByRole("button", { name: /^Review expense/ }).count()).toBe(0);
+    // The page before may still be sliding away.
+    await expect.poll(() => owner.getByRole("button", { name: /^Review expense/ }).count()).toBe(0);
   },
 );

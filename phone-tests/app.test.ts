@@ -60,7 +60,10 @@ test("a driver's entries and their photo outlast the app, and are sent from an e
   const startedAt = Date.now();
   const keyStore = {
     isDiskFull: false,
-    /** Is silent at first, and fails once more: when the key of the driver's database is read. */
+    /**
+     * The key store doesn't answer for two seconds, and fails once more when the key of the driver's database is
+     * read.
+     */
     answers(question: string) {
       if (Date.now() < startedAt + 2000) return false;
       if (isKeyRead || !/read .*rbshv-bwqjugwzb/.test(question)) return true;
@@ -146,7 +149,7 @@ test("the office signs in with Google, and is asked for the phone's lock again w
 
   app.moveTo("background");
   await app.see("Unlock");
-  // Who comes back is asked at once, and has left again before the phone could show it.
+  // The app asks for the phone's lock when the user comes back, but they have left again before it can be shown.
   app.moveTo("active");
   app.moveTo("background");
   await app.see("Checking securely…");

@@ -4,7 +4,7 @@ export interface View {
   name: string;
   props: Record<string, unknown>;
   children: readonly View[];
-  /** By which the app finds the component that an event is for. */
+  /** Tells the app which component an event is for. */
   instance: unknown;
 }
 
@@ -93,7 +93,7 @@ export function createDrawnScreen() {
     unstable_IdleEventPriority: 0x10000000,
     unstable_getCurrentEventPriority: () => 32,
   };
-  /** The same, as the app asks for it by a view's reference. */
+  /** The functions that measure a view, for an app that asks by the view's reference. */
   const elements = { ...place, linkRootNode: () => ({}), isConnected: () => true };
 
   return {

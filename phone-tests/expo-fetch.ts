@@ -8,8 +8,8 @@ interface RequestFacts {
 }
 
 /**
- * The native side of the phone's requests. One server answers them all, under whatever name it is asked;
- * what was asked comes to its end there, even when the app has ended.
+ * The native side of the phone's requests. One server answers them all, whatever address they name. It finishes
+ * each request, even when the app has ended.
  */
 export function createExpoFetch(surroundings: Pick<Surroundings, "server" | "asked">) {
   class NativeResponse extends SharedObject {

@@ -5,17 +5,17 @@ interface Answer {
   error?: string;
 }
 
-/** The native side of the phone's lock. Its user's finger fits, where there is a prompt to put it to. */
+/** The native side of the phone's lock. The user passes every prompt that is shown. */
 export function createExpoLock(appState: () => string) {
   let giveUp: (() => void) | undefined;
   return {
     getEnrolledLevelAsync: async () => STRONG_BIOMETRICS,
     async authenticateAsync(): Promise<Answer> {
       if (giveUp) return { success: false, error: "app_cancel" };
-      // The prompt is the main thread's work.
+      // The main thread shows the prompt a moment later.
       await new Promise((resolve) => setTimeout(resolve));
       if (appState() === "active") return { success: true };
-      // Android shows no prompt over an app that is being left, and says nothing to it.
+      // Android shows no prompt while the app is being left, and doesn't tell the app.
       return new Promise((resolve) => {
         giveUp = () => resolve({ success: false, error: "user_cancel" });
       });

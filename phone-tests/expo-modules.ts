@@ -46,7 +46,7 @@ export function createExpo(surroundings: Surroundings) {
       getCameraPermissionsAsync: async () => MAY_USE,
       requestCameraPermissionsAsync: () => whileAway(() => MAY_USE),
       async launchCameraAsync() {
-        // The question whether it may covers the app even when it is answered already.
+        // Asking for the permission covers the app for a moment, even when it was given long ago.
         await whileAway(() => MAY_USE);
         return whileAway(() => ({ assets: [{ uri: keepInCache(`${randomUUID()}.jpeg`, PHOTO), ...SIZE }] }));
       },

@@ -17,7 +17,7 @@ export class ExpoNetwork extends SharedObject {
   }
   getNetworkStateAsync = async () => this.state;
   loseSignal() {
-    // Newer phones still name the connection that went, when they are asked right after it.
+    // Right after the connection was lost, newer phones still answer that it is there.
     if (this.version < ANDROID_13) this.state = this.none();
     this.emit("onNetworkStateChanged", NONE);
   }

@@ -71,7 +71,7 @@ export function createExpoSqlite({ databases, files }: Phone) {
   };
 }
 
-/** The phone's engine answers by a pragma what encrypts its pages; this one in a way of its own. */
+/** Tells how the database is encrypted: the phone's engine answers a pragma, and this one a method. */
 async function query(connection: SqlConnection, sql: string, parameters: SqlValue[]): Promise<SqlRow[]> {
   if (sql !== "PRAGMA cipher_version") return connection.queryAll(sql, parameters);
   return [{ cipher_version: await connection.cipherVersion() }];

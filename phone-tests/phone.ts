@@ -1,7 +1,7 @@
 import { copyOfTexts, createKeptTexts, type KeptTexts } from "../test-support/phone/sealed-texts";
 import { createMemorySqlFiles, type MemorySqlFiles } from "../test-support/phone/sql-engine";
 
-/** Where the phone lets the app keep files, and where files of a moment lie. */
+/** Where the phone keeps the app's files, and where it keeps temporary ones. */
 export const DOCUMENTS = "file:///data/files/";
 export const CACHE = "file:///data/cache/";
 

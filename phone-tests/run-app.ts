@@ -12,7 +12,7 @@ import { createUser, type User } from "./user";
 const BUILD = "dist/phone/_expo/static/js/android";
 const WARNING = 2;
 
-/** Bytes are the same to the app and to its stand-ins, which live outside its world. */
+/** The app gets these classes from outside its world, so that it knows the bytes of the stand-ins as its own. */
 const BYTES = { ArrayBuffer, DataView, Uint8Array, Uint32Array, Float64Array };
 /** What this machine's engine has, and the phone's may not. */
 const NOT_ON_PHONES = `
@@ -95,7 +95,7 @@ export function runApp(options: RunOptions): RunningApp {
     `globalThis.global = globalThis; ${NOT_ON_PHONES}`,
     world,
   ) as ErrorConstructor;
-  // A stand-in fails with an error of this world, which the app must know as one.
+  // Stand-ins throw errors of the tests' world: the app must take them for errors, too.
   Object.defineProperty(AppError, Symbol.hasInstance, {
     value(this: unknown, thrown: object) {
       const isOwn = Function.prototype[Symbol.hasInstance].call(this, thrown);

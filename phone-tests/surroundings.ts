@@ -5,7 +5,7 @@ import type { Phone } from "./phone";
 /** What a test decides about one run of the app. */
 export interface RunOptions {
   phone: Phone;
-  /** Of Android, as its interface is counted: 36 where nothing else is said. */
+  /** Android's API level; 36 by default. */
   version?: number;
   /** Without it, the phone's key store always answers. */
   keyStore?: KeyStore;

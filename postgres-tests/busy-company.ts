@@ -29,7 +29,7 @@ import {
 } from "../test-support/records/money";
 import { downloadTrips, photoFile, signInPhone, type HostedPhone } from "./hosted-company";
 
-/** What people were told is saved: the request ids of each kind, in any order. */
+/** The ids of requests that the server has answered as saved, in any order. */
 export interface Answered {
   reports: string[];
   reviews: string[];
@@ -259,7 +259,7 @@ async function answer<Reply>(ask: () => Promise<Reply>): Promise<Reply> {
   }
 }
 
-/** What never changes of an answer: the office may approve the report between two of them. */
+/** The part of an answer that never changes: the office may approve the report between two answers. */
 const asReceived = (reply: IntakeReply) =>
   reply.status === "received" ? { ...reply.receipt, review: "", reviewVersion: 0 } : reply;
 
@@ -277,7 +277,7 @@ async function settled(random: Random, send: (mode: SendMode) => Promise<unknown
   return first !== "null";
 }
 
-/** The answer, or null when others were faster. */
+/** The answer, or null when it was refused for the expected reason: somebody else was faster. */
 function unlessRefused<Reply>(expected: string, ask: () => Promise<Reply>): Promise<Reply | null> {
   return answer(ask).catch((refusal: unknown) => {
     if ((refusal as { reason?: string }).reason !== expected) throw refusal;

@@ -10,7 +10,7 @@ import { expect, inject, onTestFinished, test } from "vitest";
 import { openPostgres, openPostgresAt } from "../backend/postgres";
 import { databaseAddress, startFieldServer } from "./field-servers";
 
-/** Nobody is asked who they are here. */
+/** These tests never get to ask the sign-in service, so nothing needs to answer there. */
 const backend = { address: "http://127.0.0.1:9" };
 
 test("a server whose database stands still can be stopped", async () => {
@@ -34,7 +34,7 @@ test("a connection to the database that falls silent is given up, and whoever co
     await query("SELECT", []);
   });
   await expect(silent).rejects.toThrow();
-  // On a busy machine one may take longer than it has here.
+  // On a busy machine, a query may take longer than the two seconds that it has here.
   await ask().catch(ask).catch(ask);
   await database.end();
 });
@@ -48,7 +48,7 @@ test("two servers that start at once bring the tables, and one that is stopped a
   await database.run("SELECT FROM field_private.field_initialization");
   await database.end();
 
-  // Over connections that are kept open, one request after another, until nobody takes them any more.
+  // Sends one request after another over connections that are kept open, until the server takes no more.
   const agent = new Agent({ keepAlive: true });
   const ask = () =>
     new Promise<number>((resolve, reject) => {
@@ -86,7 +86,7 @@ test("built, it brings the tables and answers from a folder with nothing else", 
   expect((await fetch(`${address}/functions/v1/field/v1/none`)).status).toBe(400);
 });
 
-/** With what the hosted project has before the field server comes. */
+/** A new database with all that the hosted project brings, and nothing of the field server's. */
 async function newDatabase() {
   const folder = inject("postgres");
   const name = `field_${randomUUID().replaceAll("-", "")}`;
@@ -99,7 +99,7 @@ async function newDatabase() {
   return name;
 }
 
-/** A way to the database server that can stand still, with all that is on it. */
+/** A connection to the database server. `standStill` stops it without closing it. */
 async function openLine(databaseFolder: string) {
   const folder = await mkdtemp(join(tmpdir(), "pantrova-line-"));
   const socketIn = (place: string) => join(place, ".s.PGSQL.5432");

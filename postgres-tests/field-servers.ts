@@ -7,7 +7,7 @@ import type { Backend } from "../backend/backend";
 import { listen } from "../backend/loopback";
 import session from "../backend/session.json";
 
-/** Has the program reach the hosted project's name at this machine. */
+/** Makes the program send requests for the hosted project to the backend on this machine. */
 const LEAD_TO_BACKEND = `data:text/javascript,
   const { fetch } = globalThis;
   globalThis.fetch = (address, init) =>
@@ -50,7 +50,7 @@ export async function startFieldServer(project: HostedProject, script = "scripts
   }
   return {
     address: `http://127.0.0.1:${port}`,
-    /** Once all that had begun was answered. */
+    /** Ends once the server has answered all requests that had begun. */
     stop: () => stop(),
     async restart() {
       await stop();
@@ -59,7 +59,7 @@ export async function startFieldServer(project: HostedProject, script = "scripts
   };
 }
 
-/** Two of them over one database. Requests for field work go to one and the other in turn. */
+/** Starts two field servers over one database. Requests for field work go to each in turn. */
 export async function startFieldServers(project: HostedProject) {
   const servers = await Promise.all([startFieldServer(project), startFieldServer(project)]);
   let turn = 0;
@@ -67,17 +67,18 @@ export async function startFieldServers(project: HostedProject) {
   host.all("/functions/v1/field/*", async ({ req }) => {
     const { pathname, search } = new URL(req.url);
     const body = await req.arrayBuffer();
-    // What was unpacked on the way here can't be passed on as packed.
+    // `fetch` unpacks the answers, so they must not be passed on as packed ones.
     const headers = new Headers(req.raw.headers);
     headers.set("accept-encoding", "identity");
-    const ask = () =>
-      fetch(`${servers[(turn += 1) % 2]!.address}${pathname}${search}`, {
+    const next = (turn += 1) % 2;
+    const ask = (nth: number) =>
+      fetch(`${servers[nth]!.address}${pathname}${search}`, {
         method: req.method,
         headers,
         ...(body.byteLength > 0 && { body }),
       });
-    // Who takes no connection was not asked.
-    return ask().catch(ask);
+    // When a server takes no connection, it has not seen the request: the other one is asked.
+    return ask(next).catch(() => ask(1 - next));
   });
   host.all("*", ({ req }) => fetch(req.url.replace(/^http:\/\/[^/]+/, project.backend.address), req.raw));
   const { address, close } = await listen(host);

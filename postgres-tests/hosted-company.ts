@@ -61,7 +61,7 @@ export async function openHostedCompany(options: { database?: PostgresDatabase; 
         return stored;
       }),
 
-    /** The same server without HTTP, made otherwise than the backend makes it. */
+    /** The same server without HTTP, and with these changes to its options. */
     createServer: (changes: Partial<HostedServerOptions> = {}) =>
       createHostedFieldServer({
         begin: database.begin,

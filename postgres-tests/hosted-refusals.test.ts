@@ -204,7 +204,7 @@ test("who leaves while a request is under way leaves nothing written", async () 
   const owner = await company.phoneOf(company.owner);
   const early = await company.createServer().request(owner.token, companyId);
   await suspend(company.driver.id);
-  // The owner has lost no right, and must not be told so.
+  // Only a driver was suspended. The owner has lost no right, and must not be told so.
   await expect(early.dispatch.send(last, "post")).rejects.toThrow("unavailable");
   await expect(owner.dispatch.send(last, "post")).rejects.toThrow("conflict");
   expect(await company.rows()).toEqual(before);
@@ -223,7 +223,7 @@ test("whatever makes the server unavailable is named in its log, and nothing of 
     authority: () => backend.failNext("unavailable", "/auth/v1/user"),
     readFieldState: () =>
       database.run("UPDATE field_private.field_server SET payload = replace(payload, 'Sand', 'Gold')"),
-    // As from before the database refused them.
+    // Adds more drivers than a company may have, as was possible before the database refused them.
     driversOf: () =>
       database.run(`ALTER TABLE company_private.members DISABLE TRIGGER USER;
         INSERT INTO company_private.members (company_id, user_id, role, status)
@@ -252,7 +252,7 @@ test("nothing makes a 51st active driver, who would shut out the whole company",
 
   await expect(database.run(add(1, 51))).rejects.toThrow(refusal);
   await database.run(add(1, 49));
-  // Two at once, of whom neither sees the other: one place is left.
+  // Two are added at once, and neither transaction sees the other's driver. Only one place is left.
   const atOnce = await Promise.allSettled(
     [50, 51].map((n) =>
       database.begin(async (query) => {
@@ -397,7 +397,7 @@ test("photos are stored under one's own name, and read by those whose role may",
     const reply = await ask(driver, `field-evidence/${path}`, { method: "POST", body: bytes });
     expect([path, reply.ok]).toEqual([path, may]);
   }
-  // One whose answer was lost is looked for.
+  // A phone that has lost the answer to an upload looks whether the photo is there.
   const looked = [`${own}/report-1/${photo.id}`, `${own}/report-9/${photo.id}`];
   const body = json({ expiresIn: 1, paths: looked }).padEnd(4000);
   const links = await ask(driver, "sign/field-evidence", { method: "POST", body });

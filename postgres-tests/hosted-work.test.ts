@@ -15,7 +15,7 @@ import { recordCharges, reviewExpense } from "../test-support/records/money";
 import { downloadTrips, openHostedCompany, photoFile } from "./hosted-company";
 
 test("a day of work passes over the network, and every operation is answered", async () => {
-  // Of the report whose photo has not arrived.
+  // The server warns of the report whose photo has not arrived.
   const warnings = vi.spyOn(console, "warn").mockImplementation(() => {});
   onTestFinished(() => warnings.mockRestore());
   const company = await openHostedCompany();

@@ -77,7 +77,7 @@ test("a payment costs the same in a small book and in a large one", async () => 
   );
   expect(costs[1]).toEqual(costs[0]);
   expect(costs[0]!.rows).toBeLessThan(20);
-  // What the company has, what the step needs, and what it writes.
+  // One wait to read what the company has, one for what the step needs, and one to write.
   expect(costs[0]!.trips).toBe(3);
 });
 

@@ -101,7 +101,8 @@ test.each(["dispatch-preview", "dispatch-validate", "dispatch-send"])(
     expect(await dispatch.confirm(dispatch.getSnapshot().preview!)).toBe(false);
     const { original, message } = dispatch.getSnapshot();
     if (operation === "dispatch-send") {
-      // It is kept, for its answer could have been lost: the server is asked before it is given up.
+      // The phone keeps the request, since its answer could have been lost: it has to ask the server before it
+      // gives it up.
       await dispatch.result(original!, lease);
       expect(dispatch.getSnapshot().message).toContain("The server refused this request");
       expect(await dispatch.discard(original!, lease)).toBe(true);
@@ -128,7 +129,7 @@ test("a company behind a server that froze keeps no other company waiting, and w
   const frozen = new Promise<unknown>((resolve) =>
     afterNext(/FOR UPDATE/, async (query) => {
       const { rows } = await query(`SHOW ${longest}`, []);
-      // Nobody waits for seconds here.
+      // Shortened, so that the test needn't wait for 5 seconds.
       await query(`SET LOCAL ${longest} TO 100`, []);
       resolve(rows);
       return thawed.promise;
@@ -155,7 +156,8 @@ test("while a driver's phone asks without end, another company waits for a few o
     while (phone.isOn) {
       const isAnswered = await download().then(
         () => true,
-        // Whatever fails without the network would leave nobody else a turn.
+        // A refusal needs no network. Without this pause, the phone's next questions would leave nothing else a
+        // turn.
         () => new Promise<false>((resolve) => setTimeout(resolve, 0, false)),
       );
       if (isAnswered) phone.answers += 1;
@@ -169,7 +171,7 @@ test("while a driver's phone asks without end, another company waits for a few o
   }
   phone.isOn = false;
   await Promise.all(flood);
-  // Usually for four. Without lines it was for some ninety.
+  // The other company usually waits for four questions. Without `createFairShare` it waited for some ninety.
   expect(waits.sort((a, b) => a - b)[7]).toBeLessThan(9);
 });
 
@@ -196,7 +198,7 @@ function quiet(kind: "warn" | "error") {
   return log;
 }
 
-/** A database that has something happen just after a statement of the server's. */
+/** A database on which a test can do something right after the server's next statement of a kind. */
 async function openWatchedDatabase() {
   const database = await copyTemplate();
   let next: [after: RegExp, work: (query: PostgresQuery) => Promise<void>] | undefined;
@@ -219,7 +221,7 @@ async function openWatchedDatabase() {
   };
   return {
     database: { ...database, begin },
-    /** Transactions at a time. */
+    /** How many transactions are open now, and how many were at most. */
     open,
     afterNext(statement: RegExp, work: (query: PostgresQuery) => Promise<void>) {
       next = [statement, work];

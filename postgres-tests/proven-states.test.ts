@@ -90,7 +90,7 @@ test("whatever servers remember of a company, they read what the database holds,
   });
 });
 
-/** Field work that its own server has not written so. */
+/** Stored field work that was damaged, or put in the place of other work. */
 async function damaged(
   random: Random,
   row: StoredRow,

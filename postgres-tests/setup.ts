@@ -8,13 +8,13 @@ import { copyTemplate } from "./databases";
 // The tests of the field server run as it is hosted: over PostgreSQL, with books in rows.
 const TABLES = "SELECT tablename AS name FROM pg_catalog.pg_tables WHERE schemaname='field_private'";
 
-/** Copies of the template that no test works in: emptied, they serve the next ones. */
+/** Databases whose test has ended. They were emptied, and serve the next tests. */
 const empty: PostgresDatabase[] = [];
 
 fieldHost.money = "rows";
 fieldHost.createDatabase = () => {
   const database = (async () => empty.pop() ?? copyTemplate())();
-  /** May do what the server's own role may not. */
+  /** Works as the database's owner, who may do what the server's own role may not. */
   const asOwner: FieldTransactionRunner = async (body) =>
     (await database).begin(async (query) => {
       await query("SET LOCAL search_path TO field_private", []);

@@ -16,7 +16,7 @@ export async function openStoppableDatabase() {
   let current = await openHostedDatabase(server.folder, NAME);
   let admin = openPostgres(server.folder, "postgres");
 
-  /** Whoever works through it is led to the server that runs by now. */
+  /** Always leads to the server that runs now, also after a restart. */
   const database: PostgresDatabase = {
     begin: (body) => current.begin(body),
     runFiles: (folder) => current.runFiles(folder),
@@ -32,7 +32,7 @@ export async function openStoppableDatabase() {
 
   return {
     database,
-    /** Leaves connections behind that have ended unnoticed. */
+    /** Opens new connections, in place of those that have ended unnoticed. */
     reconnect,
     /** Ends about this part of all connections, whatever they are in the middle of. */
     breakConnections: (part: number) =>

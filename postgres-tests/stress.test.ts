@@ -50,7 +50,7 @@ test("through broken connections and a stopped database, companies save everythi
 
       await stoppable.reconnect();
       for (const company of companies) await expectAllSavedOnce(company, database.begin);
-      // Which requests get through is chance: all kinds do in some company, not in each.
+      // Chance decides which requests get through, so each kind needs to have done so in one company only.
       const kinds = Object.keys(companies[0]!.answered) as (keyof BusyCompany["answered"])[];
       const missing = kinds.filter((kind) =>
         companies.every(({ answered }) => [...answered[kind]].length === 0),

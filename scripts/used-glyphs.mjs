@@ -8,10 +8,7 @@ const MADE = "dist/glyphs";
 /** Letters of Latin alphabets with their accents, and the signs that people type. */
 const TYPED = `${between(" ", "~")}${between("\u00A0", "\u017F")}\u0300\u0301\u0302\u0303\u0308‐‑–—‘’‚“”„†•…′″€₱№™←↑→↓−≈≤≥✓`;
 
-/**
- * The OpenType features that browsers and the app's styles use. The other forms of letters and digits are
- * left out.
- */
+/** The OpenType features that browsers and the app's styles use. The other forms of letters and digits are left out. */
 const FEATURES = ["kern", "mark", "mkmk", "ccmp", "locl", "liga", "clig", "calt"];
 
 /**

@@ -16,8 +16,8 @@ const SETTINGS = [
 ].map((setting) => `-D${setting}`);
 
 /**
- * The command, with the phone's SQLCipher named in SQLCIPHER: compiled for this machine, once. Undefined
- * without a compiler, which is a failure in CI alone.
+ * The command, with the path of the phone's SQLCipher in the variable SQLCIPHER: it is compiled for this machine,
+ * once. Undefined when there is no compiler; in CI that is a failure.
  */
 export function withSqlCipher(command) {
   if (!canCompile() && process.env.CI) installPrograms("gcc", "libc6-dev", "libssl-dev");

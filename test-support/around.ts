@@ -1,4 +1,4 @@
-/** Work around which something may happen: it is called right before, and right after with the answer not yet given. */
+/** The same work, with a call of `happen` right before it, and another before its answer is given. */
 export function around<Given extends unknown[], Answer>(
   happen: () => void,
   work: (...given: Given) => Promise<Answer>,

@@ -2,9 +2,12 @@
 export interface Benchmark {
   work: string;
   mustHold: string;
-  /** What the runs count themselves, and answer with. Without it, their time is measured. */
+  /** What the answers of the runs are counted in, such as requests. Without it, their time is measured. */
   unit?: string;
-  /** By size, the smallest first. Each run is timed alone; what comes between two runs is not. */
+  /**
+   * The runs of each size, by the size's name, the smallest first. Each run is timed by itself, without what
+   * happens between two.
+   */
   runs: Readonly<Record<string, () => Iterable<() => unknown> | AsyncIterable<() => unknown>>>;
 }
 

@@ -1,7 +1,10 @@
 import { isRecord } from "../src/basics/records";
 import { around } from "./around";
 
-/** The same calls, with a moment before and after each: what happens there happens while somebody waits. */
+/**
+ * The same calls, with `moment` called before and after each. What it does happens while the app waits for the
+ * call.
+ */
 export function withMoments<Calls extends object>(calls: Calls, moment: () => void): Calls {
   const watched = Object.entries(calls).map(([name, call]) => [
     name,
@@ -11,13 +14,13 @@ export function withMoments<Calls extends object>(calls: Calls, moment: () => vo
 }
 
 /**
- * A moment in a call of the phone's storage, its camera or the network: "before queue.insert", "after
- * send". What happens there may lock the app; what it throws is the call's failure; what never ends is
- * an app that was killed.
+ * Called before and after each call of the phone's storage, its camera or the network, with a name such as "before
+ * queue.insert" or "after send". When it throws, the call fails; when it never ends, that is as if the app had been
+ * killed.
  */
 export type Happening = (moment: string) => void | Promise<void>;
 
-/** The same port, with a moment before and after each of its calls, also of the ports in it. */
+/** The same port, with `happening` called before and after each of its calls, also those of ports within it. */
 export function eventful<Port extends object>(port: Port, happening: Happening, path = ""): Port {
   const members = Object.entries(port).map(([name, member]: [string, unknown]) => {
     if (isRecord(member)) return [name, eventful(member, happening, `${path}${name}.`)];

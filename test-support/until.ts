@@ -4,7 +4,7 @@ interface Source {
   subscribe(listener: () => void): () => void;
 }
 
-/** Waits for what the source tells of, and gives it. A test that waits in vain fails here. */
+/** Waits until `look` finds something, with a look after each change of the source. Fails when it takes too long. */
 export function until<Result>(source: Source, look: () => Result): Promise<NonNullable<Result>> {
   const inVain = new Error(`Waited in vain until ${look.toString()}`);
   return new Promise((resolve, reject) => {

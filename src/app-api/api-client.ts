@@ -25,10 +25,7 @@ export interface ApiCall<Result> {
   /** The JSON text to post. A call without one is a GET. */
   body?: string;
   refusals?: Refusals;
-  /**
-   * Reads the reply's JSON. A `TeamError` "forbidden" that it throws reaches the caller as the server's
-   * refusal.
-   */
+  /** Reads the reply's JSON. A `TeamError` "forbidden" that it throws reaches the caller as the server's refusal. */
   parse(reply: unknown): Result;
   /** Makes the error for a question whose end nobody knows: by default a `TeamError` "unavailable". */
   unproven?(): Error;
@@ -63,8 +60,7 @@ export function createApiClient({ origin, getToken, distrust, fetcher }: ApiClie
           timeoutMs: TIMEOUT_MS,
           ...(body !== undefined && { method: "POST" as const, body }),
         };
-        // Kept outside, since the status alone decides: a refusal counts even if the rest of the reply is
-        // lost.
+        // Kept outside, since the status alone decides: a refusal counts even if the rest of the reply is lost.
         let refusal: AccessError | TeamError | undefined;
         try {
           return await sendRequest(fetcher, address, request, async (reply) => {

@@ -78,10 +78,7 @@ async function readJson({ body }: Response, hear: () => void): Promise<unknown> 
   return JSON.parse(text + decoder.decode());
 }
 
-/**
- * The `Authorization` header for a token. A text that can't be a token counts as signed out, and is never
- * sent.
- */
+/** The `Authorization` header for a token. A text that can't be a token counts as signed out, and is never sent. */
 export function bearer(token: string | null | undefined): string {
   if (!token || !/^[\w.-]{1,8185}$/.test(token)) throw new AccessError("signed_out");
   return `Bearer ${token}`;

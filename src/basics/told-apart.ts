@@ -24,10 +24,7 @@ export function toldApart<Row extends Person>(
   });
 }
 
-/**
- * The last digits of a phone number: as many as it takes to differ from the others. An e-mail address stays
- * whole.
- */
+/** The last digits of a phone number: as many as it takes to differ from the others. An e-mail address stays whole. */
 function shortened(contact: string, others: readonly string[]): string {
   if (!/^\+?\d+$/.test(contact)) return contact;
   let length = SHORTEST_END;

@@ -60,7 +60,7 @@ export function requireCurrentFinancialSource(state: FieldState, source: ClaimSo
   return trip;
 }
 
-/** The same, or undefined once nobody can take or decide on the report any more. */
+/** The report's trip, or undefined once nobody can take in the report or decide on it any more. */
 export function currentFinancialTrip(state: FieldState, { row, download }: ClaimSource): Trip | undefined {
   const trip = state.trips.find(({ id }) => id === download.tripId);
   const isCurrent =

@@ -11,7 +11,7 @@ import { financialKinds } from "../money-book/messages/financial-request";
 import { checkBilling } from "./billing-check";
 import { buildBillingRequest, changeBillingDraft, emptyBillingDraft, enteredCommand } from "./billing-draft";
 
-/** The server's log has the sentence that the book refused with. */
+/** The server logs the sentence with which the book refused. */
 const warn = vi.spyOn(console, "warn");
 beforeEach(() => void warn.mockReset().mockImplementation(() => {}));
 afterEach(() => void warn.mockReset());
@@ -28,7 +28,10 @@ async function billed(): Promise<Company> {
 const companies = { new: createBilledCompany, billed };
 const opened: Partial<Record<keyof typeof companies, Promise<Company>>> = {};
 
-/** What the phone says of these entries, and the book. Null where neither finds anything, or was asked. */
+/**
+ * The sentences with which the phone and the book refuse these entries, or null. If the entries make no
+ * request, the book can't be asked, and the phone's sentence stands for both.
+ */
 async function judge(
   stage: keyof typeof companies,
   name: FormName,
@@ -67,7 +70,7 @@ const PESOS = "Use plain nonnegative pesos with at most two decimals";
 const DATE_FORM = "Use an incurred date in YYYY-MM-DD format.";
 const BEFORE_CUTOVER = "Transaction date precedes the approved cutover";
 
-/** What no entry could mend by itself. All others are marked in their form. */
+/** Refusals that no single entry can mend. All others mark an entry of their form. */
 const OF_NO_ENTRY = [
   "already has a charge review",
   "Charge correction has no changed",

@@ -25,7 +25,7 @@ import type { BillingContext } from "./billing-context";
 
 type Check<Command> = (command: Command, context: BillingContext, today: string) => void;
 
-/** By kind, in the order of the book: what it would refuse of the entries, as far as the context tells. */
+/** For each kind, refuses what the book would refuse, as far as the context tells. */
 const CHECKS: { readonly [Kind in FinancialKind]: Check<CommandTypes[Kind]> } = {
   "record-charges"(command, { source, settlement }) {
     if (source) calculateTripCharges({ ...command, rates: enteredRates(command) }, source);
@@ -58,7 +58,7 @@ const CHECKS: { readonly [Kind in FinancialKind]: Check<CommandTypes[Kind]> } = 
   "record-refund"(command, context, today) {
     const { receipt, settlement } = context;
     if (!receipt) return;
-    // Nothing here tells on which day the money came.
+    // The context doesn't tell on which day the money came.
     const total = validateRefundEntries(command, { amount: receipt.amount, date: "" }, today);
     newlyRefunded(total, { refunded: receipt.refunded, available: receipt.unapplied });
     requireNew(command.reference, referencesOf(settlement?.refunds), REFUND_RECORDED);
@@ -86,14 +86,14 @@ const CHECKS: { readonly [Kind in FinancialKind]: Check<CommandTypes[Kind]> } = 
 };
 
 /**
- * Refuses entries by the book's own rules and in its sentences, before the company's server is asked: that one
- * tells no more than that something was refused. What other customers' records say, it alone knows.
+ * Refuses entries by the book's own rules and in its sentences, before the company's server is asked. Rules about
+ * other customers' records are left to the server.
  */
 export function checkBilling(command: FinancialCommand, context: BillingContext, today: string): void {
   (CHECKS[command.kind] as Check<FinancialCommand>)(command, context, today);
 }
 
-/** A rate that was left empty is missing. */
+/** Leaves out empty rates, so that they count as missing. */
 function enteredRates({ rates }: RateSheet): RateSheet["rates"] {
   return rates.filter(({ ratePesos }) => ratePesos.trim() !== "");
 }

@@ -12,24 +12,24 @@ export type BillingIntent =
   | { kind: Exclude<FinancialKind, "record-opening">; sourceId: string }
   | { kind: "record-opening"; sourceId: string; target: "customer" | "driver" };
 
-/** What the server knows of an intent: all that its form shows, and that its request refers to. */
+/** What the server knows about an intent: all that the form shows, and that the request refers to. */
 export interface BillingContext {
   intent: BillingIntent;
-  /** The book's, when it was read. */
+  /** The revision of the money book when this was read. */
   revision: number;
   role: OfficeRole;
   source: ChargeSource | null;
   customer: CustomerFacts | null;
   driver: DriverFacts | null;
   settlement: CustomerSettlement | null;
-  /** The charge that is corrected or written off. An opening debt has no review. */
+  /** The charge that is corrected or written off. `current` is null for an opening debt. */
   charge: { id: string; tripId: string; version: number; current: EffectiveChargeReview | null } | null;
   /** The receipt that is refunded. */
   receipt: SettledFund | null;
   /** The write-off that is taken back. */
   reversal: CustomerSettlement["writeOffs"][number] | null;
   cutoverDate: string | null;
-  /** What each receipt of the settlement is known by, by its id. */
+  /** The reference of each receipt of the settlement, by the receipt's id. */
   references: Readonly<Record<string, string>>;
 }
 

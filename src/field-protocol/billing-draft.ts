@@ -14,7 +14,7 @@ import type { BillingContext } from "./billing-context";
 import { editEntries } from "./entries";
 
 export interface ChargeFields {
-  /** By the id of the delivered line. */
+  /** The rate of each delivered line, by the line's id. */
   rates: Readonly<Record<string, string>>;
   /** How hauling is charged. */
   mode: HaulingMode | null;
@@ -69,7 +69,7 @@ export type BillingPatch = { [Kind in FinancialKind]: Partial<BillingFields[Kind
 /** One kind of billing: its empty form, and the members of its command beside those that every kind has. */
 interface BillingForm<Kind extends FinancialKind> {
   empty: BillingFields[Kind];
-  /** What is missing or malformed is left for the request's own check. */
+  /** The rest of the command. Missing and malformed entries stay in it: the request's own check refuses them. */
   members(draft: BillingFields[Kind], context: BillingContext): Members<CommandTypes[Kind]>;
 }
 
@@ -188,7 +188,7 @@ export const emptyBillingEntries = <Kind extends FinancialKind>(
   ...FORMS[kind].empty,
 });
 
-/** A new form of this kind; nothing for a kind that is no billing. */
+/** A new form of this kind, or undefined when the kind is none of billing. */
 export function emptyBillingDraft<Kind extends FinancialKind>(kind: Kind): DraftOf<Kind>;
 export function emptyBillingDraft(kind: string): BillingDraft | undefined;
 export function emptyBillingDraft(kind: string): BillingDraft | undefined {
@@ -214,7 +214,7 @@ export function buildBillingRequest(
   });
 }
 
-/** The command as it was entered: what is missing or malformed in it is so still. */
+/** The command with all entries as they are, even if they are missing or malformed. */
 export function enteredCommand(
   context: BillingContext,
   draft: BillingDraft,

@@ -9,7 +9,7 @@ interface PreviewOf<View extends "customer" | "driver"> {
   /** Changes with the request, and with everybody and everything that it was judged against. */
   sourceFingerprint: string;
   view: View;
-  /** Whose money it is. */
+  /** The name of the customer or driver. */
   label: string;
   before: FinancialSummaries[View];
   after: FinancialSummaries[View];
@@ -17,7 +17,7 @@ interface PreviewOf<View extends "customer" | "driver"> {
 
 /** Whom and what the office can bill. */
 export interface BillingDirectory {
-  /** All in the company's setup list, in its order. */
+  /** All customers of the company's setup list, in its order. */
   customers: readonly { id: string; label: string; active: boolean }[];
   drivers: readonly { id: string; label: string }[];
   /** The confirmed deliveries. */
@@ -26,7 +26,7 @@ export interface BillingDirectory {
     label: string;
     /** Null until the trip is charged. */
     chargeId: string | null;
-    /** Not while its customer is archived. */
+    /** False while the trip's customer is archived. */
     billable: boolean;
   }[];
 }

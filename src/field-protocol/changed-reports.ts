@@ -4,7 +4,10 @@ import { callerOf } from "./member-caller";
 import type { FieldServer } from "./server-ports";
 import { assignmentVersion, type FieldClaimRow, type FieldState } from "./state";
 
-/** What has become of a trip that a report no longer answers: the last one has it again, by a new assignment. */
+/**
+ * What became of a trip after a driver reported on it. "assigned-anew": it was taken back, and given to the
+ * same driver again.
+ */
 export type TripSince = "cancelled" | "unassigned" | "given-to-another" | "assigned-anew";
 
 export function tripSince(
@@ -19,9 +22,9 @@ export function tripSince(
 }
 
 /**
- * Notes that nothing is left to do for a report that can't be approved: the company would be reminded of it for good.
- * Its trip has changed, or the money book refuses it, which is for the office to know. Who says so again changes
- * nothing.
+ * Notes that nothing is left to do for a report that can't be approved; the company would be reminded of it for
+ * ever. Either its trip has changed, or the money book refuses it, for which the office's word is taken. Noting
+ * it twice changes nothing.
  */
 export function createSeeingTo(server: FieldServer) {
   return (companyId: string, token: string, sourceId: string): Promise<void> =>
@@ -29,7 +32,7 @@ export function createSeeingTo(server: FieldServer) {
       const { state } = transaction;
       const { actor, recheck } = await callerOf(transaction, companyId, "field");
       const row = state.claims.find(({ claim }) => claim.sourceId === sourceId);
-      // Without their authenticator, office staff know of no money.
+      // Without their authenticator, office staff may not learn of reports of money.
       const isKnown = row && (actor.aal === "aal2" || row.claim.kind === "delivery");
       ensure(isKnown && (row.claim.kind === "collection" || isOfChangedTrip(state, row)), "conflict");
       await recheck();
@@ -45,7 +48,7 @@ export function createSeeingTo(server: FieldServer) {
     });
 }
 
-/** By the ids of reports. */
+/** When each report was noted as seen to, by the report's id. */
 export const seenToTimes = ({ audit }: Pick<FieldState, "audit">): ReadonlyMap<string, string> =>
   new Map(audit.filter(({ kind }) => kind === "report-seen-to").map(({ sourceId, at }) => [sourceId, at]));
 

@@ -12,8 +12,8 @@ export { financialJson as json } from "../money-book/canonical-json";
 export type Digest = (text: string) => Promise<string>;
 
 /**
- * Who may act: false, a driver; true, the office with its authenticator; "field", also office staff
- * without it, for whom deliveries and planning are open.
+ * Who may act. false: a driver. true: office staff with their authenticator. "field": office staff without it,
+ * too, since they may see to deliveries and planning.
  */
 export type AccessMode = boolean | "field";
 
@@ -36,12 +36,12 @@ export function fingerprint(value: unknown): asserts value is string {
   ensure(typeof value === "string" && /^[0-9a-f]{64}$/.test(value));
 }
 
-/** A text that says something; it is kept as it came. */
+/** Requires a text that isn't blank. Spaces around it are kept. */
 export function nameText(value: unknown, limit = 160): asserts value is string {
   ensure(typeof value === "string" && value.trim() !== "" && value.length <= limit);
 }
 
-/** A message of a later protocol is no broken message: it is "unsupported" here. */
+/** Refuses a message of a later protocol as "unsupported", not as a broken one. */
 export function protocolIn(message: unknown, versions: readonly number[]): void {
   ensure(isRecord(message) && isWhole(message["protocol"], 1));
   ensure(versions.includes(message["protocol"]), "unsupported");

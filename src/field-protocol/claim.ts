@@ -23,7 +23,7 @@ import { ensure, type FieldErrorReason } from "./field-error";
 export interface DeliveryPayload {
   outcome: "delivered" | "failed";
   receiver: string;
-  /** Why the delivery failed; free text otherwise. */
+  /** Why the delivery failed. For one that succeeded, any remark. */
   reason: string;
   actual: readonly { lineId: string; quantity: string }[];
 }
@@ -76,8 +76,8 @@ export type ReportContent = {
 }[FieldClaimKind];
 
 /**
- * Whether a quantity of a failed delivery is only what the report's form began with. Shown to people, it would be
- * read as delivered.
+ * Whether a quantity of a failed delivery is just the planned one, with which the form began. If it were shown,
+ * people would take it for delivered.
  */
 export const isLeftAsPlanned = (
   { outcome }: Pick<DeliveryPayload, "outcome">,
@@ -101,28 +101,27 @@ export const MOST_PHOTOS_BY_KIND: Readonly<Record<FieldClaimKind, number>> = {
 };
 export const LONGEST_WIRE = 64_000;
 const DAY_MS = 86_400_000;
-/** Far beyond any trip, and so little that all reports of a company together still add up exactly. */
+/** Far more than any trip costs, and little enough that all reports of a company still add up exactly. */
 const MOST_REPORTED: Centavos = 100_000_000_000;
 
 /**
- * Checks a report that nobody has kept yet. The money book asks more of what it takes in than
- * `parseClaim` does of a message: a report that breaks the book's rules is refused in the book's
- * sentences, for it could never be entered or paid.
+ * Checks a report before it is first saved. The money book has stricter rules than `parseClaim`. A report that
+ * breaks them could never be entered or paid, so it is refused here, in the book's sentences.
  */
 export function parseNewClaim(claim: FieldClaim, download: FieldDownload, now: number): FieldClaim {
   return parseClaimUntil(latestDay(claim, download, now), claim, download);
 }
 
 /**
- * The same at the server, for whom a refusal is for good. The report may have been saved on the next day already,
- * by a clock that is ahead of the server's: a phone's, or every phone's where the server is behind.
+ * The same check at the server, where a refusal is final. It accepts the next day's date, too: the phone's
+ * clock may be ahead of the server's, or the server's behind.
  */
 export const parseArrivedClaim = (claim: FieldClaim, download: FieldDownload, now: number): FieldClaim =>
   parseClaimUntil(manilaDate(now + DAY_MS), claim, download);
 
 function parseClaimUntil(today: string, claim: FieldClaim, download: FieldDownload): FieldClaim {
   if (claim.kind === "collection") {
-    // The book knows these texts by the names that the office's form gives them.
+    // Checked here first: the book's own refusals use the names of the office's form, such as "Verification note".
     expenseText(claim.payload.note, "Collection note");
     const hasReference = claim.payload.reference.trim() !== "";
     requireCost(
@@ -143,21 +142,24 @@ function parseClaimUntil(today: string, claim: FieldClaim, download: FieldDownlo
 /** The last day that an entry may name. */
 function latestDay({ capturedAt }: FieldClaim, download: FieldDownload, now: number): string {
   const captured = Date.parse(capturedAt);
-  // On a phone whose clock is behind, a new day may have begun since, up to the end of its time offline.
+  // The phone's clock is behind. The true day is at the latest the one on which its time offline ends.
   if (captured < Date.parse(download.downloadedAt))
     return manilaDate(knownTime([download], now) + GRANT_LIFETIME_MS);
-  // A report may be begun before midnight and saved after it, or on a phone whose clock is ahead. Further ahead
-  // than a day, the office could neither approve nor reject it until that date has come.
+  // A report may be begun before midnight and saved after it, or on a phone whose clock is ahead. If its date
+  // were more than a day ahead, the office could neither approve nor reject it until that date has come.
   return manilaDate(Math.max(now, Math.min(captured, now + DAY_MS)));
 }
 
-/** Of an expense, the book asks less than the office needs to decide and to pay it. */
+/** The book takes expenses that the office could never decide on or pay. They are refused here. */
 export function requireNewExpense(expense: { readonly incurredDate: string }, today: string): void {
   requireReportable(validateExpenseDraft(expense));
   requireDay(expense.incurredDate <= today, "Incurred date cannot be in the future.", today);
 }
 
-/** What two reports of trillions come to, no number holds: their trip's costs could never be read again. */
+/**
+ * Two reports of trillions add up to more than a number holds exactly: their trip's costs could never be read
+ * again.
+ */
 function requireReportable(amount: Centavos): void {
   requireCost(amount <= MOST_REPORTED, `One report can be of up to ${formatPesos(MOST_REPORTED)}.`, "amount");
 }
@@ -199,7 +201,7 @@ export async function parseWire(
   return { wire: wire as unknown as FieldWire, claim };
 }
 
-/** As many photos as a report of this kind may have, and each of them once. */
+/** Requires no more photos than a report of this kind may have, and no photo twice. */
 export function requirePhotos(
   kind: unknown,
   photos: unknown,
@@ -209,7 +211,7 @@ export function requirePhotos(
   ensure(Array.isArray(photos) && photos.length <= most, reason);
   const photoIds = new Set<string>();
   for (const photo of photos as readonly ExpenseAttachment[]) {
-    // One at a time: a delivery has more photos than the money book takes together.
+    // Checked one by one, because a delivery may have more photos than the money book takes at once.
     validateExpenseAttachments([photo]);
     ensure(!photoIds.has(photo.id), reason);
     photoIds.add(photo.id);

@@ -23,7 +23,7 @@ import { schedulesOf } from "./state";
 
 const DAYS = 12;
 const HOURS_A_DAY = 10;
-/** A phone in use reads every few minutes, as with `READINGS=12`. The fewer, the sooner this ends. */
+/** Real phones read every few minutes, which is `READINGS=12`. One reading an hour makes the test short. */
 const READINGS_AN_HOUR = Number(process.env["READINGS"] ?? 1);
 const HOUR_S = 3600;
 const DAY_S = 24 * HOUR_S;
@@ -32,13 +32,13 @@ interface Phone {
   userId: string;
   /** What the driver sees: the trips of the last reading. */
   trips: readonly FieldDownload[];
-  /** In seconds: until then it has no signal. */
+  /** The phone has no signal until this time, in seconds. */
   awayUntil: number;
   /** Saved reports, and when their photos have gone up. */
   waiting: { wire: FieldWire; dueAt: number }[];
 }
 
-/** A company whose server is full: its earlier version has stored each reading. */
+/** A company whose records are full, because an earlier version of the server stored every reading. */
 async function startCompany(random: Random) {
   const userIds = Array.from({ length: 50 }, (_, n) => `driver-${n}`);
   const server = createMemoryFieldServer(fieldState([]), [

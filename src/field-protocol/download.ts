@@ -44,7 +44,7 @@ export interface FieldDownload extends FieldOwner {
 /** How long a driver may work without signal after each download. */
 export const GRANT_LIFETIME_MS = 8 * 60 * 60 * 1000;
 
-/** A phone whose clock is behind knows from its downloads that their time has come. */
+/** The latest time that the phone knows of. When its own clock is behind, that is the server's time in a download. */
 export function knownTime(downloads: readonly Pick<FieldDownload, "downloadedAt">[], now: number): number {
   return downloads.reduce((latest, { downloadedAt }) => Math.max(latest, Date.parse(downloadedAt)), now);
 }

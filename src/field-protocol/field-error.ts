@@ -13,16 +13,18 @@ export type FieldErrorReason =
 export class FieldError extends Error {
   constructor(
     readonly reason: FieldErrorReason,
-    /** Why, for the user, where the reason alone would mislead them. */
+    /** The reason in a sentence for the user, where `reason` alone would mislead them. */
     readonly sentence?: string,
+    /** The entry that the sentence is about. */
+    readonly entry?: string,
   ) {
     super(reason);
   }
 }
 
 /**
- * The company holds another delivery report of the same assignment, which came from another phone. Whoever
- * doesn't know this refusal takes it for any other conflict.
+ * The company holds another delivery report of the same assignment, which came from another phone. Older phones
+ * take this refusal for any other conflict.
  */
 export class AlreadyReported extends FieldError {
   constructor() {
@@ -38,8 +40,8 @@ export class HeldBackReport extends FieldError {
 }
 
 /**
- * The company's records hold as many reports as they can. Whoever doesn't know this refusal keeps the report and
- * tries again, as after any failure of the server.
+ * The company's records can't hold more reports. Older phones keep the report and try again, as after any
+ * failure of the server.
  */
 export class CompanyFull extends HeldBackReport {}
 
@@ -56,7 +58,12 @@ export function reasonOf(failure: unknown) {
   return failure instanceof FieldError || failure instanceof FinancialError ? failure.reason : undefined;
 }
 
-/** What a refusal itself tells the user. */
+/** The sentence for the user that came with a refusal, if there is one. */
 export function sentenceOf(failure: unknown): string | undefined {
   return failure instanceof FieldError || failure instanceof FinancialError ? failure.sentence : undefined;
+}
+
+/** The entry that this is about. */
+export function entryOf(failure: unknown): string | undefined {
+  return failure instanceof FieldError || failure instanceof FinancialError ? failure.entry : undefined;
 }

@@ -117,7 +117,7 @@ test.each(Object.entries(CALLS))(
     );
     expect(server.state).toBe(before);
     await call(memoryIntake(server), server);
-    // Whatever saves must look again after it: else it would have gone through.
+    // A call that saves must check its caller again after the write. Without that, this one would have gone through.
     if (server.state !== before) expect(written).toBe("forbidden");
   },
 );
@@ -198,7 +198,7 @@ test("an approval names the report as it is, and every photo that its reviewer h
   await expect(review({}, colleague.userId)).rejects.toThrow("conflict");
   await expect(review({ requestId: "review-2", expectedVersion: 2 })).rejects.toThrow("conflict");
   expect(server.state).toBe(state);
-  // Photos of what is approved can still be looked at.
+  // Photos of an approved report can still be opened.
   await look(intake, colleague.userId);
 });
 
@@ -324,7 +324,7 @@ test("a report is taken in under its own ids alone, and only as it was sealed", 
   for (const body of bodies) await expect(post(body)).rejects.toThrow(/^invalid$/);
   await expect(intake.intake(COMPANY, driver.userId, wire, "put" as SendMode)).rejects.toThrow("invalid");
   expect(server.state).toBe(state);
-  // However it is written.
+  // The same report is taken in when its text has spaces.
   const spaced = JSON.stringify(JSON.parse(wire.bytes), null, 1);
   expect(await post({ ...wire, bytes: spaced, sha256: sha256(spaced) })).toMatchObject({
     status: "received",
@@ -419,7 +419,7 @@ test("a server full of changed trips forgets the oldest forms, and takes in what
   const away = actor("driver", { userId: "driver-2" });
   const server = createMemoryFieldServer(fieldState(), [driver, away]);
   const intake = memoryIntake(server, { limits: { ...SAMPLE_FIELD_LIMITS, downloads: 80 } });
-  /** In place of the trip that this driver had. */
+  /** Gives the driver this trip. The one before is confirmed. */
   function assign(tripId: string, driverId: string) {
     const { state } = server;
     const trips = state.trips.map((trip) =>
@@ -454,7 +454,7 @@ test("a server full of changed trips forgets the oldest forms, and takes in what
   expect(server.state.downloads).toHaveLength(80);
   await expect(report(driver, forms[0]!, 97)).rejects.toThrow("conflict");
   expect(await report(driver, forms.at(-1)!, 98)).toMatchObject({ receipt: { review: "needs_review" } });
-  // A phone gets its trips anew before it sends anything.
+  // A phone always reads its trips before it sends anything.
   assignAnew("trip-far");
   await intake.download(COMPANY, away.userId);
   expect(await report(away, kept!, 99)).toMatchObject({ receipt: { review: "assignment_changed" } });

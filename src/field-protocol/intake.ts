@@ -46,7 +46,7 @@ export interface FieldInboxRow extends FieldClaimRow {
   seenToAt?: string;
 }
 
-/** What became of a trip that its driver was handed; null for nothing that took it from them. */
+/** Why a driver no longer has a trip that was on their phone. Null when it was not taken from them. */
 export interface TripFate {
   readonly tripId: string;
   readonly since: TripSince | null;
@@ -57,7 +57,7 @@ export interface FieldIntake {
   openProof(companyId: string, token: string, sourceId: string, photoId: string): Promise<ProofLink>;
   clearProofReads(): void;
   download(companyId: string, token: string): Promise<readonly FieldDownload[]>;
-  /** For a driver from whose list these have gone. */
+  /** Tells a driver why these trips are gone from their list. */
   fates(companyId: string, token: string, tripIds: readonly string[]): Promise<readonly TripFate[]>;
   intake(companyId: string, token: string, body: unknown, mode: SendMode): Promise<IntakeReply>;
   inbox(companyId: string, token: string): Promise<readonly FieldInboxRow[]>;
@@ -66,7 +66,10 @@ export interface FieldIntake {
   seeTo(companyId: string, token: string, sourceId: string): Promise<void>;
 }
 
-/** With `hosted`, photos are in hosted storage; without it they are files that `verify` and `readProof` know. */
+/**
+ * With `hosted`, photos are in hosted storage. Without it they are files, which `verify` checks and `readProof`
+ * opens.
+ */
 export function createFieldIntake(
   server: FieldServer,
   digest: Digest,
@@ -89,7 +92,8 @@ export function createFieldIntake(
     ensure(isRecord(content) && Object.hasOwn(content, "downloadId"));
     const { userId } = caller.actor;
     const stored = handedOut(transaction.state.downloads, String(content["downloadId"]));
-    // Forgotten since. Phones take "forbidden" for a refusal of their sign-in, and would be locked by each try.
+    // The server has forgotten this download. Phones take "forbidden" for a refusal of their sign-in, and would
+    // be locked by each try.
     ensure(stored, "conflict");
     ensure(stored.userId === userId, "forbidden");
     const download = parseDownload(stored, caller.actor);
@@ -277,7 +281,7 @@ export function createFieldIntake(
   };
 }
 
-/** Whether a report has no photos. One that can't be read is refused by who takes it in. */
+/** Whether a report has no photos. False if it can't be read: `locate` then refuses it. */
 function saysNoPhotos(body: unknown): boolean {
   const claim = isRecord(body) ? parsedJson(String(body["bytes"])) : undefined;
   return isRecord(claim) && Array.isArray(claim["evidence"]) && claim["evidence"].length === 0;
@@ -290,7 +294,8 @@ function requireNewReport(
   wire: FieldWire,
   download: FieldDownload,
 ): void {
-  // All work of the company is read with it: a report blown up with blanks would slow down everybody, for good.
+  // Every operation reads all of the company's reports: one that is blown up with blanks would slow down
+  // everybody, for good.
   ensure(wire.bytes.length <= 2 * json(claim).length);
   ensure(!state.claims.some((row) => row.claim.sourceId === claim.sourceId), "conflict");
   if (claim.kind !== "delivery") return;
@@ -311,7 +316,7 @@ function requireRoom({ claims }: FieldState, limits: FieldLimits): void {
   if (claims.length >= limits.claims) throw new CompanyFull();
 }
 
-/** Phones refuse what the money book would never take. What one kept before it did so is refused here. */
+/** Phones refuse to save what the money book would never take. Reports from before they did so are refused here. */
 function requireEnterable(claim: FieldClaim, download: FieldDownload, receivedAt: string): void {
   try {
     parseArrivedClaim(claim, download, Date.parse(receivedAt));

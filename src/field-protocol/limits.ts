@@ -1,7 +1,10 @@
 import { deepFreeze } from "../basics/records";
 import { PILOT_BOOK_LIMITS, SAMPLE_BOOK_LIMITS, type BookLimits } from "../money-book/book/limits";
 
-/** Phones refuse a longer list whole, so that their driver has no trips at all: those in use must take more first. */
+/**
+ * How many trips a phone accepts. It refuses a longer list whole, and its driver then has no trips at all: so
+ * before the server may send more, the phones in use must accept more.
+ */
 export const MOST_DOWNLOADS = 50;
 
 /** How much one field server holds for a company. */
@@ -11,7 +14,7 @@ export interface FieldLimits {
   /** Drivers' money claims taken into the money book. */
   admissions: number;
   downloads: number;
-  /** Entries after which dispatch refuses; reports and their reviews go on. */
+  /** When the log has so many entries, dispatch refuses. Reports and their reviews go on. */
   audit: number;
   downloadsPerDriver: number;
   book: BookLimits;
@@ -43,9 +46,13 @@ export const PILOT_FIELD_LIMITS: Readonly<FieldLimits> = deepFreeze({
   settlement: allOfOneCustomer(PILOT_BOOK_LIMITS),
 });
 
-/** All that a book takes can be one customer's. Whoever could not load it could not bill them, nor take their money. */
+/**
+ * One customer may have all receipts and charges of a book. If they couldn't be loaded, nobody could bill that
+ * customer or take their money.
+ */
 function allOfOneCustomer(book: BookLimits): FieldLimits["settlement"] {
-  // An opening balance has a debt, a deposit and a credit. What a driver collects is a receipt, too.
+  // An opening balance adds a charge for its debt, and receipts for its deposit and its credit. A driver's
+  // collection becomes a receipt, too.
   return {
     receipts: book.receipts + book.collectionClaims + 2,
     charges: book.charges + 1,

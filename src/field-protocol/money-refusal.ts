@@ -7,7 +7,7 @@ import { FieldError } from "./field-error";
  */
 export function refuseAsMoney(failure: unknown): never {
   if (!(failure instanceof FieldError)) throw failure;
-  const { reason, sentence } = failure;
+  const { reason, sentence, entry } = failure;
   const isInvalid = reason === "invalid" || reason === "unsupported";
-  throw new FinancialError(isInvalid ? "invalid_request" : reason, sentence);
+  throw new FinancialError(isInvalid ? "invalid_request" : reason, sentence, entry);
 }

@@ -5,11 +5,11 @@ import type { FieldDownloadLine } from "./download";
 /** A line of which a driver reports more or less than was planned. */
 export interface OtherQuantity extends DeliveredLine {
   readonly lineId: string;
-  /** It may be a slip, or a part is missing. */
+  /** So far from the plan that it may be a slip, or that a part is missing. */
   readonly isStriking: boolean;
 }
 
-/** None for a failed delivery: nobody is charged for it. */
+/** The lines that were not delivered as planned. None for a failed delivery: nobody is charged for it. */
 export function otherQuantities(
   { outcome, actual }: Pick<DeliveryPayload, "outcome" | "actual">,
   lines: readonly FieldDownloadLine[],

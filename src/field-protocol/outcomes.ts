@@ -17,9 +17,12 @@ export interface DriverFinancialOutcomes extends FieldOwner {
   protocol: 1;
   rows: readonly FinancialOutcome[];
   totals: DriverMoneyTotals;
-  /** The driver's reports of changed trips, of any kind, for which nothing is left to do. Absent when there are none. */
+  /**
+   * The ids of those of the driver's reports for which the office noted that nothing is left to do. Absent when
+   * there are none.
+   */
   seenTo?: readonly string[];
-  /** Of the driver's cash. Older servers don't tell it. */
+  /** Money that the driver's tracked cash doesn't show yet. Older servers don't send it. */
   uncounted?: UncountedCash;
 }
 
@@ -32,7 +35,7 @@ export interface FinancialOutcome {
   bookId: string | null;
   status: OutcomeStatus;
   version: number;
-  /** When it was decided, or until then admitted. */
+  /** When the office decided on the report. Before that, when the report was taken into the book. */
   at: string | null;
 }
 
@@ -54,8 +57,9 @@ export type AdmittedRecord = Pick<ExpenseRecord | CollectionRecord, "status" | "
 const MOST_ROWS = 1000;
 
 /**
- * Tells a driver of each of their reports: from the book's record of it, once it has one. What waits for a decision
- * that nobody can take any more, because the trip went to somebody else or was cancelled, doesn't wait.
+ * Tells a driver what became of each report of money, from the book's record once there is one. If nobody can
+ * decide on a report any more, because its trip went to somebody else or was cancelled, it isn't shown as
+ * waiting.
  */
 export function financialOutcomes(
   state: FieldState,

@@ -27,9 +27,9 @@ export interface FieldQueueRecord extends FieldOwner {
   alreadyReported?: true;
 }
 
-/** Where the records are kept. A check that throws undoes the write it runs with. */
+/** Stores the records. If `check` throws, the write that it runs in is undone. */
 export interface FieldQueueRows {
-  /** In the order in which they were saved, and however many: their number locks no driver out. */
+  /** All of the driver's records, in the order in which they were saved. A limit would lock the driver out. */
   list(owner: FieldOwner): Promise<readonly FieldQueueRecord[]>;
   /** "conflict" when the request or the report is stored already. */
   insert(record: FieldQueueRecord, check: () => void): Promise<void>;
@@ -129,10 +129,10 @@ export function createFieldQueue(
   digest: Digest,
   verify: VerifyEvidence,
   now: () => number = Date.now,
-  /** What time it is for whoever reports; the phone's clock may be behind it. */
+  /** The time by which the date of a report is judged. The phone's own clock may be behind it. */
   reportingTime: () => number = now,
 ): FieldQueue {
-  /** Holds the grant found now: every later step requires that very one, still valid. */
+  /** Returns a check that fails unless the driver's grant is still the one found now, and still valid. */
   function holdGrant(owner: FieldOwner, getGrant: () => FieldGrant | null): () => void {
     const held = getGrant();
     validGrant(held, owner, now());

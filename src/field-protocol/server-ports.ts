@@ -10,7 +10,7 @@ export interface FieldServerTransaction {
   /** The caller as a member of this company, now. Every call looks again. */
   authorize(): Promise<ActorFacts>;
   now(): string;
-  /** Only where photos are hosted. */
+  /** The rows about photos. Undefined unless photos are hosted. */
   readonly evidence?: EvidenceRows;
   /** Stores the next document, one revision further; "conflict" when another save came between. */
   save(next: FieldState): Promise<void>;
@@ -66,7 +66,7 @@ export interface StorageEvidence {
   sign(path: string): Promise<string>;
 }
 
-/** That the photos of one exact upload were found in storage. */
+/** Says that the photos of one exact upload were found in storage. */
 export interface EvidenceCheck {
   authorId: string;
   sourceId: string;

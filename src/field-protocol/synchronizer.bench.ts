@@ -17,7 +17,10 @@ import { createFieldSynchronizer, type FieldTransport } from "./synchronizer";
 const now = () => Date.parse(at(60));
 const NEW_REPORTS = 10;
 
-/** Ten new reports in a queue whose others have arrived. The server's answers are ready: only the phone works. */
+/**
+ * Sends ten new reports from a queue whose others have arrived. The server's answers are ready, so only the
+ * phone's work is measured.
+ */
 async function* drains(queued: number) {
   const intake = memoryIntake(createMemoryFieldServer(fieldState(), [driver]));
   const [download] = await intake.download(COMPANY, driver.userId);

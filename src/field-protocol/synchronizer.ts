@@ -25,12 +25,15 @@ export class LateEvidence extends HeldBackReport {}
 export class RefusedEvidence extends HeldBackReport {}
 
 /**
- * Carries a report to the server, or asks for its result. What comes back is not checked yet. `HeldBackReport`
- * makes that report wait, and the others go on. A lost network is "unavailable", and ends the drain.
+ * Sends a report to the server, or asks for its result; the caller checks the answer. After a `HeldBackReport`
+ * only this report waits. Any other "unavailable", such as a lost network, ends the drain.
  */
 export interface FieldTransport {
   send(wire: FieldWire, token: string, mode: SendMode): Promise<unknown>;
-  /** Whether photos go up before the report: over a slow line that takes minutes, for which no other waits. */
+  /**
+   * Whether the report has photos. They are uploaded before it, which takes minutes over a slow line, and no
+   * other report waits for that.
+   */
   takesLong?(wire: FieldWire): boolean;
 }
 
@@ -40,18 +43,18 @@ export interface FieldSynchronizer {
    * Fails with `HeldBackReport` at its end when some report has to wait.
    */
   sync(limit?: number): Promise<{ processed: number; busy: boolean }>;
-  /** Stops it for good, also a drain under way. */
+  /** Stops the synchronizer for good, also while it drains the queue. */
   dispose(): void;
 }
 
 const USUAL_LIMIT = 10;
 const SIDE_BY_SIDE = 3;
 const GREATEST_LIMIT = 20;
-/** What may have been sent comes first: it is settled before anything new is sent. */
+/** Reports that may have been sent come first: they are settled before anything new is sent. */
 const TURN = { uncertain: 0, saved: 1, uploaded: 3, blocked: 4 };
 /**
- * What was posted twice in vain comes after what is new: a photo that is too large for the line takes
- * minutes, and many a driver looks at the app for less.
+ * Reports that were posted twice in vain come after new ones: a photo that is too large for the line takes
+ * minutes, and many drivers keep the app open for less.
  */
 const STUCK = { turn: 2, attempts: 2 };
 
@@ -62,7 +65,7 @@ export function createFieldSynchronizer(
   digest: Digest,
   getLease: () => CompanySessionLease | null,
   now: () => number = Date.now,
-  /** Of the reports that may be sent or asked about, those that this drain is for. */
+  /** Picks the reports that this synchronizer is for. */
   isIncluded: (record: FieldQueueRecord) => boolean = () => true,
 ): FieldSynchronizer {
   const flight = createSingleFlight();
@@ -87,7 +90,7 @@ export function createFieldSynchronizer(
 
     const ask = ({ wire }: FieldQueueRecord, mode: SendMode) => transport.send(wire, lease.token, mode);
 
-    /** Stores the receipt that comes back of what was asked or posted; false when the server has none. */
+    /** Stores the receipt that the server answers with. False when the server has none. */
     async function takeReply(record: FieldQueueRecord, asked: Promise<unknown>): Promise<boolean> {
       const reply = await asked;
       requireLease();
@@ -112,8 +115,8 @@ export function createFieldSynchronizer(
     }
 
     /**
-     * Settles one report: done, or refused for good. Any other failure ends the drain. Its result may have been
-     * asked for ahead of its turn.
+     * Asks for a report's result or posts it, until it is taken in or refused for good. Fails otherwise.
+     * `asked` is the result, where it was asked for ahead of the report's turn.
      */
     async function settle(record: FieldQueueRecord, asked?: Promise<unknown>): Promise<void> {
       let current = record;
@@ -153,12 +156,12 @@ export function createFieldSynchronizer(
       if (!isIncluded(record) || !(await isSupported(record))) continue;
       requireLease();
       if (record.transfer === "uploaded") {
-        // These come last, and none depends on another: a slow line answers some in the time of one. Of too many
-        // at once, a thin one would answer none in time.
+        // Uploaded reports come last, and don't depend on each other: three are asked about side by side, which
+        // a slow line answers in the time of one. If more were, a thin line would answer none in time.
         await sent.at(-SIDE_BY_SIDE)?.[1].catch(() => {});
         requireLease();
         const result = ask(record, "result");
-        // Whoever takes it in its turn learns of its failure.
+        // A failure is handled below, in the report's turn. Until then it must not count as unhandled.
         result.catch(() => {});
         sent.push([record, result]);
         continue;
@@ -167,7 +170,7 @@ export function createFieldSynchronizer(
         await settle(record);
         processed += 1;
       } catch (failure) {
-        // It stays "uncertain" and takes nobody's place, or a few of them would fill every drain.
+        // The report stays "uncertain" and isn't counted. Otherwise a few such reports would fill every drain.
         if (!(failure instanceof HeldBackReport)) throw failure;
         heldBack = failure;
       }
@@ -204,7 +207,10 @@ export function createFieldSynchronizer(
   };
 }
 
-/** The oldest versions first: whatever one drain does not reach comes before what it handled. */
+/**
+ * Reports with the lowest version come first. Each drain raises the version of those that it handles, so the
+ * next one begins with those that it didn't reach.
+ */
 function inTurn(records: readonly FieldQueueRecord[]): FieldQueueRecord[] {
   return records
     .filter((record) => record.transfer !== "blocked")

@@ -6,14 +6,14 @@ import type { FieldServiceDeps } from "./ports";
 
 const LONGEST_LABEL = 160;
 
-/** Whether this is what the company's directory says of one of its active drivers. */
+/** Whether the directory's answer is an active driver of this company, with this id. */
 export function isDriverOf(found: DriverFacts | null, companyId: string, id: string): found is DriverFacts {
   return (
     found?.id === id && found.companyId === companyId && found.active === true && found.role === "driver"
   );
 }
 
-/** The company's drivers as they are now. A directory that cannot be right is not shown. */
+/** Checks the list of the company's drivers: with one entry that cannot be right, none of it is used. */
 export function requireDrivers(drivers: readonly DriverFacts[], companyId: string): readonly DriverFacts[] {
   const ids = new Set(drivers.map(({ id }) => id));
   ensure(drivers.length <= MOST_DRIVERS && ids.size === drivers.length, "unavailable");
@@ -26,8 +26,8 @@ export function requireDrivers(drivers: readonly DriverFacts[], companyId: strin
 }
 
 /**
- * The drivers whom one operation relies on. Each must be one until it ends; whoever asked for one who has left
- * is out of date. Phones would take "forbidden" for the end of their own access.
+ * Looks up the drivers that one operation relies on; `check` looks again whether they still drive. For a driver who
+ * has left, the answer is "conflict": phones would take "forbidden" for the end of their own access.
  */
 export function createDriverLookup(find: FieldServiceDeps["driver"], companyId: string) {
   const ids = new Set<string>();

@@ -178,7 +178,7 @@ test("a trip is given to nobody who stops being a driver meanwhile, and what was
   await service.send(plan, "post");
   const request = assign(driver.userId);
   const rows = await database.rows();
-  // A driver who leaves after so many looks at the company's drivers.
+  // A service whose driver leaves after it has looked them up so many times.
   const leavingAfter = (looks: number) =>
     createFieldDispatchService({
       ...deps,

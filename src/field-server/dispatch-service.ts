@@ -19,6 +19,7 @@ import type { DriverFacts } from "../money-book/model/snapshots";
 import type { CompanySessionLease } from "../session/company-session";
 import type { Trip } from "../trips/trip";
 import { isDriverOf, requireDrivers } from "./company-drivers";
+import { hasOpenMoney } from "./money/unrecorded-money";
 import type { FieldServerStore, FieldServiceDeps, FieldSql, SyntheticFault } from "./ports";
 import { readDispatchReceipt, saveDispatchReceipt } from "./store/dispatch-receipts";
 import { createSyntheticFaults } from "./synthetic-faults";
@@ -32,14 +33,14 @@ export type DispatchServiceDeps = Pick<
 export interface FieldDispatchService {
   /** The caller's lease, if they may dispatch. */
   current(): CompanySessionLease;
-  /** Refuses a lease that has ended, and with "conflict" a request whose driver is no longer one. */
+  /** Refuses a lease that has ended, and with "conflict" a request for a driver who has left the company. */
   check(lease: CompanySessionLease, request?: DispatchRequest): void;
-  /** Has the next post meet this fault. */
+  /** Makes the next post fail in this way. */
   arm(fault: SyntheticFault): void;
   directory(): Promise<DispatchDirectory>;
-  /** With those newer members of the answer that the caller knows. */
+  /** What the request would change. `also` names the newer members of the answer that the caller can read. */
   preview(request: unknown, also?: readonly string[]): Promise<DispatchPreview>;
-  /** Refuses what could not be committed now, and what was committed before. */
+  /** Refuses a request that could not be committed now, or has been committed already. */
   validate(request: unknown): Promise<void>;
   send(request: unknown, mode: SendMode): Promise<DispatchResult>;
 }
@@ -75,7 +76,7 @@ export function createFieldDispatchService({
     if (driverId) requireDriver(lease, driverId);
   }
 
-  /** Phones would take "forbidden" for the end of their own access. */
+  /** For a driver who has left: phones would take "forbidden" for the end of their own access. */
   function requireDriver({ companyId }: CompanySessionLease, id: string): DriverFacts {
     const found = driver(companyId, id);
     ensure(isDriverOf(found, companyId, id), "conflict");
@@ -102,7 +103,18 @@ export function createFieldDispatchService({
     return applyFieldDispatch(state, records, lease, request, driverInput, time(), limits);
   }
 
-  /** One company has one space of request ids: for dispatch, reviews and the office's money events. */
+  /** Whether a request ends an assignment whose money is still to be approved or recorded. */
+  async function leavesMoney({ lease, request }: ReturnType<typeof requested>): Promise<boolean> {
+    const { command } = request;
+    if (command.kind !== "assign-trip" && command.kind !== "cancel-trip") return false;
+    return store.financial.transaction(
+      lease.companyId,
+      async ({ state, money }) => ({ result: await hasOpenMoney(state, money, command.tripId) }),
+      () => check(lease, request),
+    );
+  }
+
+  /** Dispatch, reviews and the office's money events share their request ids: within a company, each is used once. */
   async function requireUnusedId(tx: FieldSql, { companyId, reviews }: FieldState, requestId: string) {
     ensure(!reviews.some((review) => review.requestId === requestId), "conflict");
     await store.financial.requireUnusedId(tx, companyId, requestId);
@@ -141,6 +153,7 @@ export function createFieldDispatchService({
       const asked = requested(value);
       const { lease, request } = asked;
       requireDispatchWindow(request, now());
+      const openMoney = also.includes("openMoney") && { openMoney: await leavesMoney(asked) };
       return store.setup.transaction(
         lease.companyId,
         async (_tx, state, records) => {
@@ -151,6 +164,7 @@ export function createFieldDispatchService({
             ...shownOf(request, change),
             driver: driverId === null ? null : frozenCopy(driver(lease.companyId, driverId)),
             ...(also.includes("alike") && { alike: alikeTo(request, change) }),
+            ...openMoney,
           };
           const fingerprint = await digest(json(preview));
           return { result: deepFreeze({ ...preview, fingerprint }) };
@@ -180,7 +194,7 @@ export function createFieldDispatchService({
       const asked = requested(value);
       const { lease, request } = asked;
 
-      /** Only a change needs its driver: the result of an old one is told even if they have left. */
+      /** A new request needs its driver; the result of an earlier one is told even if they have left. */
       let isChange = false;
       return faults.meet(mode, () =>
         store.setup.transaction<DispatchResult>(
@@ -215,7 +229,7 @@ function assigneeOf({ command }: DispatchRequest): string | null {
   return command.kind === "assign-trip" ? command.driverId : null;
 }
 
-/** What a colleague may have entered just before: the ids of others that nobody could tell from what is saved. */
+/** The ids of other records that look like the saved one: a colleague may have entered the same just before. */
 function alikeTo({ command }: DispatchRequest, change: DispatchChange): readonly string[] {
   switch (command.kind) {
     case "save-setup":
@@ -228,7 +242,7 @@ function alikeTo({ command }: DispatchRequest, change: DispatchChange): readonly
   }
 }
 
-/** Of the same kind and name; for a site, of the same customer. */
+/** Records of the same kind and name as the saved one; for a site, of the same customer too. */
 function recordsLike({ records, recordId }: DispatchChange): readonly string[] {
   const saved = records.find(({ id }) => id === recordId)!;
   const name = nameKey(saved.label);
@@ -241,7 +255,7 @@ function recordsLike({ records, recordId }: DispatchChange): readonly string[] {
   return records.filter(isAlike).map(({ id }) => id);
 }
 
-/** Still to be driven or driven, with the same truck to the same site on the same day. */
+/** Trips with the same truck to the same site on the same day, unless they were cancelled or failed. */
 function tripsLike({ state, recordId }: DispatchChange): readonly string[] {
   const dayById = new Map(schedulesOf(state).map(({ tripId, workDate }) => [tripId, workDate]));
   const day = dayById.get(recordId) ?? null;
@@ -257,7 +271,7 @@ function tripsLike({ state, recordId }: DispatchChange): readonly string[] {
   return state.trips.filter(isAlike).map(({ id }) => id);
 }
 
-/** The records that a request leaves behind, of those it is about. */
+/** The records that the request has changed, as the answer shows them. */
 function shownOf({ command }: DispatchRequest, { records, state, recordId, childId }: DispatchChange) {
   if (command.kind === "save-setup") {
     const record = records.find(({ id }) => id === recordId)!;

@@ -2,8 +2,9 @@ import { CostError } from "../money-book/cost-error";
 import { FinancialError, type FinancialReason } from "../money-book/financial-error";
 
 /**
- * Runs a step of the money book for a caller who is told no more than a reason, and where that would not lead them
- * on, a sentence. The one that the book refused with goes to the server's log.
+ * Runs a step of the money book. When the book refuses, the caller gets the reason `answer`. For "invalid_request"
+ * they are still entering, and also get the rule's own sentence with the entry that it means; for any other reason, a
+ * sentence only where it helps them. The rule that refused is written to the server's log.
  */
 export function domainStep<Result>(answer: FinancialReason, kind: unknown, step: () => Result): Result {
   try {
@@ -16,6 +17,9 @@ export function domainStep<Result>(answer: FinancialReason, kind: unknown, step:
       rule: refusal.message.slice(0, 200),
       answer,
     });
-    throw new FinancialError(answer, refusal.sentence);
+    const { message, sentence, entry } = refusal;
+    throw answer === "invalid_request"
+      ? new FinancialError(answer, sentence ?? message, entry)
+      : new FinancialError(answer, sentence);
   }
 }

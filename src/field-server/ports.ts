@@ -37,10 +37,10 @@ export interface FieldSql {
 /** Runs the body in one transaction: committed when it ends, rolled back when it throws. */
 export type FieldTransactionRunner = <Result>(body: (tx: FieldSql) => Promise<Result>) => Promise<Result>;
 
-/** The caller's look at its own sign-in, again and again while a transaction runs. It throws to end it. */
+/** Checks the caller's sign-in, again and again while a transaction runs. When it throws, the transaction ends. */
 export type Recheck = () => void | Promise<void>;
 
-/** What must hold before first rows are made. A hook refuses by throwing. */
+/** Run before the first rows of a kind are stored. A hook refuses by throwing. */
 export interface FieldStoreHooks {
   /** Before the first field state rows. */
   empty(tx: FieldSql): Promise<void>;
@@ -69,27 +69,33 @@ export interface FieldSetupStorage {
   ): Promise<Result>;
 }
 
-/** Names the records that a read needs, and answers with those that are loaded already: some name others. */
+/**
+ * Names the records that a read needs. The answers are those that are loaded already, since a record can name
+ * others.
+ */
 export interface Reads {
   event(requestId: string): BookJournalEntry | null;
   entity<Kind extends EntityKind>(kind: Kind, id: string): EntityValues[Kind] | null;
   children(kind: ChildKind, parentId: string): readonly string[];
   key(kind: KeyKind, value: string): KeyRef | null;
-  /** What the step moves, rather than reads. */
+  /** Names figures that the step will change. */
   summary(view: SummaryView, subject: string): void;
 }
 export type ReadPlan = (reads: Reads) => void;
 
-/** The lists and statements of a company's money. The figures of the first two are no more than their lines. */
+/**
+ * The lists and statements of a company's money. The figures of "expenses" and "collections" only count their
+ * lines.
+ */
 export type HistoryView = "expenses" | "collections" | SummaryView;
 export type SummaryView = "customer" | "driver" | "reimbursements";
 
-/** In place of a driver, for the expenses or collections of them all. */
+/** Stands in place of a driver's id, to read the expenses or collections of all drivers. */
 export const ALL_DRIVERS = "*";
 
 /** All lines of a subject, in the order of the book, and what they come to. */
 export interface SubjectHistory extends ReadProjection {
-  /** Another whenever anything of the above is. */
+  /** Differs as soon as a line or a figure has changed. */
   mark: unknown;
 }
 
@@ -110,7 +116,7 @@ export interface FieldMoneyPort {
   link(by: "source" | "book", id: string): Promise<AdmissionLink | null>;
   /** In the order in which they were admitted. */
   links(): Promise<readonly AdmissionLink[]>;
-  /** The book as far as the plan names it. Nothing else of it may be read. */
+  /** The part of the book that the plan names. Reading anything else of it fails. */
   state(plan: ReadPlan): Promise<BookState>;
   history(view: HistoryView, subject: string): Promise<SubjectHistory>;
   summaries(subjects: readonly (readonly [view: SummaryView, subject: string])[]): Promise<SummaryLookup>;
@@ -118,7 +124,7 @@ export interface FieldMoneyPort {
   subjects(): Promise<RequiredSubjects>;
   /** The name that the office last had for a driver, if it ever named them in the book. */
   driverLabel(driverId: string): Promise<string | null>;
-  /** What no service needs: it takes as long as the book has become. */
+  /** The whole book. No service needs it: reading it takes longer with every event. */
   whole(): Promise<MoneyBook>;
 }
 
@@ -133,7 +139,7 @@ export interface FinancialReply<Result> {
   result: Result;
   /** One new event of the book. */
   event?: MoneyEvent;
-  /** When the event was made of a driver's claim. */
+  /** Present when the event was made of a driver's claim: it ties the two together. */
   link?: AdmissionLink;
 }
 
@@ -164,10 +170,10 @@ export interface FieldServerStore {
 /** The member that the token belongs to in that company; "forbidden" when there is none. */
 export type AuthorizeMember = (token: string, companyId: string) => ActorFacts | Promise<ActorFacts>;
 
-/** The current lease, again and again: every method refuses with "forbidden" once it isn't the caller's any more. */
+/** Gives out the current lease. Every method refuses with "forbidden" once the lease isn't the caller's any more. */
 export interface LeaseGuard {
   capture(companyId: string, userId: string, role: CompanyRole, token: string): CompanySessionLease;
-  /** The same lease, while it still is the very object. */
+  /** Returns the lease, if it still is the current one itself and no copy. */
   check(lease: CompanySessionLease): CompanySessionLease;
 }
 
@@ -197,8 +203,8 @@ export interface FieldServiceDeps<Store = FieldFinancialStorage> {
   drivers(companyId: string): readonly DriverFacts[];
 }
 
-/** What became of a money request. One that was posted is always committed, or refused. */
+/** What became of a money request. Only somebody who asks for a result can hear "not_found". */
 export type SendResult<Receipt> = { status: "committed"; receipt: Receipt } | { status: "not_found" };
 
-/** A fault that a preview build can have the next post meet, to practise recovery. */
+/** A failure that a preview build can cause in the next post, so that people can practise recovery. */
 export type SyntheticFault = "before-post" | "lost-reply" | null;

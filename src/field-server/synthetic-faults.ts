@@ -4,14 +4,17 @@ import type { SyntheticFault } from "./ports";
 
 export type SyntheticFaults = ReturnType<typeof createSyntheticFaults>;
 
-/** One service's armed fault. Its next post meets it; whoever asks for a result does not. */
+/** Holds the fault that the next post of one service will meet. Requests for a result don't meet it. */
 export function createSyntheticFaults(messages: Record<Exclude<SyntheticFault, null>, string>) {
   const armed = createObservable<SyntheticFault>(null);
   return {
     arm: armed.set,
     armed: armed.get,
     subscribe: armed.subscribe,
-    /** Runs what a caller may ask for. A post that fails by itself says so, and has used up the fault. */
+    /**
+     * Runs the request, and has a post fail before or after it, as armed. The fault is used up even if the post
+     * fails by itself.
+     */
     async meet<Result>(mode: SendMode, run: () => Promise<Result>): Promise<Result> {
       if (mode !== "post") return run();
       const fault = armed.get();

@@ -7,7 +7,7 @@ import { createPhotoFolder, type PhotoServices } from "./photo-folder";
 
 export type FieldPhotoSource = "camera" | "library" | "sample";
 
-/** What field work does with the photos. Only the phone's store forgets any. */
+/** What field work does with photos. Only the phone's store may delete them. */
 export type FieldEvidence = Omit<ReturnType<typeof createFieldEvidence>, "forgetFieldPhotos">;
 
 /** The private photos of drivers' reports: a folder of its own for each report of each company user. */
@@ -34,7 +34,7 @@ export function createFieldEvidence(services: PhotoServices) {
     /** Deletes the photos of a report that the company's server has, and the phone no longer lists. */
     async forgetFieldPhotos(owner: FieldOwner, reportId: string, photos: readonly ExpenseAttachment[]) {
       const folder = folderOf(owner, reportId);
-      // One may be gone already: the others still go.
+      // Some may be gone already. The others are still deleted.
       for (const photo of photos) await folder.delete(photo).catch(() => {});
     },
 

@@ -11,8 +11,8 @@ import type { DraftCheckpoint } from "./draft";
 import type { FieldPendingWork, FieldWork } from "./journals/work-admission";
 
 /**
- * A caller's last word on an operation: it throws when the caller's lease or grant is no longer the
- * one it began with. Thrown inside a transaction, it undoes the write.
+ * Throws when the caller's lease or grant is no longer the one that the operation began with. Inside a
+ * transaction, that undoes the write.
  */
 export type StoreCheck = () => void;
 
@@ -24,19 +24,19 @@ export interface StoredGrant extends FieldOwner {
   enabled: boolean;
 }
 
-/** What a driver is told of their trips: how those that are assigned now differ from those that they have seen. */
+/** Which trips are the driver's now, and which the driver has seen: the difference is shown to them as news. */
 export interface KnownTrips {
   /** The receipts of the downloads that the server listed last. Others stay for the driver's work on them. */
   readonly listed: readonly string[];
   readonly seen: readonly FieldDownload[];
-  /** Why some of those are no longer listed, as far as the server was asked. */
+  /** Why trips in `seen` are no longer listed, as far as the server has told. */
   readonly gone: readonly TripFate[];
 }
 
 /** The one checkpoint of each driver. */
 export interface DraftCheckpoints {
   read(owner: FieldOwner): Promise<DraftCheckpoint | null>;
-  /** Stores the successor of the stored checkpoint; "conflict" when another one is stored. */
+  /** Replaces the checkpoint `previous`, or stores the first one; "conflict" when another is stored. */
   write(
     previous: DraftCheckpoint | null,
     next: DraftCheckpoint,
@@ -54,8 +54,8 @@ export interface DispatchOriginals {
   retain(owner: FieldOwner, bytes: string, check: StoreCheck): Promise<void>;
   complete(owner: FieldOwner, bytes: string, check: StoreCheck): Promise<void>;
   /**
-   * Gives up exactly this request; "conflict" when it is not the retained one. Only for one that the
-   * server holds no result of and then refused for certain.
+   * Gives up exactly this request; "conflict" when another is kept. Only for a request that the server refused
+   * for certain, and has no result of.
    */
   discard(owner: FieldOwner, bytes: string, check: StoreCheck): Promise<void>;
 }
@@ -69,13 +69,13 @@ export interface SeedChecks {
 }
 
 /**
- * The phone's store of field work, for every company user who works on it. A damaged record is
- * refused as "unavailable", and so is everything before `initialize`.
+ * The phone's store of field work, for all company users who work on it. A damaged record is refused as
+ * "unavailable", and so is every call before `initialize`.
  */
 export interface DeviceStore {
   queue: FieldQueueRows;
   drafts: DraftCheckpoints;
-  /** How many reports of the user, or of everybody, have not reached the server: of every company. */
+  /** How many reports have not reached the server, in all companies: those of this user, or of everybody for null. */
   countUnsent(userId: string | null): Promise<number>;
   /** The office's requests about costs and drivers' money. */
   journal(owner: FieldOwner): RetainedJournalStore<OperationReceipt>;
@@ -84,7 +84,7 @@ export interface DeviceStore {
   initialize(): Promise<void>;
   seed: SeedChecks;
   pending(owner: FieldOwner, check?: StoreCheck): Promise<FieldPendingWork>;
-  /** "conflict" while anything but this very work is retained; without work, while anything is. */
+  /** "conflict" while any request but this one is kept; without `work`, while any request is. */
   admit(owner: FieldOwner, work?: FieldWork, check?: StoreCheck): Promise<void>;
   /**
    * Stores the trips that the server lists now, and the grant that comes with them. Earlier trips go when
@@ -97,8 +97,8 @@ export interface DeviceStore {
     check: StoreCheck,
   ): Promise<void>;
   /**
-   * The same for a driver who works on under their grant, which then lasts until `expiresAt`. "forbidden" when it
-   * has ended, or another has taken its place.
+   * Does the same for a driver who works on: their grant stays, and lasts until `expiresAt`. "forbidden" when
+   * it has ended or was replaced.
    */
   renewDownloads(
     grant: FieldGrant,
@@ -110,7 +110,7 @@ export interface DeviceStore {
   downloads(owner: FieldOwner): Promise<readonly FieldDownload[]>;
   /** Null before the first download. */
   knownTrips(owner: FieldOwner): Promise<KnownTrips | null>;
-  /** Keeps what the driver has seen by now, or what became of that. */
+  /** Notes what the driver has seen, or why trips are gone. */
   noteTrips(
     owner: FieldOwner,
     changes: Partial<Pick<KnownTrips, "seen" | "gone">>,

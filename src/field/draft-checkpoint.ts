@@ -13,8 +13,8 @@ import type { DraftCheckpoint, FieldDraft } from "./draft";
 type KeptDraft = DraftCheckpoint["draft"];
 
 /**
- * Every member of a kept draft. One that drafts did not have from the first is "later", and optional in their
- * type: phones hold drafts without it, whose drivers must be able to go on.
+ * All members of a stored draft. A member that was added later is "later" here and optional in its type: phones
+ * hold drafts without it, whose drivers must be able to go on.
  */
 const MEMBERS: {
   readonly [Name in keyof KeptDraft]-?: undefined extends KeptDraft[Name] ? "later" : "first";
@@ -40,7 +40,7 @@ const MEMBERS: {
   photos: "first",
 };
 
-/** All values of a choice, from a table that can lack none of them. */
+/** All values of a choice. The type requires that the table leaves none out. */
 const every = <Value extends string>(values: Readonly<Record<Value, true>>) => Object.keys(values);
 
 const CHOICES = {
@@ -63,7 +63,7 @@ export function checkpointDraft(
   return parseDraftCheckpoint({ protocol: 1, revision, attemptId, phase, draft }, draft);
 }
 
-/** Checks that a draft can be gone on with. What its driver entered may still be wrong or missing. */
+/** Checks that a stored draft can be opened again. Its entries may still be wrong or missing. */
 export function parseDraftCheckpoint(value: unknown, owner: FieldOwner): DraftCheckpoint {
   exact(value, "protocol revision attemptId phase draft");
   const { protocol, revision, phase, draft } = value;

@@ -15,7 +15,7 @@ import { quantityLabel } from "../trips/quantity-label";
 export interface FieldDraft {
   readonly companyId: string;
   readonly userId: string;
-  /** The assignment that the report answers, whole. */
+  /** The downloaded trip that the report is about. */
   readonly download: FieldDownload;
   readonly kind: FieldClaimKind;
   /** The unlock under which the draft is edited: a screen from before a lock can't change it. */
@@ -88,7 +88,7 @@ export function newFieldDraft(
   });
 }
 
-/** Whether the driver has entered anything that is not taken back by now. */
+/** Whether the driver has entered anything, and not taken it back. */
 export function hasEntries(draft: FieldDraft): boolean {
   const { download, kind, capturedAt, interactionId, photos } = draft;
   const untouched = newFieldDraft(draft, download, kind, () => "", Date.parse(capturedAt), interactionId);

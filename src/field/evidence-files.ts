@@ -27,7 +27,7 @@ export interface EvidenceFiles {
   /** The address of the tested file. */
   verify(photo: ExpenseAttachment): Promise<string>;
   bytes(photo: ExpenseAttachment): Promise<Uint8Array>;
-  /** Copies a picture under a new id. A copy that fails a later test stays, unattached. */
+  /** Copies a picture under a new id. If the copy then fails a test, its file stays, but no report has it. */
   persist(source: string, id: string): Promise<ExpenseAttachment>;
 }
 

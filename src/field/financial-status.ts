@@ -18,7 +18,7 @@ export interface FieldFinancialStatus {
   subscribe(listener: () => void): () => void;
   /** Answers whether current results are shown. Never rejects. */
   refresh(): Promise<boolean>;
-  /** The same for a driver who looks at them: if it fails, they keep what they see, and are told so. */
+  /** Refreshes for a driver who looks at the results. If that fails, they stay on the screen, with a message. */
   look(): Promise<boolean>;
   clear(): void;
   dispose(): void;
@@ -72,14 +72,14 @@ export function createFieldFinancialStatus(
 
     const isLast = asked.next();
     const answer = await read(grant).catch(() => null);
-    // A lease can also end without a word, by its time alone.
+    // A lease can also run out without telling its listeners.
     if (!isLast() || session.getSnapshot() !== lease || field.getSnapshot().grant !== grant) return false;
     state.set(answer ?? afterFailure());
     return answer !== null;
   }
 
   async function read(owner: { companyId: string; userId: string }): Promise<FinancialStatusSnapshot> {
-    // As many as the largest server has of one driver.
+    // The largest server has at most so many reports of one driver.
     const value = parseDriverFinancialOutcomes(await outcomes(), owner, PILOT_FIELD_LIMITS.claims);
     return { value, message: fieldCopy(isConnected).moneyRead };
   }

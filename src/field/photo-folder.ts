@@ -8,7 +8,7 @@ export interface PhotoServices {
   crypto: Pick<Crypto, "randomUuid" | "sha256">;
 }
 
-/** What a store of photos says in its own words. */
+/** The errors of a store of photos, each with a sentence of its own. */
 export interface PhotoRefusals {
   /** The app may not use the camera. */
   camera(): Error;
@@ -21,7 +21,7 @@ export interface PhotoRefusals {
 export interface PhotoFolder extends EvidenceFiles {
   /** Takes or chooses a photo and keeps it here; null when the user cancelled. */
   acquire(source: "camera" | "library"): Promise<ExpenseAttachment | null>;
-  /** Fails when it is not here. */
+  /** Fails when the photo isn't here. */
   delete(photo: ExpenseAttachment): Promise<void>;
 }
 

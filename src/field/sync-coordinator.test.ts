@@ -10,7 +10,7 @@ import type { FieldDraft } from "./draft";
 import { createFieldSyncCoordinator } from "./sync-coordinator";
 
 const now = () => Date.parse(at(60));
-/** The last reports of the driver are those that are saved. */
+/** A queue with so many reports in each state. The saved ones come last. */
 const queueOf = (saved: number, uploaded = 0, uncertain = 0) =>
   Object.entries({ uploaded, uncertain, saved })
     .flatMap(([transfer, length]) => Array.from({ length }, () => transfer))

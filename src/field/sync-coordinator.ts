@@ -4,11 +4,11 @@ import type { CompanySessionBridge } from "../session/company-session";
 import type { FieldController } from "./controller/field-controller";
 
 /**
- * Sends the driver's saved reports by itself: when the driver comes within reach of the server, and when
- * a report was saved there. It does not try again what failed: `keepTrying` asks it to.
+ * Sends the driver's saved reports by itself: when the driver comes within reach of the server, and when a
+ * report was saved there. It doesn't repeat what failed: `keepTrying` does.
  */
 export interface FieldSyncCoordinator {
-  /** Answers whether the queue was gone through. While a report is being entered, that waits for its end. */
+  /** Answers whether the queue was gone through. While a report is being entered, sending waits for its end. */
   syncNow(): Promise<boolean>;
   dispose(): void;
 }
@@ -19,8 +19,8 @@ export type OnConnection = (listener: () => void) => () => void;
 const TRY_AGAIN_MS = 60_000;
 
 /**
- * Nobody tells of the end of a dead spot, unless the phone had no connection at all: while a report waits, sending
- * is tried again with each connection, and every minute. Nothing is sent unless the app is in front and its driver
+ * Tries to send waiting reports every minute, and with each new connection. Nothing tells a phone that a dead
+ * spot has ended, unless it had no connection at all. Nothing is sent unless the app is in front and its driver
  * signed in. Returns what ends that.
  */
 export function keepTrying(
@@ -29,8 +29,9 @@ export function keepTrying(
   onConnection: OnConnection,
 ): () => void {
   function tryAgain() {
-    // Not through the coordinator: it waits while the next report lies half entered, which can take hours, and
-    // reads what came of the money after each vain try. Without signal, or a sign-in, there is another one.
+    // The coordinator isn't used here. It waits while the next report is half entered, which can take hours,
+    // and it reads the results of the driver's money after each try, even in vain. If this try fails, the next
+    // one follows.
     if (field.hasDue()) field.send().catch(() => {});
   }
   function tryAnew() {
@@ -52,10 +53,13 @@ export function createFieldSyncCoordinator(
 ): FieldSyncCoordinator {
   let isDisposed = false;
   let isRunning = false;
-  /** The first half of that: what arrives after it was not counted in. */
+  /**
+   * True in the first half of a run, while reports are sent. The results that are read in the second half may
+   * miss a report that arrives then.
+   */
   let isSending = false;
   let isScheduled = false;
-  /** A drain is wanted, and waits until the controller is free for it. */
+  /** Reports should be sent as soon as the controller is free for it. */
   let isOwed = false;
   let lastKey: string | null = null;
   let last = { saved: new Set<string>(), waiting: 0 };
@@ -77,19 +81,19 @@ export function createFieldSyncCoordinator(
       queue.filter(({ transfer }) => transfer === "saved").map(({ wire }) => wire.sha256),
     );
     const waiting = saved.size + queue.filter(({ transfer }) => transfer === "uncertain").length;
-    // Not by their number: the one before may arrive at the same moment.
+    // Compared by hash and not by number: when one is saved, another may arrive at the same moment.
     const isOneNew = Array.from(saved).some((sha256) => !last.saved.has(sha256));
     if (key !== lastKey) isOwed = key !== null;
-    // One more was saved, or a drain settled some and did not reach them all. Without signal it settles none.
+    // A report was saved, or a run settled some and didn't reach them all. Without signal, a run settles none.
     else if (key !== null && (isOneNew || (saved.size > 0 && waiting < last.waiting))) isOwed = true;
-    // One with photos arrived beside all drains: what became of its money is read now.
+    // A report with photos arrived outside of a run: the results of its money are read now.
     else if (key !== null && !isSending && waiting < last.waiting) isOwed = true;
     lastKey = key;
     last = { saved, waiting };
     if (isOwed) schedule();
   }
 
-  /** Not at once: the change has to reach all who listen first. */
+  /** Waits until the change has reached all listeners. */
   function schedule() {
     if (isDisposed || isScheduled || isRunning) return;
     isScheduled = true;

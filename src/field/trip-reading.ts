@@ -23,13 +23,16 @@ export function keepReading(
     if (field.isReadingDue()) void field.read();
   }
 
-  /** What had no answer is asked again within the next minute. */
+  /** After a failed reading, the trips are read again within a minute. */
   function pass() {
     minutes += 1;
     if (minutes % EACH_MINUTES === 0 || field.getSnapshot().isBehind) read();
   }
 
-  /** Each return brings a new lease and opens the driver's work anew, in either order. */
+  /**
+   * When the driver comes back, a new lease and a new grant appear, in either order. The trips are read once
+   * both are there.
+   */
   function look() {
     const lease = session.getSnapshot();
     const { grant } = field.getSnapshot();

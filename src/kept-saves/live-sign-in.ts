@@ -114,10 +114,7 @@ export function createLiveSignIn(options: LiveSignInOptions): LiveSignIn {
     requireTeam(standing === "confirmed", "forbidden");
   }
 
-  /**
-   * For writing a draft, which stays on this phone. It needs no token, because without signal there may be
-   * none.
-   */
+  /** For writing a draft, which stays on this phone. It needs no token, because without signal there may be none. */
   async function whileSelected<Result>(call: () => Promise<Result>): Promise<Result> {
     const isSame = isUnchanged;
     requireSelected();

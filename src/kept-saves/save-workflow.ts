@@ -32,9 +32,7 @@ export interface SaveSnapshot<Result> extends SaveStanding {
   readonly entry: SaveEntry<Result> | null;
 }
 
-/**
- * How the answer to one of two questions is read: to the save itself, or to the look-up of its stored result.
- */
+/** How the answer to one of two questions is read: to the save itself, or to the look-up of its stored result. */
 export interface SaveQuestion<Result> {
   /** Reads the result of the request (`body`) from the reply. Fails when the reply doesn't prove one. */
   parse(reply: unknown, body: string): Result;

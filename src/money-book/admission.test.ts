@@ -50,7 +50,7 @@ import type { SubjectLookup } from "./subject-lookup";
 const empty = emptyExpenseBook(COMPANY);
 const signedInDriver = actor("driver");
 
-/** Subjects by id, as a server would hold them. */
+/** The customers, drivers and trips by id, as a server would have them. */
 function subjects(overrides: Partial<SubjectLookup> = {}): SubjectLookup {
   return {
     customer: async (id) => (id === "customer-1" ? customer() : null),
@@ -155,7 +155,7 @@ test("a charge is still paid and corrected once its trip has moved on, but only 
   const changed = await build(relabelled);
   expect(changed.chargeTrip).toBe(relabelled);
   expect(() => applyExpenseCommand(charged, changed)).toThrow("Original charge source changed");
-  // The same charge sent again is still the same request; a new one is made from the trip as it is now.
+  // A charge that was sent again is still the same request. A new charge is made from the trip as it is now.
   expect(applyExpenseCommand(charged, await build(chargeSource({ version: 4 }), recordCharges()))).toBe(
     charged,
   );

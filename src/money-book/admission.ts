@@ -15,7 +15,7 @@ export interface AdmissionSources extends Pick<SubjectLookup, "customer" | "driv
   operations?: {
     expenseTrip: Lookup<TripFacts>;
     collectionTrip: Lookup<CollectionTripFacts>;
-    /** Exactly true when the photo may stand as this expense's evidence. */
+    /** True, and nothing else, when the photo proves this expense. */
     evidence(question: EvidenceQuestion): Promise<unknown>;
   };
 }
@@ -72,7 +72,8 @@ export async function financialEvent(
   if (tripId) {
     const delivery = await lookup.chargeTrip(tripId);
     requireFinancial(delivery && delivery.id === tripId && delivery.companyId === companyId, "forbidden");
-    // The book holds a charge to its delivery, trip version included. The trip may have moved on since, and the delivery not.
+    // The book compares the delivery with the one that was charged, trip version included. If only that
+    // version has changed since, the charged delivery is used, so that the two are equal.
     event.chargeTrip = charge && isSameChargeSource(delivery, charge.source) ? charge.source : delivery;
   }
 
@@ -80,7 +81,7 @@ export async function financialEvent(
   if (customerId) {
     const customer = await findCustomer(lookup, customerId, companyId);
     const isCharge = command.kind === "record-charges" || command.kind === "correct-charges";
-    // A charge keeps its customer within the delivery.
+    // A charge's delivery names the customer already.
     if (!isCharge) event.receiptCustomer = customer;
   } else {
     requireFinancial(command.kind === "record-opening" && command.target === "driver", "forbidden");
@@ -112,7 +113,7 @@ export async function operationEvent(
 
   const submission = submissionOf(event, book.events);
   if (submission) {
-    // Fuel is split when the day is over, and its trip with it.
+    // Fuel is split at the end of the day, when its trip may be over.
     const mayBeOver = command.kind === "allocate-fuel" || command.kind === "reverse-fuel";
     event.trip = await findTrip(operations.expenseTrip, submission.command.tripId, companyId, mayBeOver);
     const isOwnTrip = event.trip.driverId === actor.userId;
@@ -124,7 +125,7 @@ export async function operationEvent(
     const trips: TripFacts[] = [];
     for (const { tripId } of command.lines) {
       const trip = await findTrip(operations.expenseTrip, tripId, companyId, true);
-      // It went on when it was chosen.
+      // The office chose this trip while it went on, so a trip that is over means that something has changed.
       requireFinancial(trip.active, "conflict");
       trips.push(trip);
     }
@@ -159,19 +160,22 @@ function requireMember(actor: ActorFacts | null | undefined, companyId: string):
   );
 }
 
-/** The charge that a command names, or the one that it made when it came before. */
+/** The charge that a command names. For "record-charges" it is the one that the command made if it came before. */
 function chargeOf(command: FinancialCommand): string | undefined {
   if (command.kind === "record-charges") return command.requestId;
   return "chargeId" in command ? command.chargeId : undefined;
 }
 
-/** The revision that this very claim was admitted at. A repeat with another one would be another request. */
+/**
+ * The revision at which the book took this same claim before. With another one, the book would refuse the
+ * repeat as a different request.
+ */
 function revisionOf({ requestId }: OperationCommand, events: readonly MoneyEvent[]): number | undefined {
   const earlier = events.find(({ command }) => command.requestId === requestId);
   return earlier && isEventOf(earlier, "submit-collection") ? earlier.command.expectedRevision : undefined;
 }
 
-/** The expense claim that an event makes or names, if it is about one. */
+/** The claim of the expense that an event is about: the event itself, or the one that it names. */
 function submissionOf(
   event: MoneyEvent,
   events: readonly MoneyEvent[],
@@ -185,7 +189,7 @@ function submissionOf(
   throw new FinancialError("forbidden");
 }
 
-/** Every photo of a claim is proven again each time that the claim is acted on. */
+/** Checks every photo of a claim, each time that a command is about that claim. */
 async function requireEvidence(
   evidence: NonNullable<AdmissionSources["operations"]>["evidence"],
   { actor, command: { requestId, tripId, attachments = [] } }: MoneyEvent<SubmitExpense>,

@@ -29,7 +29,7 @@ test("what has no text fails the whole call", () => {
 });
 
 test("the engine's own writer writes no other text than ours", async () => {
-  // Ours has all that lies deeper than records do.
+  // The engine's writer is never used for values that are nested deeper than this.
   const depth = 50;
   await forSeeds(300, (random) => {
     const value = anyValue(random, 4);

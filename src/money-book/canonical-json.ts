@@ -9,26 +9,29 @@ interface Open {
 
 const LONE_SURROGATE = /[\uD800-\uDBFF](?![\uDC00-\uDFFF])|(?<![\uD800-\uDBFF])[\uDC00-\uDFFF]/g;
 
-/** Few records go deeper. Those that do are written without recursion. */
+/** Records that are nested deeper are written by our own writer, which doesn't recurse. There are few. */
 const MOST_DEPTH = 50;
 
-/** Engines may write half of a surrogate pair as it is, where the one text has its code. */
+/** Some engines write half of a surrogate pair as it is. The canonical text has its code (`\ud800`). */
 const engineWritesHalves = JSON.stringify("\ud800") === String.raw`"\ud800"`;
 
 /**
- * The one text of a value: names sorted by code units at every depth, no spaces. Two requests are
- * the same exactly when these texts are equal, so phone and server must agree on every character.
- * The engine's own writer is many times faster: it gets every value whose names it would leave in their order.
+ * The canonical text of a value: names sorted by code units at every depth, no spaces. Two requests are the
+ * same exactly when these texts are equal, so phone and server must agree on every character. The engine's
+ * own writer is many times faster, and is used for every value that it writes in the same way.
  */
 export function financialJson(value: unknown): string {
   const ordered = engineWritesHalves ? inOrder(value, MOST_DEPTH) : undefined;
   return ordered === undefined ? writtenOut(value) : JSON.stringify(ordered);
 }
 
-/** The value with its names sorted, itself where they were; undefined when the engine would write another text. */
+/**
+ * The value with its names sorted, or the same object where they were already. Undefined when the engine
+ * would write it in another way.
+ */
 function inOrder(value: unknown, depth: number): unknown {
   if (typeof value !== "object" || value === null) return isScalar(value) ? value : undefined;
-  // A value that holds itself has no end.
+  // Ends also for a value that contains itself.
   if (depth === 0) return undefined;
   const kind: unknown = Object.getPrototypeOf(value);
   if (kind === Array.prototype) return listInOrder(value as unknown[], depth);
@@ -60,7 +63,7 @@ function recordInOrder(record: Record<string, unknown>, depth: number): Record<s
   return isSorted ? ordered : sorted(ordered, names.sort(byCodeUnits));
 }
 
-/** Undefined when no record can have these names in this order: whole numbers come before all others, by size. */
+/** Undefined when the engine would order these names in another way: in any record, whole numbers come first. */
 function sorted(
   record: Record<string, unknown>,
   names: readonly string[],

@@ -11,7 +11,7 @@ const LONGEST_TEXT = 240;
 export const PAYMENT_CLAIMS: readonly PaymentClaim[] = ["company_funds", "personal_funds", "unpaid"];
 export const PAYMENT_METHODS: readonly unknown[] = ["cash", "bank_transfer"] satisfies PaymentMethod[];
 
-/** A text that says something: not blank, and up to 240 characters as it is stored. */
+/** Refuses a text that is blank, or longer than 240 characters with the spaces around it. */
 export function expenseText(value: unknown, label: string): asserts value is string {
   requireCost(
     typeof value === "string" && value.trim() !== "" && value.length <= LONGEST_TEXT,
@@ -20,7 +20,7 @@ export function expenseText(value: unknown, label: string): asserts value is str
   );
 }
 
-/** Clocks can be wrong: whoever is refused for a date reads which day it is by theirs, or by the server's. */
+/** Added when a date is refused. The clock that decides, of this phone or of the server, may be wrong. */
 export const todayIs = (today: string) => `By the clock, today is ${today}.`;
 
 export function requireDay(isRight: boolean, refusal: string, today: string): void {
@@ -29,7 +29,7 @@ export function requireDay(isRight: boolean, refusal: string, today: string): vo
   throw new CostError(sentence, sentence, "date");
 }
 
-/** Guards every business date; its sentences speak of the incurred date whichever it is. */
+/** Checks every kind of business date, although its sentences always say "incurred date". */
 export function expenseDate(value: unknown): asserts value is string {
   requireCost(hasDateForm(value), "Use an incurred date in YYYY-MM-DD format.", "date");
   requireCost(isCalendarDate(value), "Enter a real incurred date.", "date");

@@ -1,6 +1,6 @@
 /**
- * What a rule calls an entry that it refuses. Most forms have one each of the first five. A rate is told by the id
- * of its delivered line, and a part of a split by its row, from 0.
+ * The entry of a form that a rule refuses. Most forms have one each of the first five. "rate" is followed by
+ * the id of the delivered line, "trip" and "amount" by the row of a split, from 0.
  */
 export type EntryName =
   | ("amount" | "date" | "reference" | "note" | "verified")
@@ -24,7 +24,7 @@ export class CostError extends Error implements Refusal {
 
   constructor(
     message: string,
-    /** What whoever shares the book with others reads, where no reason alone would lead them on. */
+    /** What users of a company's field server read instead, where a general refusal wouldn't tell them what to do. */
     readonly sentence?: string,
     readonly entry?: EntryName,
   ) {

@@ -14,6 +14,8 @@ export class FinancialError extends Error {
     readonly reason: FinancialReason,
     /** Why, for the user, where the reason alone would mislead them. */
     readonly sentence?: string,
+    /** The entry that is meant, as an `EntryName`. A newer server may have one that this build doesn't know. */
+    readonly entry?: string,
   ) {
     super(reason);
   }

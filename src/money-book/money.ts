@@ -65,7 +65,7 @@ export function roundedLineCentavos(quantityThousandths: number, rateCentavos: C
   return safeMoney(Number((BigInt(quantityThousandths) * BigInt(rateCentavos) + 500n) / 1000n));
 }
 
-/** Reads plain peso text such as "2500.75". Where a form has several, `entry` says which this is. */
+/** Reads plain peso text such as "2500.75". `entry` is the form's name for this amount, where it has several. */
 export function parsePesos(text: unknown, entry: EntryName = "amount"): Centavos {
   const match = typeof text === "string" ? PESO_TEXT.exec(text) : null;
   requireCost(match, "Use plain nonnegative pesos with at most two decimals", entry);
@@ -88,8 +88,8 @@ export function formatPesos(amount: Centavos): string {
 }
 
 /**
- * A total beyond what a JSON number carries is refused, never rounded. Whole numbers add up exactly as long
- * as the sum is safe, and one that isn't never rounds back into the safe range.
+ * Refuses a sum that a JSON number can't hold exactly. An unsafe sum never rounds back into the safe range,
+ * so checking the result is enough.
  */
 function safeMoney(amount: number): Centavos {
   requireCost(Number.isSafeInteger(amount), "Money range exceeded");

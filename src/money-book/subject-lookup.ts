@@ -1,7 +1,7 @@
 import { requireFinancial } from "./financial-error";
 import type { ChargeSource, CustomerFacts, DriverFacts } from "./model/snapshots";
 
-/** Finds a subject as it is now, or nothing. What it throws reaches the sender unchanged. */
+/** Finds a customer, driver or delivery as it is now. An error that it throws reaches the sender unchanged. */
 export type Lookup<Facts> = (id: string) => Promise<Facts | null | undefined>;
 
 export interface SubjectLookup {

@@ -35,7 +35,7 @@ export function cashDriverSignature({ id, companyId, label, active, role }: Driv
   return JSON.stringify([id, companyId, label, active, role]);
 }
 
-/** Whether this is the snapshot of that trip in the company. The trip may be over: costs still change then. */
+/** Whether this is that trip of the company. The trip may be over, since its costs can still change. */
 export function isTripOf(trip: unknown, tripId: string, companyId: string): trip is TripFacts {
   return (
     isRecord(trip) &&

@@ -28,10 +28,7 @@ export function createAppState(source: AppStateSource, timers: TimerPorts = syst
     for (const listener of Array.from(listeners)) listener();
   }
 
-  /**
-   * After the work the app gets a moment to come back to the foreground. If it takes longer, its user has
-   * left it.
-   */
+  /** After the work the app gets a moment to come back to the foreground. If it takes longer, its user has left it. */
   function release(hold: { as: AppState }) {
     const closedAt = timers.now();
     const stopListening = source.onChange(() => source.read() === "foreground" && end());

@@ -23,8 +23,7 @@ export async function inBrowserTable<Result>(
         reject(transaction.error ?? new Error("The browser stored nothing.")),
       );
     });
-    // Waits for the steps and for the transaction: if a step fails, all that the earlier ones wrote is
-    // undone.
+    // Waits for the steps and for the transaction: if a step fails, all that the earlier ones wrote is undone.
     const result = steps(transaction.objectStore(name)).catch((failure: unknown) => {
       // On a full disk the browser has ended the transaction already, and its own error names the reason.
       if (transaction.error) throw transaction.error;

@@ -12,9 +12,7 @@ const ANDROID_10 = 29;
 const RETURN_MS = 1000;
 
 const listeners = new Set<(state: NetworkState) => void>();
-/**
- * True after the phone has reported a loss: asked right then, it would still name the connection that went.
- */
+/** True after the phone has reported a loss: asked right then, it would still name the connection that went. */
 let isLost = false;
 let timer: ReturnType<typeof setTimeout> | undefined;
 

@@ -1,10 +1,7 @@
 import { withoutNotes } from "./picture-notes";
 import type { PictureOptions } from "./ports";
 
-/**
- * The JPEG quality of pictures that are drawn anew: no loss that the eye can see, in less than half the
- * bytes.
- */
+/** The JPEG quality of pictures that are drawn anew: no loss that the eye can see, in less than half the bytes. */
 const BEST_DRAWN = 0.9;
 
 /** A picture as the camera or the library gave it. */

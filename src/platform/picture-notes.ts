@@ -1,9 +1,6 @@
 const PNG_START = [137, 80, 78, 71, 13, 10, 26, 10];
 const JPEG_START = [0xff, 0xd8, 0xff];
-/**
- * The parts of a PNG that are kept besides those that each must have: its colours, transparency and
- * proportions.
- */
+/** The parts of a PNG that are kept besides those that each must have: its colours, transparency and proportions. */
 const DRAWN_PNG_PARTS = ["cHRM", "cICP", "gAMA", "iCCP", "pHYs", "sBIT", "sRGB", "tRNS"];
 const UPRIGHT = 1;
 

@@ -8,10 +8,7 @@ const FILE_SYSTEM = "browser";
 
 export type BrowserEngine = Omit<SqlEngine, "exists">;
 
-/**
- * Loads the engine's program apart from its start: a lost connection can be tried again, a failed start
- * can't.
- */
+/** Loads the engine's program apart from its start: a lost connection can be tried again, a failed start can't. */
 export async function fetchProgram(): Promise<ArrayBuffer> {
   const reply = await fetch(wasmAddress);
   if (!reply.ok) throw new Error(`The database engine's program is not there: ${reply.status}`);

@@ -33,10 +33,7 @@ interface Block {
 }
 
 interface Database {
-  /**
-   * The commit that the copy in memory stands at; undefined after a failed commit, when that copy is
-   * worthless.
-   */
+  /** The commit that the copy in memory stands at; undefined after a failed commit, when that copy is worthless. */
   version: number | undefined;
   changedPlaces: Set<number>;
 }
@@ -123,10 +120,7 @@ export class BrowserFiles extends MemoryFiles {
     }
   }
 
-  /**
-   * SQLite first goes down to a shared lock and right after it to none, so only the second step frees
-   * anything.
-   */
+  /** SQLite first goes down to a shared lock and right after it to none, so only the second step frees anything. */
   jUnlock(openFile: number, level: number) {
     if (level === SQLITE_LOCK_NONE) this.freeLocks(openFile);
     return SQLITE_OK;
@@ -169,10 +163,7 @@ export class BrowserFiles extends MemoryFiles {
     });
   }
 
-  /**
-   * Reads what other windows have committed since this memory's version. False when the browser refuses to
-   * read it.
-   */
+  /** Reads what other windows have committed since this memory's version. False when the browser refuses to read it. */
   private async catchUp(openFile: number): Promise<boolean> {
     const file = this.mapIdToFile.get(openFile)!;
     const database = this.databases.get(file.pathname)!;

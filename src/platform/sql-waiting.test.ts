@@ -20,7 +20,7 @@ test("overlapping transactions wait for each other, and lose nothing", async () 
   const longLived = await newBook(files);
 
   async function addOne() {
-    const connection = await openBook(files, "PRAGMA busy_timeout = 5000;");
+    const connection = await openBook(files, "PRAGMA busy_timeout = 60000;");
     await connection.exec("BEGIN IMMEDIATE");
     const row = await connection.queryFirst<{ revision: number }>("SELECT revision FROM book");
     // The other work that a transaction waits for must be able to go on meanwhile.

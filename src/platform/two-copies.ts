@@ -16,10 +16,7 @@ const copiesOf = (item: string): readonly Seal[] => [
   { keychainService: `${item}.first-copy` },
   { keychainService: `${item}.second-copy` },
 ];
-/**
- * Earlier releases kept the only copy here, all under one phone's key. It is read and deleted, and never
- * written.
- */
+/** Earlier releases kept the only copy here, all under one phone's key. It is read and deleted, and never written. */
 const EARLIER: Seal = {};
 const TRIAL: Seal = { keychainService: "pantrova.trial" };
 const TRIAL_ITEM = "pantrova.trial";

@@ -22,14 +22,14 @@ type ActionPhase =
   | "error"
   | "locked";
 
-/** What screens are shown of an action. What only its kind has stands in `Own`. */
+/** What screens show of an action. `Own` has the members that only this kind of action has. */
 export type ActionSnapshot<Own> = Readonly<Own> & {
   readonly phase: ActionPhase;
   /** The sentence that the screen shows. */
   readonly message: string;
   /** Why the entries were refused, when the next step led back to the form. */
   readonly refusal?: Refusal | undefined;
-  /** What has to be settled before anything new is sent, where that is known. */
+  /** The kind of request that must be settled before anything new is sent, where it is known. */
   readonly pendingProtocol: OpenWork | null;
   /** That is what this very action has sent: `message` tells of it. */
   readonly isOwn?: boolean | undefined;
@@ -50,12 +50,12 @@ export interface OfficeAction<Own extends Entries, Patch, Receipt> {
   change(patch: Patch): boolean;
   /** Builds the request that the entries come to, for the user to confirm. */
   review(): Promise<boolean>;
-  /** From the confirmation to the form, with all that was entered. */
+  /** Returns from the confirmation to the form, with all entries. */
   backToEdit(): void;
-  /** Sends what is on the screen: the snapshot's own confirmation. */
+  /** Sends what is on the screen: `confirmation` must be the snapshot's own object. */
   confirm(confirmation: NonNullable<Own["confirmation"]>): Promise<boolean>;
   openRecovery(): boolean;
-  /** The same, if the server has just refused what was confirmed. */
+  /** Opens the recovery, if the server has just refused what was confirmed. */
   openRefused(): boolean;
   /** The id of the request that was sent last: the one whose outcome the user asks for. */
   sentId(): string | null;
@@ -65,19 +65,19 @@ export interface OfficeAction<Own extends Entries, Patch, Receipt> {
   dispose(): void;
 }
 
-/** What every kind of action goes through by itself. */
+/** The operations that each kind of action writes for itself. */
 type Steps = "open" | "change" | "review" | "confirm";
 
-/** What every kind of action has of its own. */
+/** The members of the snapshot whose form differs for each kind of action. */
 interface Entries {
   draft: unknown;
-  /** Compared as an object: the user confirms what they see, and nothing equal to it. */
+  /** Compared as an object, not by its content: the user confirms only what is on the screen. */
   confirmation: unknown;
   /** What was sent, once it is known to be saved. */
   saved: unknown;
 }
 
-/** What is said at each turn that all actions have in common. */
+/** What the screen says at the steps that all actions share. */
 interface ActionMessages {
   idle: string;
   loading: string;
@@ -87,7 +87,7 @@ interface ActionMessages {
   leftRecovery: string;
   resumed: string;
   locked: string;
-  /** Another request of the member's own comes first. */
+  /** Another request of this member must be settled first. */
   pending: string;
   /** Something failed, and the session had ended by then. */
   sessionEnded: string;
@@ -98,18 +98,18 @@ interface WorkflowParts<Own, Request, Receipt> {
   /** Works under the boundary's session. */
   controller: RetainedController<Request, Receipt>;
   createRecovery(session: SessionSource): RetainedRecoveryView<Receipt>;
-  /** Of any kind: the phone takes no second request beside it. */
+  /** Finds an open request of any kind: the phone keeps only one at a time. */
   openWork: FindOpenWork;
   /** What is shown of an action before anything is read. */
   empty: Own;
   messages: ActionMessages;
-  /** How a failure is shown. One that leads to no kept request is shown only while the session lasts. */
+  /** How a failure is shown. If it doesn't lead to a kept request, it is shown only while the session lasts. */
   explain(failure: unknown): { phase: "pending" | "error"; message: string; fields?: Partial<Common> };
 }
 
 type Common = Pick<ActionSnapshot<unknown>, "pendingProtocol" | "isOwn">;
 
-/** What is said once the phone has refused to keep what was confirmed, or before, when nobody answered. */
+/** What is said when the phone didn't keep a confirmed request, or the company didn't answer before that. */
 const NOT_KEPT = {
   unanswered:
     "Nothing was saved: the company did not answer. Your entries are still here. Review them again when you have signal.",
@@ -119,7 +119,10 @@ const NOT_KEPT = {
     "Nothing was saved: this phone could not keep the request. Your entries are still here. Review them again.",
 };
 
-/** The open request to lead the user to: from a form any, else only those that money screens can't settle. */
+/**
+ * The open request that the screen leads to: any from a form, elsewhere only those that money screens can't
+ * settle.
+ */
 export function workElsewhere({
   phase,
   pendingProtocol,
@@ -141,12 +144,12 @@ export function toldMessage(snapshot: ActionSnapshot<unknown>): string {
 
 const isOfMoney = (work: OpenWork | null) => work === "operation" || work === "billing";
 
-/** Asked after every wait. Refuses once the session has ended, or the work was overtaken. */
+/** Called after every wait. Fails once the session has ended, or newer work has begun. */
 type RequireCurrent = () => WorkLease;
 
 /**
- * The way of an action that the office enters, confirms, and has sent once: one operation at a time, all of
- * it under one session. Whatever ends that session hides what was entered, and leaves what was kept.
+ * The steps of an action that the office enters, confirms and sends once. One operation runs at a time, all of
+ * them under one session. When that session ends, the entries are hidden and a kept request stays.
  */
 export function createActionWorkflow<
   Own extends Entries,
@@ -169,30 +172,29 @@ export function createActionWorkflow<
   const recovery = createRecovery(recoverySession(boundary, () => state.get().phase === "recovery"));
   recovery.suspend();
   let lease: WorkLease | null = null;
-  /** The operation under way. After a lock it may still run, and is nobody's any more. */
+  /** The operation under way. A lock sets it to null: the operation may still run, but no longer changes anything. */
   let running: object | null = null;
   let sentId: string | null = null;
-  /** What that request was, and was made of. */
+  /** What was sent under `sentId`, with the records that it was made of. */
   let sent: Own["saved"] | null = null;
 
-  /** Shows nothing but this. */
+  /** Shows this phase and message, and clears all other members. */
   function replace(phase: ActionPhase, message: string, fields?: Partial<Own & Common>) {
     state.set(deepFreeze({ ...empty, phase, message, ...fields }));
   }
 
-  /** The next phase clears the refusal that the form has shown, even if nothing was changed for it. */
+  /** Changes some members. A new phase clears the refusal that the form has shown, even if no entry was changed. */
   function update(changes: Partial<Snapshot>) {
     const answered = changes.phase ? { refusal: undefined } : {};
     state.set(deepFreeze({ ...state.get(), ...answered, ...changes }));
   }
 
-  /** Back to the form. */
   function editAgain(message: string, changes?: Partial<Snapshot>) {
     const form = { phase: "editing", confirmation: null, refusal: undefined, pendingProtocol: null, message };
     update({ ...form, ...changes } as Partial<Snapshot>);
   }
 
-  /** The same, with what keeps the entries from going on. */
+  /** Returns to the form, and shows why the entries can't be sent. */
   function refuse({ message, entry }: Refusal, changes?: Partial<Snapshot>): false {
     editAgain(message, { ...changes, refusal: { message, entry } } as Partial<Snapshot>);
     return false;
@@ -227,7 +229,7 @@ export function createActionWorkflow<
   }
 
   function showFailure(failure: unknown) {
-    // Nothing is kept before "saving": on a bad line the form is all there is of what was typed.
+    // No request is kept before phase "saving": on a bad line, only the form has what was typed.
     const isOnlyEntered = state.get().phase === "reviewing" && reasonOf(failure) === "unavailable";
     if (isOnlyEntered && boundary.session()) {
       refuse({ message: NOT_KEPT.unanswered });
@@ -244,7 +246,7 @@ export function createActionWorkflow<
   /** A session can end without a word: a phone's timers stand still while it sleeps. */
   const getSnapshot = () => (lease && !boundary.session() ? locked : state.get());
 
-  /** What is shown, if it is in this phase and nothing is under way. */
+  /** The snapshot, if it is in one of these phases and no operation is under way. */
   function idleIn(...phases: readonly ActionPhase[]): Snapshot | null {
     const snapshot = getSnapshot();
     return !running && lease && phases.includes(snapshot.phase) ? snapshot : null;
@@ -257,7 +259,7 @@ export function createActionWorkflow<
     return true;
   }
 
-  /** Whoever comes back from a recovery that confirmed the save is told what it was, and not to enter it again. */
+  /** When the recovery has confirmed the save, tells the user what was saved, so that they don't enter it again. */
   async function showRecovered() {
     const shown = state.get();
     if (!sent || !(await controller.read()) || state.get() !== shown) return;
@@ -301,14 +303,14 @@ export function createActionWorkflow<
     refuse,
     operate,
 
-    /** Starts anew, under the session of now. What was entered is gone. */
+    /** Starts anew under the current session. Earlier entries are cleared. */
     async open(work: (current: RequireCurrent) => Promise<boolean>): Promise<boolean> {
       if (running || boundary.isDisposed()) return false;
       return operate(async (current) => {
         replace("loading", messages.loading);
         suspendRequests();
         lease = boundary.start();
-        // Before anything is entered: it could not be sent.
+        // Asked before the user enters anything: beside another open request, theirs could not be sent.
         const other = await openWork();
         current();
         if (other) throw new OtherWorkOpen(other);
@@ -317,8 +319,8 @@ export function createActionWorkflow<
     },
 
     /**
-     * Has the request kept, and sent once. Gives its receipt, or "open" while its outcome is. When the phone
-     * didn't keep it, the form is back with all that was entered.
+     * Keeps the request on the phone and sends it once. Answers with its receipt, with "open" while its outcome
+     * isn't known, or with "not_kept": then the form is back with all entries.
      */
     async send(
       request: Request,

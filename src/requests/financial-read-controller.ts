@@ -38,11 +38,11 @@ export interface FinancialReadSnapshot {
 export interface FinancialReadController {
   getSnapshot(): FinancialReadSnapshot;
   subscribe(listener: () => void): () => void;
-  /** Takes the place of what is being read. */
+  /** Shows another view, even while one is being read. */
   select(selection: FinancialSelection): Promise<boolean>;
   /** Reads the selection anew, from its first page. */
   refresh(): Promise<boolean>;
-  /** Counted from 0. */
+  /** Shows this page of the view, counted from 0. */
   page(page: number): Promise<boolean>;
   suspend(): void;
   resume(): void;
@@ -77,7 +77,7 @@ export function createFinancialReadController(
   financialId(userId);
   const boundary = createSessionBoundary(requireReader, scope, session, clock);
   const state = createObservable(IDLE);
-  /** Asks for the first page of what was selected. */
+  /** The request for the first page of the selected view. */
   let first: FinancialReadRequest | null = null;
   let lease: WorkLease | null = null;
 
@@ -107,7 +107,7 @@ export function createFinancialReadController(
       });
       return true;
     } catch (failure) {
-      // Otherwise it was overtaken, or locked: what is shown now is not its own.
+      // Otherwise newer work or a lock has taken over, and what is shown now belongs to that.
       if (lease === own) state.set(boundary.session() ? unread(failure) : closed());
       return false;
     }

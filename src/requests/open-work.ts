@@ -11,7 +11,7 @@ const NAMES: Readonly<Record<OpenWork, string>> = {
   review: "A delivery review save",
   dispatch: "A trip or setup save",
 };
-/** How a screen tells its user of it. */
+/** Tells the user which request is open. */
 export const openWorkWords = (work: OpenWork) => `${NAMES[work]} is not confirmed yet.`;
 
 /** Names the request that must be settled before another one is begun. */

@@ -9,23 +9,23 @@ import type { RetainedJournalStore, RetainedScope, RetainedSender } from "./reta
 import type { SessionBoundary, SessionSource } from "./session-boundary";
 
 /**
- * Settles a kept request, and can start none. It locks on every change of the session, at its end, and
- * whenever it is suspended or resumed; after that the user reads the journal again.
+ * Settles a kept request, but can't send a new one. It locks when the session changes or ends, and when it is
+ * suspended or resumed. After that the user reads the journal again.
  */
 export interface RetainedRecoveryView<Receipt = unknown> extends Omit<
   RetainedController<never, Receipt>,
   "submit"
 > {
   /**
-   * Reads the journal and, of a request that the server refused, asks for the result at once: whoever lost to a
-   * colleague has nothing else to do first.
+   * Reads the journal. If the server refused the request, its result is asked for at once: a member whose
+   * colleague was faster has nothing else to do first.
    */
   look(): Promise<boolean>;
   resume(): void;
   dispose(): void;
 }
 
-/** The controller is made over a session that is there only while the view is at work. */
+/** The controller is given a session only while the view is active. */
 export function createRetainedRecoveryView<Receipt>(
   source: SessionSource,
   createController: (session: () => CompanySessionLease | null) => RetainedController<never, Receipt>,
@@ -88,7 +88,7 @@ export function createRetainedRecoveryView<Receipt>(
   };
 }
 
-/** The session of a piece of work, for as long as the user settles a request within it. */
+/** The session of a piece of work, but only while the user settles a request within it. */
 export function recoverySession(boundary: SessionBoundary, isRecovering: () => boolean): SessionSource {
   return {
     getSnapshot: () => (isRecovering() ? boundary.session() : null),
@@ -96,7 +96,7 @@ export function recoverySession(boundary: SessionBoundary, isRecovering: () => b
   };
 }
 
-/** Over the requests that workspaces and screens call "finance". */
+/** Settles the requests that workspaces and screens call "finance". */
 export function createOperationRecoveryView(
   scope: RetainedScope,
   store: RetainedJournalStore<OperationReceipt>,
@@ -111,7 +111,7 @@ export function createOperationRecoveryView(
   );
 }
 
-/** Over the requests that workspaces and screens call "billing". */
+/** Settles the requests that workspaces and screens call "billing". */
 export function createFinancialRecoveryView(
   scope: RetainedScope,
   store: RetainedJournalStore<FinancialReceipt>,

@@ -165,7 +165,7 @@ test("a request that the server can't even look for is given up only if it was p
   const invalid = { answer: new FinancialError("invalid_request") };
   const ways: [(Mishap | null)[], boolean][] = [
     [[invalid], true],
-    // A server that could still read it may have taken what was lost.
+    // After a lost answer the server may have the request, so it can't be given up.
     [["lost answer"], false],
     [["lost", null, invalid], false],
   ];
@@ -302,7 +302,7 @@ test.each(OPERATIONS)("a session that ends anywhere in %s stops it, and loses no
     const sentBefore = line.sent.length;
     momentsLeft = place;
     const isDone = await controller[operation](request);
-    // Some operations have fewer waits than others.
+    // An operation with fewer waits is done before this one comes.
     expect(isDone).toBe(momentsLeft > 0);
     momentsLeft = Infinity;
     if (!isDone) expect(shown(controller)).toEqual(["blocked", NO_ACCESS]);

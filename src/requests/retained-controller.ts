@@ -22,7 +22,7 @@ import {
 
 export interface RetainedSnapshot<Receipt = unknown> {
   readonly phase: "loading" | "blocked" | "ready" | "saving" | "uncertain" | "retry_ready";
-  /** As it was last read or written. Without it, only `read` leads on. */
+  /** The journal as it was last read or written. Without it, `read` is the only next step. */
   readonly journal: RetainedJournal<Receipt> | null;
   /** The sentence that the screen shows. */
   readonly message: string;
@@ -30,18 +30,18 @@ export interface RetainedSnapshot<Receipt = unknown> {
   readonly isBarred?: true;
   /** The server can't read the kept request: it can only be given up. */
   readonly isUnreadable?: true;
-  /** The server has just refused what was sent to it. `read` and `reconcile` tell what is left of it. */
+  /** The server has just refused the request. `read` and `reconcile` find out what became of it. */
   readonly isRefused?: true;
   /** This phone didn't keep what was just submitted: nothing of it was sent, and there is nothing to settle. */
   readonly isNotKept?: true;
-  /** The journal's confirmed request is the one that was asked about here, and no earlier one. */
+  /** The journal's confirmed request is the one whose outcome was asked for here, and not an earlier one. */
   readonly isAnswer?: true;
 }
 
 /**
- * Sends a member's money requests, each kept on the phone before it leaves. While the outcome of one is
- * open no other can start, and it is settled by asking for its result, never by making it anew. Operations
- * run one at a time; they answer whether they were done, and the snapshot says how they ended.
+ * Sends a member's money requests, each kept on the phone before it is sent. While the outcome of one is open,
+ * no other can start. The server is asked for that outcome; the request is never made anew. Operations run one
+ * at a time. They answer whether they were done, and the snapshot says how they ended.
  */
 export interface RetainedController<Request, Receipt = unknown> {
   getSnapshot(): RetainedSnapshot<Receipt>;
@@ -56,7 +56,7 @@ export interface RetainedController<Request, Receipt = unknown> {
   submit(request: Request): Promise<boolean>;
   /** Sends the same text again, right after a look-up that found no result for it. */
   retryOriginal(): Promise<boolean>;
-  /** Locks at once. Of an operation under way, nothing but a refusal is recorded any more. */
+  /** Locks at once. An operation under way can then record nothing more than a refusal. */
   suspend(): void;
 }
 
@@ -92,11 +92,14 @@ export function createRetainedController<Request extends MoneyRequest<unknown>, 
   const flight = createSingleFlight();
   const locks = createGeneration();
   let isUnlocked = locks.next();
-  /** What the operation under way stands on, once it has a lease: that lease, and no lock meanwhile. */
+  /** What the operation under way depends on: its lease, and that the controller wasn't locked since. */
   let footing: { lease: CompanySessionLease; isUnlocked: () => boolean; command?: Command } | null = null;
-  /** The lease under which the last look-up found no result. Under another one, its word is no leave to go on. */
+  /**
+   * The lease under which the last look-up found no result. Under another lease, the request must be looked up
+   * again.
+   */
   let notFoundUnder: CompanySessionLease | null = null;
-  /** The request whose outcome was last open here. */
+  /** The text of the last request that was shown here while its outcome was open. */
   let asked: string | undefined;
 
   function authorise(command?: Command): CompanySessionLease {
@@ -112,7 +115,7 @@ export function createRetainedController<Request extends MoneyRequest<unknown>, 
     return lease;
   }
 
-  /** Asked after every wait, and after listeners were called. */
+  /** Called after every wait, and after listeners were called. Fails after a lock, or when the lease has changed. */
   function requireStill(): CompanySessionLease {
     requireFinancial(footing, "forbidden");
     requireFinancial(footing.isUnlocked() && authorise(footing.command) === footing.lease, "forbidden");
@@ -165,14 +168,14 @@ export function createRetainedController<Request extends MoneyRequest<unknown>, 
   }
 
   /**
-   * Whether the member's role still lets them send a kept request. Whoever may not still learns what became
-   * of it: it holds up all their other work.
+   * Whether the member's role still lets them send a kept request. Even if not, they can learn what became of
+   * it, because it holds up all their other work.
    */
   function maySend({ bytes }: PendingRequest): boolean {
     return holds(() => authorise(codec.request(JSON.parse(bytes)).command));
   }
 
-  /** Writes over the very journal that was read or shown, and never over another writer's. */
+  /** Writes the journal over the revision that was read or shown. Fails if another window has written it since. */
   async function save(journal: Journal, changes: Partial<Journal>): Promise<Journal> {
     const changed = { ...journal, ...changes, revision: journal.revision + 1 };
     const next = parseRetainedJournal(changed, member, codec);
@@ -187,7 +190,7 @@ export function createRetainedController<Request extends MoneyRequest<unknown>, 
     return sender.send(bytes, member.userId, token, mode);
   }
 
-  /** Keeps a new request as one that may have been sent. */
+  /** Writes a new request into the journal, as one that may have been sent. */
   async function keep(shown: Journal, pending: PendingRequest): Promise<Journal> {
     try {
       return await save(shown, { pending, completed: null });
@@ -199,14 +202,14 @@ export function createRetainedController<Request extends MoneyRequest<unknown>, 
     }
   }
 
-  /** Sends the request that was just kept, and keeps what the server says. */
+  /** Sends the request that was just kept, and records the server's answer. */
   async function post(journal: Journal, pending: PendingRequest) {
     let reply: unknown;
     try {
       reply = await send(journal, pending, "post", "Original request retained. Sending once.");
     } catch (failure) {
       if (!isRefusal(failure)) throw failure;
-      // If this isn't kept, the next try is refused again.
+      // If the refusal can't be recorded, the next try is refused again.
       const refusal = sentenceOf(failure);
       const refused = { ...pending, status: "refused", ...(refusal && { refusal }) } as const;
       await save(journal, { pending: refused }).catch(() => {});
@@ -215,7 +218,10 @@ export function createRetainedController<Request extends MoneyRequest<unknown>, 
     requireFinancial(await confirm(journal, pending, reply), "unavailable");
   }
 
-  /** Answers whether the reply confirms the request. Its receipt is proven by the journal's own check. */
+  /**
+   * Whether the reply confirms the request. If so, it is recorded, and the journal's own check proves the
+   * receipt.
+   */
   async function confirm(journal: Journal, { bytes }: PendingRequest, reply: unknown): Promise<boolean> {
     requireStill();
     if (!isRecord(reply) || reply["status"] !== "committed") return false;
@@ -266,13 +272,13 @@ export function createRetainedController<Request extends MoneyRequest<unknown>, 
         } catch (failure) {
           isUnreadable = isInvalid(failure) && wasRefused(pending) && pending.attempts === 1;
           if (!isUnreadable) throw failure;
-          // Its only post was refused: nothing of it can have arrived.
+          // The request was posted only once, and refused: nothing of it was saved.
           reply = { status: "not_found" };
         }
         if (await confirm(journal, pending, reply)) return;
 
         requireFinancial(isRecord(reply) && reply["status"] === "not_found", "unavailable");
-        // The server would refuse it from now on, even if the first post arrived only later.
+        // The server would now refuse this member's request, even if the first post arrived only later.
         const isBarred = !maySend(pending);
         const status = isBarred || wasRefused(pending) ? "refused_not_found" : "not_found";
         const next = await save(journal, { pending: { ...pending, status } });
@@ -320,7 +326,7 @@ export function createRetainedController<Request extends MoneyRequest<unknown>, 
 
     async retryOriginal() {
       const { phase, journal, isUnreadable } = state.get();
-      // After a second post nobody would know any more what became of it.
+      // An unreadable request isn't posted a second time: after that, nobody would know whether it was saved.
       if (phase !== "retry_ready" || !journal?.pending || isUnreadable) return false;
       const { bytes, attempts } = journal.pending;
       return operate(async () => {
@@ -345,8 +351,8 @@ class RequestRefused extends Error {}
 class RequestNotKept extends Error {}
 
 /**
- * A refusal because of the trip or the claim behind the money comes in the words of field work. A server on
- * this device lets through what its money book says.
+ * When the trip or the report behind the money is the reason, the refusal is a `FieldError`. A server on this
+ * device also passes on the money book's own `CostError`.
  */
 function isRefusal(failure: unknown): boolean {
   return failure instanceof FinancialError

@@ -61,7 +61,7 @@ export interface RetainedSender {
   send(bytes: string, userId: string, token: string, mode: SendMode): Promise<unknown>;
 }
 
-/** What binds one protocol of money requests. Its checks fail with `FinancialError`. */
+/** The rules of one protocol of money requests. Its checks fail with `FinancialError`. */
 export interface RetainedCodec<Request extends MoneyRequest<unknown>, Receipt> {
   request(value: unknown): Request;
   /** The request's canonical text. */
@@ -82,12 +82,12 @@ export function emptyRetainedJournal(scope: RetainedScope): RetainedJournal<neve
   });
 }
 
-/** The one text that names a scope, under which its journal is stored. */
+/** The text under which the journal of a scope is stored. */
 export function retainedScopeKey(scope: RetainedScope): string {
   return financialJson(parseScope(scope));
 }
 
-/** Checks a journal of this scope with all it holds. Every one that is read or written passes here. */
+/** Checks a journal of this scope and all that it holds. Every journal that is read or written passes this check. */
 export function parseRetainedJournal<Request extends MoneyRequest<unknown>, Receipt>(
   value: unknown,
   scope: RetainedScope,

@@ -8,33 +8,45 @@ import type { RetainedScope } from "./retained-journal";
 
 export type SessionSource = Pick<CompanySessionBridge, "getSnapshot" | "subscribe">;
 
-/** One start of a piece of work, under the session of that moment. Compared as an object: no other start is the same. */
+/**
+ * Lets one piece of work go on under the session that it started in. Leases are compared as objects, never by
+ * content.
+ */
 export interface WorkLease {
   readonly session: CompanySessionLease;
 }
 
-/** Ends work on money the moment the session ends that it was started under. */
+/** Stops work on money as soon as the session ends in which it was started. */
 export interface SessionBoundary {
-  /** Takes the place of the start before, without telling listeners. Fails with "forbidden" while nobody may work. */
+  /**
+   * Starts new work. It replaces the work before, without telling listeners. Fails with "forbidden" while
+   * nobody may work.
+   */
   start(): WorkLease;
-  /** Asked after every wait: gives the lease back while it lasts. Afterwards it fails with "forbidden", and listeners know. */
+  /**
+   * Called after every wait: returns the lease while it lasts. Afterwards it tells listeners, and fails with
+   * "forbidden".
+   */
   current(lease: WorkLease): WorkLease;
-  /** The session of the lease that lasts. Asking changes nothing, so that a screen may ask while it is drawn. */
+  /** The session of the current work, or null. Asking changes nothing, so a screen may ask while it is drawn. */
   session(): CompanySessionLease | null;
-  /** Lets go of the lease, without telling listeners. */
+  /** Ends the current work, without telling listeners. */
   end(): void;
   /** Whether the network alone is missing: the member is signed in, and the work not suspended. */
   isOffline(): boolean;
-  /** Listeners are called when work must stop: on every change of the session, at its end, and by the three below. */
+  /**
+   * Listeners are called when work must stop: when the session changes or ends, and by the three operations
+   * below.
+   */
   subscribe(listener: () => void): () => void;
   suspend(): void;
-  /** Work may be started again. */
+  /** Lets work start again. */
   resume(): void;
   dispose(): void;
   isDisposed(): boolean;
 }
 
-/** For the owner and the office, within reach of the server. */
+/** For work of the owner and the office, which needs the server. */
 export function createOfficeSessionBoundary(
   scope: RetainedScope,
   source: SessionSource,

@@ -28,17 +28,17 @@ export interface SourceSnapshot {
     | "offline"
     | "locked";
   readonly selection: SourceSelection | null;
-  /** There in phase "ready" alone. */
+  /** Null unless the phase is "ready". */
   readonly detail: SourceDetail | null;
-  /** What the record allows now. */
+  /** What can be done with the record now. */
   readonly actions: readonly SourceAction[];
   /** The sentence that the screen shows. */
   readonly message: string;
 }
 
 /**
- * Shows one record of the company's money, and opens what can be done with it. While a request of the
- * member is not settled, it leads to that one instead. Readings answer whether they ended well.
+ * Shows one record of the company's money, and opens what can be done with it. While a request of the member
+ * isn't settled, it leads there instead. Operations answer whether they were done.
  */
 export interface SourceNavigation {
   /** Settles the kept request, in phase "recovery" alone. */
@@ -87,7 +87,7 @@ export function createSourceNavigation(scope: RetainedScope, ports: SourcePorts)
     state.set(deepFreeze({ phase, selection, detail, actions, message }));
   }
 
-  /** Ends a reading under way, and the recovery, without a word. */
+  /** Ends a reading under way and the recovery. What is shown stays. */
   function reset() {
     lease = null;
     boundary.end();
@@ -124,7 +124,7 @@ export function createSourceNavigation(scope: RetainedScope, ports: SourcePorts)
       if (action && isAllowed) onOpen?.(deepFreeze({ ...chosen, action }));
       return isAllowed;
     } catch (failure) {
-      // Otherwise it was overtaken, or locked: what is shown now is not its own.
+      // Otherwise newer work or a lock has taken over, and what is shown now belongs to that.
       if (lease === own) showFailure(failure);
       return false;
     }

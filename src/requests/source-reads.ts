@@ -22,12 +22,12 @@ import type { CompanyRole } from "../money-book/model/snapshots";
 import type { RetainedJournalStore, RetainedSender } from "./retained-journal";
 import type { SessionBoundary, SessionSource, WorkLease } from "./session-boundary";
 
-/** Asks the server for one thing. Whoever asks checks the answer; refusals are `FinancialError`. */
+/** Asks the server one question. The caller checks the answer; refusals are `FinancialError`. */
 export interface Reader<Request> {
   read(request: Request, userId: string, role: CompanyRole, token: string): Promise<unknown>;
 }
 
-/** Where the office reads the records that it acts on. */
+/** The questions by which the office reads the records that it acts on. */
 export interface SourceReaders {
   cost: Reader<CostSourceRequest>;
   money: Reader<MoneySourceRequest>;
@@ -35,7 +35,7 @@ export interface SourceReaders {
   context: Reader<ActionContextRequest>;
 }
 
-/** What work on records stands on: one company's readers, and one member's requests. */
+/** What work on records needs: the company's readers, and the member's own requests. */
 export interface SourcePorts {
   readers: SourceReaders;
   journal: RetainedJournalStore<OperationReceipt>;
@@ -44,18 +44,18 @@ export interface SourcePorts {
   clock?: TimerPorts;
 }
 
-/** A kept request is not settled yet. Until it is, nothing that is read may be acted on. */
+/** A kept request isn't settled yet. Until it is, nothing may be done with what is read. */
 export class PendingOperation extends Error {}
 
 export type SourceReads = ReturnType<typeof createSourceReads>;
 
-/** The readings that all work on records has in common. None outlasts the lease that it was begun under. */
+/** The readings that all work on records shares. An answer counts only under the lease that asked for it. */
 export function createSourceReads(
   companyId: string,
   { readers, journal }: Pick<SourcePorts, "readers" | "journal">,
   boundary: SessionBoundary,
 ) {
-  /** Asks as the member who works, and passes the answer on only to them. */
+  /** Asks under this lease. Fails if the lease ends before the answer comes. */
   async function ask<Request>(reader: Reader<Request>, request: Request, lease: WorkLease) {
     const { userId, role, token } = boundary.current(lease).session;
     const reply = await reader.read(request, userId, role, token);
@@ -89,7 +89,7 @@ export function createSourceReads(
       return (await ask(readers.context, request, lease)).reply;
     },
 
-    /** The revision of the member's journal: while it stays, no request of theirs has changed anything. */
+    /** The revision of the member's journal. While it stays the same, no request of theirs has changed anything. */
     async journalRevision(lease: WorkLease): Promise<number> {
       boundary.current(lease);
       const stored = await journal.read();

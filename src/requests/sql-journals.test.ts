@@ -18,7 +18,7 @@ import {
 
 const scope = { companyId: COMPANY, userId: office.userId };
 
-/** The journal at this revision, with a request that was kept so often. */
+/** The journal at this revision, with a request that was sent `attempts` times. */
 const journalAt = (revision: number, attempts = 1): OperationJournal => ({
   ...emptyOperationJournal(scope),
   revision,

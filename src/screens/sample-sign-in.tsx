@@ -11,7 +11,7 @@ export interface SampleSignInProps {
   availability: WorkspaceAvailability;
 }
 
-/** Made-up people, in place of the form that asks who is there. */
+/** Signs in as one of the made-up people, without a form. */
 export function SampleSignIn({ account, availability }: SampleSignInProps) {
   const { busy } = useSnapshot(account);
   const { online } = useSnapshot(availability);

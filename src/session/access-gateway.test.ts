@@ -1,6 +1,7 @@
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
+import { createClock } from "../../test-support/clock";
 import { deferred } from "../../test-support/deferred";
 import { AccessError } from "../app-api/access-error";
 import { sendRequest, type Fetcher } from "../app-api/http-request";
@@ -123,30 +124,44 @@ test("a listing is given up after ten seconds", async () => {
 });
 
 test("the time-out covers a body that never ends, and hangs up on it", async () => {
+  const clock = createClock();
   const hungUp = deferred();
   answer = (_, response) => {
     response.writeHead(200).write("{");
-    const dripping = setInterval(() => response.write(" "), 10);
+    const dripping = setInterval(() => {
+      response.write(" ");
+      clock.advance(10);
+    }, 1);
     response.on("close", () => {
       clearInterval(dripping);
       hungUp.resolve();
     });
   };
-  const request = { headers: {}, timeoutMs: 50 };
+  const request = { headers: {}, timeoutMs: 1000, clock };
   await expect(sendRequest(toServer, ORIGIN, request, (body) => body.json())).rejects.toThrow("in time");
   await hungUp.promise;
 });
 
 test("a reply that comes in parts is waited for as long as they come", async () => {
+  const clock = createClock();
+  let sendNext = () => {};
   answer = async (_, response) => {
     response.writeHead(200).write("[0");
     for (let part = 1; part < 8; part += 1) {
-      await new Promise((resolve) => setTimeout(resolve, 50));
+      await new Promise<void>((resolve) => void (sendNext = resolve));
       response.write(`,"₱${part}"`.padEnd(1000));
     }
     response.end("]");
   };
-  const request = { headers: {}, timeoutMs: 200 };
+  /** Whenever more was heard, nearly all of the time-out passes before the next part. */
+  const setTimer: typeof clock.setTimer = (callback, delayMs) => {
+    setImmediate(() => {
+      clock.advance(delayMs - 1);
+      sendNext();
+    });
+    return clock.setTimer(callback, delayMs);
+  };
+  const request = { headers: {}, timeoutMs: 1000, clock: { ...clock, setTimer } };
   const whole = await sendRequest(toServer, ORIGIN, request, (body) => body.json());
   expect(whole).toEqual([0, "₱1", "₱2", "₱3", "₱4", "₱5", "₱6", "₱7"]);
 });

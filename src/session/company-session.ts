@@ -52,9 +52,7 @@ export function createCompanySessionBridge(
   let isDisposed = false;
   let stopTimer = () => {};
 
-  /**
-   * Ends the lease, and returns the generation that begins here. A listener may begin the next one at once.
-   */
+  /** Ends the lease, and returns the generation that begins here. A listener may begin the next one at once. */
   function clear(): number {
     generation += 1;
     const begun = generation;
@@ -81,8 +79,7 @@ export function createCompanySessionBridge(
 
     const leaseId = `company-${bridgeNumber}-${begun}`;
     const lease = { companyId, userId, token, expiresAt, aal, role, active: true, online, leaseId } as const;
-    // When the token ends, `refresh` asks for the next one. Where there is none, `getToken` locks the
-    // session.
+    // When the token ends, `refresh` asks for the next one. Where there is none, `getToken` locks the session.
     stopTimer = startExpiryTimer(expiresAt, () => void refresh(), clock);
     state.set(lease);
     return state.get() === lease;

@@ -13,9 +13,7 @@ import type { DeviceKeep, SessionVault } from "./session-records";
 import type { PreviewSettings, SessionSettings } from "./settings";
 
 export interface AppSessionPorts {
-  /**
-   * Where this device remembers who is signed in at these services (`audience`), apart for preview builds.
-   */
+  /** Where this device remembers who is signed in at these services (`audience`), apart for preview builds. */
   vault(audience: string, isPreview: boolean): SessionVault;
   keep(audience: string): DeviceKeep;
   fetcher: Fetcher;
@@ -35,9 +33,7 @@ export interface AppSession {
   googleIdToken?: GoogleIdToken;
 }
 
-/**
- * The sign-in of a connected build, over the services in its settings. Each service checks its own settings.
- */
+/** The sign-in of a connected build, over the services in its settings. Each service checks its own settings. */
 export function createConnectedSession(settings: SessionSettings, ports: AppSessionPorts): AppSession {
   const { authUrl, apiOrigin, publishableKey, driverSetupUrl, googleWebClientId } = settings;
   const { fetcher, newRequestId, google, now = Date.now } = ports;

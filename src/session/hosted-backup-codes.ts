@@ -7,10 +7,7 @@ export interface HostedBackupCodesOptions extends Omit<ApiClientOptions, "getTok
   newRequestId(): string;
 }
 
-/**
- * Backup codes from the app API. A call whose answer was lost is never repeated: each has a request id of its
- * own.
- */
+/** Backup codes from the app API. A call whose answer was lost is never repeated: each has a request id of its own. */
 export function createHostedBackupCodes({
   newRequestId,
   ...options

@@ -80,10 +80,7 @@ export function createPhoneKeep(keep: DeviceKeep, inTurn: InTurn) {
       unlockedUserId = null;
     },
 
-    /**
-     * Called when the service has refused the session. It may still be renewed, but `unlockedUserId` names
-     * nobody.
-     */
+    /** Called when the service has refused the session. It may still be renewed, but `unlockedUserId` names nobody. */
     doubt() {
       unlockedUserId = null;
     },

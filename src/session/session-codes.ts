@@ -37,10 +37,7 @@ export function createSessionCodes({ port, journal, verifiedFactorId, shown }: S
     return "ready";
   }
 
-  /**
-   * Called once the user sees the codes: issuing new ones later would make those that they wrote down
-   * worthless.
-   */
+  /** Called once the user sees the codes: issuing new ones later would make those that they wrote down worthless. */
   const settle = () => journal.noteFactorWithoutCodes(undefined).catch(() => {});
 
   return {

@@ -49,10 +49,7 @@ export interface SessionController {
   /** Asks for the authenticator, from a session that was ready without it. */
   stepUp(): void;
   cancelStepUp(): Promise<void>;
-  /**
-   * `first` ends other work that belongs to the sign-in. It runs once it is certain that the phone has a
-   * signal.
-   */
+  /** `first` ends other work that belongs to the sign-in. It runs once it is certain that the phone has a signal. */
   signout(first?: () => Promise<unknown>): Promise<void>;
 }
 

@@ -40,10 +40,7 @@ export const NO_SIGNAL = "No signal, so nothing was sent. Try again when this ph
 
 /** A token is renewed this long before it ends. */
 const RENEWAL_LEAD_S = 60;
-/**
- * For this long after `distrust` had a token replaced, it replaces no other: the next refusal isn't about its
- * age.
- */
+/** For this long after `distrust` had a token replaced, it replaces no other: the next refusal isn't about its age. */
 const LONGEST_TRIAL_S = 300;
 /** These outlast the app's leaving the foreground: the user is fetching a code, or writing codes down. */
 const OUTLASTS_LOCK: ReadonlySet<SessionKind> = new Set(["challenge", "enrol", "backup_codes"]);
@@ -70,9 +67,7 @@ type FailureText = string | (() => string);
 interface Operation {
   /** The state that it began in. */
   readonly from: SessionKind;
-  /**
-   * Whether the app was locked during the operation in a state that outlasts it: the lock follows at the end.
-   */
+  /** Whether the app was locked during the operation in a state that outlasts it: the lock follows at the end. */
   isLockDue: boolean;
 }
 
@@ -147,8 +142,7 @@ export function createSessionCore(options: SessionControllerOptions) {
       memory.refused = null;
       memory.isCodeRefused = false;
       access.reset();
-      // If the app was locked while the phone looked for a signal, it stays locked, and the operation goes on
-      // unseen.
+      // If the app was locked while the phone looked for a signal, it stays locked, and the operation goes on unseen.
       if (!state.get().busy) state.set(checking);
       let kind = await step();
       if (isOvertaken()) return;
@@ -175,10 +169,7 @@ export function createSessionCore(options: SessionControllerOptions) {
     }
   }
 
-  /**
-   * For steps that must not begin without a signal: when the phone certainly has none, the state stays as it
-   * is.
-   */
+  /** For steps that must not begin without a signal: when the phone certainly has none, the state stays as it is. */
   const runConnected = (step: Step, failureText: FailureText) => run(step, failureText, true);
 
   function showResult(kind: SessionKind) {
@@ -252,8 +243,7 @@ export function createSessionCore(options: SessionControllerOptions) {
 
   function lock(): void {
     const { kind } = state.get();
-    // A running operation counts as the state it began in. If it ends in another, `isLockDue` locks the app
-    // then.
+    // A running operation counts as the state it began in. If it ends in another, `isLockDue` locks the app then.
     if (OUTLASTS_LOCK.has(running && kind === "checking" ? running.from : kind)) {
       if (running) running.isLockDue = true;
       return;
@@ -281,8 +271,7 @@ export function createSessionCore(options: SessionControllerOptions) {
     return run(async () => {
       if (!memory.isRestored) {
         await journal.read();
-        // A kept sign-in is opened by an unlock first. That can't help where only the user can settle the
-        // open step.
+        // A kept sign-in is opened by an unlock first. That can't help where only the user can settle the open step.
         if (!journal.isStuck()) await phoneKeep?.find();
         memory.isRestored = true;
       }
@@ -294,8 +283,7 @@ export function createSessionCore(options: SessionControllerOptions) {
     if (!phoneKeep || !state.get().unlock) return;
     await run(async () => {
       if (!(await phoneKeep.unlock())) return "locked";
-      // Tells listeners who unlocked the phone (`openedUserId`), so that stored work opens before the service
-      // answers.
+      // Tells listeners who unlocked the phone (`openedUserId`), so that stored work opens before the service answers.
       state.set(state.get());
       return inspection.inspect();
     }, SESSION_NOT_CHECKED);

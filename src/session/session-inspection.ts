@@ -27,9 +27,7 @@ export interface SessionInspectionOptions {
 export function createSessionInspection(options: SessionInspectionOptions) {
   const { auth, companies, phoneKeep, journal, renewal, tell } = options;
   let verifiedFactorId: string | null = null;
-  /**
-   * Also true without any company: the service may hide an owner's company until the authenticator was asked.
-   */
+  /** Also true without any company: the service may hide an owner's company until the authenticator was asked. */
   let mayBeOffice = false;
   let listed: CompanyMembershipRow[] | null = null;
 
@@ -80,7 +78,7 @@ export function createSessionInspection(options: SessionInspectionOptions) {
       const memberships = parseCompanies(listed);
       const hasNone = memberships.length === 0;
       mayBeOffice = hasNone || memberships.some(({ role }) => role === "office");
-      // A driver who has left the company has none, either. They aren't asked to set up an authenticator.
+      // A driver whom the company let go isn't asked to set up an authenticator: no company would open by it.
       return hasNone ? verifiedFactorId === null : memberships.every(isOpenWithoutAuthenticator);
     } catch (failure) {
       if (refusalReason(failure) === "mfa_required") return false;
@@ -106,10 +104,7 @@ export function createSessionInspection(options: SessionInspectionOptions) {
     endAtOnce,
     /** The user's one authenticator, when there is exactly one and it is verified. */
     verifiedFactorId: () => verifiedFactorId,
-    /**
-     * The companies that this inspection has listed, given out once, so that the next screen needn't ask
-     * again.
-     */
+    /** The companies that this inspection has listed, given out once, so that the next screen needn't ask again. */
     takeListed() {
       const rows = listed;
       listed = null;

@@ -50,10 +50,7 @@ export function createSessionJournal({ vault, audience, now, inTurn }: SessionJo
   /** What outlasts a session: the codes that are owed to its user. */
   const withoutSession = () => ({ ...record, session: null, pending: null });
 
-  /**
-   * When the phone can't delete the record, it is written over, so that no later run finds a step that has
-   * ended.
-   */
+  /** When the phone can't delete the record, it is written over, so that no later run finds a step that has ended. */
   function empty(rest: StoredSessionRecord): Promise<void> {
     const [clear, write] = [() => vault.clear(), () => vault.write(rest)];
     return inTurn(() => (rest.factorWithoutCodes ? write().catch(write).catch(clear) : clear().catch(write)));
@@ -79,10 +76,7 @@ export function createSessionJournal({ vault, audience, now, inTurn }: SessionJo
 
     save,
 
-    /**
-     * Writes the step down before the service is asked. False when the phone could not: nothing may be sent
-     * then.
-     */
+    /** Writes the step down before the service is asked. False when the phone could not: nothing may be sent then. */
     async begin(step: Step, session = record.session): Promise<boolean> {
       try {
         await save(step, session);

@@ -82,8 +82,7 @@ test("a phone whose clock is behind renews what the service refuses, once for ea
   expect(app.distrust(second!)).toBe(true);
   const third = await app.getToken();
   expect([app.getSnapshot().kind, refreshes(world)]).toEqual(["ready", 2]);
-  // For the older token there is a better one already. The newest, which replaced a refused one, is not
-  // replaced again.
+  // For the older token there is a better one already. The newest, which replaced a refused one, is not replaced again.
   expect([app.distrust(second!), app.distrust(third!)]).toEqual([true, false]);
   expect(await app.getToken()).toBe(third);
 });

@@ -22,10 +22,7 @@ export interface KeptSignIn {
   readonly version: 1;
   readonly audience: string;
   readonly userId: string;
-  /**
-   * When the user signed in by password or Google, in whole seconds since the epoch. Renewals don't change
-   * it.
-   */
+  /** When the user signed in by password or Google, in whole seconds since the epoch. Renewals don't change it. */
   readonly signedInAt: number;
   readonly refresh: string;
 }

@@ -51,10 +51,7 @@ export interface ShownDetails {
 export const LOCKED_NO_SCREEN_LOCK =
   "Check your session to continue. To unlock with your fingerprint and stay signed in for 30 days, set a screen lock on this phone (Settings, Lock screen).";
 
-/**
- * The snapshot to show after an operation. A ready session may offer its user to go on with the
- * authenticator.
- */
+/** The snapshot to show after an operation. A ready session may offer its user to go on with the authenticator. */
 export function resultSnapshot(
   kind: SessionKind,
   { message, refused, enrolment, backupCodes, isSteppingUp }: ShownDetails,

@@ -62,8 +62,7 @@ export async function transactAndClose<Result>(
       await connection.exec("COMMIT");
       return result;
     } catch (failure) {
-      // The engine may have rolled back by itself, and then refuses this. Only the first failure names the
-      // cause.
+      // The engine may have rolled back by itself, and then refuses this. Only the first failure names the cause.
       await connection.exec("ROLLBACK").catch(() => {});
       throw failure;
     }

@@ -24,10 +24,7 @@ interface Phone {
 const TROUBLES = ["key store fails once", "key store fails", "app is killed", "disk is full"] as const;
 interface Trouble {
   kind: (typeof TROUBLES)[number];
-  /**
-   * The trouble begins at this question of the phone's to its key store, or at this call of the app's to the
-   * phone.
-   */
+  /** The trouble begins at this question of the phone's to its key store, or at this call of the app's to the phone. */
   moment: number;
 }
 
@@ -134,8 +131,7 @@ test.each([
         const copies = Array.from(phone.kept.texts.keys()).filter((place) => place.endsWith(`-${KEY}`));
         const { saved, begunWith, phone: left } = await run(phone, "second", { kind, moment });
         hasBegun = begunWith !== "";
-        // Nothing helps a phone with a single copy of the key, whose key store fails from the reading of that
-        // copy on.
+        // Nothing helps a phone with a single copy of the key, whose key store fails from the reading of that copy on.
         if (copies.length === 1 && /read .*field\.key/.test(begunWith)) continue;
 
         const found = (await run(left, "third")).saved;

@@ -17,8 +17,7 @@ export async function bringToVersion(
   try {
     await connection.exec(`${missing} PRAGMA user_version=${version}; COMMIT;`);
   } catch (failure) {
-    // The engine may have rolled back by itself, and then refuses this. Only the first failure names the
-    // cause.
+    // The engine may have rolled back by itself, and then refuses this. Only the first failure names the cause.
     await connection.exec("ROLLBACK").catch(() => {});
     throw failure;
   }

@@ -27,7 +27,7 @@ export interface TeamSnapshot {
   readonly invitations: readonly TeamInvitation[];
 }
 
-/** Of each list in a reply: one that is longer is refused whole. */
+/** A reply with a longer list than this is refused. */
 export const MOST_ROWS = 100;
 
 /** A company's team as the app API lists it. One fault refuses all of it. */

@@ -22,9 +22,7 @@ export type SetupCodeRecord = SetupContact & {
   readonly setupId: string;
   readonly version: number;
   readonly expiresAt: string;
-  /**
-   * False when the server had received this same request before. The code is shown only in the first reply.
-   */
+  /** False when the server had received this same request before. The code is shown only in the first reply. */
   readonly created: boolean;
   readonly code?: string;
   readonly name?: string;

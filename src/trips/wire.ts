@@ -49,9 +49,7 @@ export interface TripCommand {
     readonly operation: "create_trip" | "transition_trip";
     readonly expected_body: TripDefinition | TripTransition;
   };
-  /**
-   * The outcome that the server must answer with. The id is null for a new trip, since the server chooses it.
-   */
+  /** The outcome that the server must answer with. The id is null for a new trip, since the server chooses it. */
   readonly expected: Omit<TripSaveResult, "tripId"> & { readonly tripId: string | null };
 }
 

@@ -1,8 +1,10 @@
 import { useCallback, useLayoutEffect, useState } from "react";
 
-/** What a form gets from its screen, whose question before it is left is one for all its forms. */
+/**
+ * With this a form tells its screen of its entries: the screen asks one question for all its forms before it is left.
+ */
 export interface HeldEntries {
-  /** Leaving would lose something, until the returned function is called. */
+  /** Says that leaving would lose something, until the returned function is called. */
   holdEntries(): () => void;
 }
 
@@ -21,6 +23,6 @@ export function useHeldEntries(): HeldEntries & { isUnsaved: boolean } {
  * with is no entry, nor is what was taken back.
  */
 export function useEntered({ holdEntries }: HeldEntries, isEntered: boolean): void {
-  // In layout: it is known before the next press can come.
+  // A layout effect: the screen must know before the next press.
   useLayoutEffect(() => (isEntered ? holdEntries() : undefined), [holdEntries, isEntered]);
 }

@@ -58,8 +58,8 @@ export function HomeBackProvider({ children }: { children: ReactNode }) {
 }
 
 /**
- * Offers a way back while the component is shown. The larger depth is asked first. Where entries could be
- * lost the user is asked before, unless this step keeps them all.
+ * Offers a way back while the component is shown. Of several, the one with the largest depth is taken. Where entries
+ * could be lost the user is asked first, unless this step keeps them all.
  */
 export function useHomeBack(depth: number, step: BackStep, { keepsEntries = false } = {}): void {
   const home = use(HomeBack);
@@ -73,7 +73,7 @@ export function useHomeBack(depth: number, step: BackStep, { keepsEntries = fals
 /** Raises a flag of the component's own while it is shown and `on` holds. */
 export function useHomeFlag(kind: HomeFlagKind, on: boolean): void {
   const home = use(HomeBack);
-  // In layout: the flag is up before the next press can come.
+  // A layout effect: the flag must be up before the next press.
   useLayoutEffect(() => (on ? home?.raise(kind) : undefined), [home, kind, on]);
 }
 

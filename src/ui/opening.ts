@@ -6,19 +6,16 @@ import type { AppEvents } from "../platform/ports";
 export interface OpeningSnapshot {
   readonly isOpened: boolean;
   readonly isOpening: boolean;
-  /**
-   * What to tell the user instead; empty for nothing. Once the opening has ended with it, only another screen tries
-   * again.
-   */
+  /** Why the opening failed, or empty. It isn't tried again on this screen, only on another one. */
   readonly failure: string;
 }
 
 export interface OpeningSteps {
-  /** Goes on only while the user is still here. Answers whether all is open now. */
+  /** Opens all, and stops where `isStillHere` says that the user has left. Answers whether all is open now. */
   open(isStillHere: () => boolean): Promise<boolean>;
-  /** The sentence for every failure: why is no help to the user. */
+  /** The sentence that the user reads after any failure: its cause is no help to them. */
   failure: string;
-  /** Without it, the user may leave the app meanwhile, though not the screen. */
+  /** With it, the opening also breaks off when the user leaves the app, and not only when they leave the screen. */
   app?: Pick<AppEvents, "state" | "onStateChange">;
   startsByItself?: boolean;
   isOpened?: boolean;
@@ -42,7 +39,7 @@ export function createOpening(steps: OpeningSteps) {
     isHere = visits.next();
     if (startsByItself) void start();
   }
-  /** Whatever runs now ends without a word. */
+  /** Breaks off the run that is under way, without a message. */
   const depart = () => void visits.next();
 
   async function start(): Promise<void> {
@@ -58,7 +55,7 @@ export function createOpening(steps: OpeningSteps) {
       if (isStillHere()) failure = steps.failure;
     }
     publish({ isOpening: false, isOpened: isDone, failure });
-    // The user was away for a moment, and is back before this run has ended.
+    // If the user has come back before the broken-off run ended, the next one begins here.
     if (startsByItself) void start();
   }
 
@@ -77,7 +74,7 @@ export function createOpening(steps: OpeningSteps) {
     getSnapshot: state.get,
     subscribe: state.subscribe,
     start,
-    /** Begins with the screen's focus. Returns what ends with it. */
+    /** Called when the screen gains focus. Call the returned function when the screen loses it. */
     visit() {
       const follow = () => (app.state() === "foreground" ? arrive() : depart());
       follow();

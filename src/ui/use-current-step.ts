@@ -4,13 +4,13 @@ import type { AppEvents } from "../platform/ports";
 import type { CompanySessionLease } from "../session/company-session";
 import type { Watched } from "./use-snapshot";
 
-/** The lease that a screen was opened under, and where the current one is told. */
+/** The lease under which a screen was opened, and the session that tells the current one. */
 export interface LeaseScope {
   session: Pick<Watched<CompanySessionLease | null>, "getSnapshot">;
   lease: CompanySessionLease | null;
 }
 
-/** The same action, which does nothing once its moment has passed. */
+/** Wraps an action, which then does nothing once its moment has passed. */
 export type CurrentStep = <Values extends unknown[]>(
   action: (...values: Values) => void,
 ) => (...values: Values) => void;

@@ -4,16 +4,16 @@ import type { AppEvents } from "../platform/ports";
 
 export interface SuspendableController {
   resume(): void;
-  /** Locks, and drops what nobody should see or send once the app was left. */
+  /** Called when the app or the screen is left. Locks, and drops what nobody should see or send afterwards. */
   suspend(): void;
 }
 
 export interface ForegroundUse {
-  /** The first reading, once the controller was resumed. Back from the background the user asks for it. */
+  /** Reads when the screen opens. When the app comes back from the background, the user has to ask for it. */
   read(id?: string): void;
-  /** Tells apart the records that one controller reads: another one is read at once. */
+  /** Which record the controller reads. Another id is read at once. */
   id?: string;
-  /** Closes what must not outlast a change, such as a list of choices. */
+  /** Called whenever the app is left or comes back, to close what must not stay open, such as a list of choices. */
   onChange?(): void;
   app?: Pick<AppEvents, "state" | "onStateChange">;
 }

@@ -25,7 +25,7 @@ export interface NoResult {
 export function useLeaseRead<Result extends { kind: string }>(
   workspace: LeaseSource | undefined,
   read: (lease: CompanySessionLease) => Promise<Result>,
-  /** What is read, or how often the user asked for it: another one is read at once. */
+  /** What is read, or how often the user has asked for it. When it changes, it is read at once. */
   subject?: unknown,
 ): Result | NoResult | undefined {
   const isFocused = useIsFocused();
@@ -63,7 +63,7 @@ export function useLeaseRead<Result extends { kind: string }>(
 interface Answer<Result> {
   reader: CompanySessionLease;
   subject: unknown;
-  /** How many came after a failure. */
+  /** Counts the connections that the phone got after a failure: each of them starts a new reading. */
   connection: number;
   result: Result | NoResult;
 }

@@ -13,13 +13,13 @@ export interface LeaveGuard {
   keepLabel?: string;
   leaveLabel?: string;
   /**
-   * Gives up what was begun: what the user agreed to lose, or, unasked, what they have entered nothing in.
-   * It calls `leave` when that is done, and never when it failed.
+   * Gives up what was begun: after the user agreed to lose the entries, or without a question where there are none.
+   * Calls `leave` when that is done, and never when it failed.
    */
   discard?(leave: () => void): void;
   /** Something runs that must end first: nobody leaves. */
   busy?: boolean;
-  /** Tells what to wait for while busy; without it the screen just stays. */
+  /** What the user has to wait for while busy. Without it the screen stays, and says nothing. */
   busyText?: string;
 }
 
@@ -41,7 +41,7 @@ export function useLeaveGuard(guard: LeaveGuard): (action: () => void) => void {
   }, [unsaved]);
 
   usePreventRemove(isHolding, ({ data }) => {
-    // A held action that is dispatched again passes: the router knows that it asked this screen.
+    // The held action passes when it is dispatched again: the router has marked that this screen was asked.
     const leave = () => navigation.dispatch(data.action);
     if (hasAgreed.current) leave();
     else ask(guard, leave);
@@ -53,7 +53,7 @@ export function useLeaveGuard(guard: LeaveGuard): (action: () => void) => void {
       return;
     }
     ask(guard, () => {
-      // The action may leave the route, and must not be held once more.
+      // The user was asked already: if the action leaves the route, the router must not ask again.
       hasAgreed.current = true;
       action();
     });
@@ -62,7 +62,7 @@ export function useLeaveGuard(guard: LeaveGuard): (action: () => void) => void {
   const pressBack = useEffectEvent(leaveWith);
   const isHeld = isFocused && isHolding;
   useEffect(() => (isHeld ? holdBrowserBack((leave) => pressBack(leave)) : undefined), [isHeld]);
-  // Also under another screen: a reload takes that away, too.
+  // Holds also while another screen covers this one: a reload would lose these entries, too.
   useEffect(() => (unsaved ? holdPage() : undefined), [unsaved]);
 
   return leaveWith;

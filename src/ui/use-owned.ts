@@ -5,8 +5,8 @@ export interface Disposable {
 }
 
 /**
- * Makes a controller with the screen, in its first render, and disposes it when the screen goes. Under
- * another key the old one is disposed too, and the screen has a new one.
+ * Makes a controller in the first render of a screen, and disposes it when the screen goes. A new `key` disposes the
+ * controller and makes a new one.
  */
 export function useOwned<Controller extends Disposable>(make: () => Controller, key?: unknown): Controller {
   const [owner] = useState(createOwner<Controller>);

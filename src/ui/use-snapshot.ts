@@ -11,9 +11,8 @@ export function useSnapshot<Snapshot>(watched: Watched<Snapshot>): Snapshot {
 }
 
 /**
- * Renders the component again only when this part of the snapshot is another one: for controllers that
- * change with every keystroke. `select` picks a part that is there; what it makes anew would be another
- * one every time.
+ * Renders the component again only when the selected part of the snapshot changes: for controllers that change with
+ * every keystroke. `select` must return a part as it is: a new object would count as a change each time.
  */
 export function useSnapshotPart<Snapshot, Part>(
   { subscribe, getSnapshot }: Watched<Snapshot>,
@@ -24,9 +23,9 @@ export function useSnapshotPart<Snapshot, Part>(
 }
 
 /**
- * The snapshot as it was when the controller last had nothing under way, with what it says of its work now.
- * What is being sent is kept already: a screen must not call it unconfirmed yet. For a screen that ends
- * with its lease, as this outlasts a controller that was cleared.
+ * The snapshot from before the work that is under way, with the message of that work. A request is in the journal while
+ * it is still being sent, and the screen would already call it unconfirmed. Use this only in screens that end with
+ * their lease: the old snapshot stays when the controller is cleared.
  */
 export function useSettledSnapshot<Snapshot extends { busy: boolean; message: string }>(
   watched: Watched<Snapshot>,

@@ -18,7 +18,7 @@ import { createLocalCompanyAuthority } from "./sample-company/local-authority";
 import { createLocalFieldWorkspace } from "./sample-field/local-field-workspace";
 import { fieldDigest, fieldStore } from "./sample-field/store/field-store";
 
-/** Only the entry screens of field work ask for the runtime here. They hand it to all others. */
+/** The app's one runtime of field work. Only the entry screens take it from here, and hand it to all others. */
 export const {
   fieldRuntimeOwner,
   peekFieldRuntimeOwner,

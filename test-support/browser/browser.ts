@@ -5,7 +5,7 @@ import session from "../../backend/session.json";
 import { PATIENCE_MS } from "../patience";
 import { AS_A_PHONE, launchBrowser, serveBuild } from "./browser-build";
 
-/** Where the browser build lies. The setting names another one, exported while others use the first. */
+/** Where the browser build is. WEB_BUILD names another one, for a build that is exported while others use the first. */
 const BUILD = process.env["WEB_BUILD"] ?? "dist/web";
 
 export interface OpenedApp {
@@ -126,12 +126,12 @@ export async function fillIn(page: Page, { pick = {}, fill: texts }: FormEntries
 }
 
 export interface Billing extends FormEntries {
-  /** The button that it starts with. */
+  /** The button that opens the form. */
   start: string;
   review: string;
 }
 
-/** Enters one change, confirms it, and comes back to where it was started. */
+/** Enters one billing request, confirms it, and goes back to the page of the customer's billing. */
 export async function bill(page: Page, { start, review, ...entries }: Billing) {
   await press(page, start);
   await fillIn(page, entries);
@@ -173,7 +173,7 @@ export async function showsNextStep(page: Page): Promise<boolean> {
   return step!.y + step!.height <= tabs!.y;
 }
 
-/** Puts another page before this one, or takes it away: a page that is driven is never hidden by itself. */
+/** Hides this page, as another one in front of it would, or shows it again. Playwright never hides a page by itself. */
 export async function show(page: Page, state: DocumentVisibilityState) {
   await page.evaluate((visibilityState) => {
     Object.defineProperty(document, "visibilityState", { value: visibilityState, configurable: true });
@@ -182,8 +182,8 @@ export async function show(page: Page, state: DocumentVisibilityState) {
 }
 
 /**
- * Draws all text as large as a phone's settings can make it. What comes later stays as it is. Icons don't grow,
- * and the words of a tab bar grow less: a quarter of a small phone has no room for them.
+ * Draws all text that is there now as large as a phone's settings can make it. Icons don't grow, and the words of a
+ * tab bar grow less: a small phone has no room for more.
  */
 export const enlargeLetters = (page: Page) =>
   page.evaluate(() => {
@@ -199,7 +199,7 @@ export const enlargeLetters = (page: Page) =>
     }
   });
 
-/** The words that stand beyond the sides of the screen, or are cut off at those of their own box. */
+/** The texts that stand beyond the sides of the screen, or are cut off by their own box. */
 export const wordsCutOff = (page: Page) =>
   page.evaluate(() => {
     const movesSideways = (element: Element): boolean =>
@@ -221,7 +221,7 @@ export const wordsCutOff = (page: Page) =>
       .map((element) => element.textContent);
   });
 
-/** What a thumb has to hit, and can't be sure to: it is less than 48 pixels wide or high. */
+/** Buttons, links and fields that a thumb can miss: they are less than 48 pixels wide or high. */
 export const smallTargets = (page: Page) =>
   page.evaluate(() =>
     Array.from(document.body.querySelectorAll("a, button, input, textarea, [role=button], [role=tab]"))

@@ -6,11 +6,14 @@ const MOST_STOPS = 40;
 
 type Role = "button" | "checkbox" | "radio" | "tab" | "textbox";
 
-/** What somebody without a mouse does, with real keys alone. Each waits for what isn't there yet. */
+/** Uses the app with real keys alone, as somebody without a mouse does. Waits for controls that aren't there yet. */
 export function createKeyboard(page: Page) {
   const { keyboard } = page;
 
-  /** With the Tab key, from wherever the focus is. Whatever can be pressed on the way is in sight, with its ring. */
+  /**
+   * Goes to the control with the Tab key. Every control on the way must be in sight, and show that it has the
+   * focus.
+   */
   async function goTo(role: Role, name: string | RegExp) {
     const control = page.getByRole(role, { name, exact: true, disabled: false });
     await control.waitFor();
@@ -42,7 +45,7 @@ async function faultOfFocus(): Promise<string | undefined> {
   const name = element.ariaLabel ?? element.textContent;
   const isInSight = () => {
     const { top, bottom } = element.getBoundingClientRect();
-    // Browsers leave it where a hair of it is cut off.
+    // Browsers stop scrolling when no more than two pixels are cut off.
     return top >= -2 && bottom <= innerHeight + 2;
   };
   // A page that slides in may still be on its way.

@@ -4,9 +4,9 @@ import { deferred } from "../deferred";
 import type { MemoryStorage } from "./storage";
 
 /**
- * Starts something in a run of the app that ends after so many calls of the phone: once it is killed, the
- * next is never answered; on a full disk, each one to the files fails from then on. Answers whether it ended
- * so: with enough calls, it is done before.
+ * Starts something in a run of the app that gets only so many answers from the phone. After them, a killed app
+ * never hears of its next call, and on a full disk each further call fails. False when the work was done before
+ * that.
  */
 export async function startEndingAfter(
   calls: number,

@@ -2,7 +2,7 @@ import type { Seal, SealedTexts } from "../../src/platform/two-copies";
 
 /** What a phone keeps of the app's sealed texts when the app ends. */
 export interface KeptTexts {
-  /** By service and name, with the number of the key that sealed each. */
+  /** The texts by service and name. Each is sealed with the key of this number. */
   texts: Map<string, { text: string; key: number }>;
   /** The phone's own keys, by service. */
   keys: Map<string, number>;
@@ -11,7 +11,7 @@ export interface KeptTexts {
 export interface KeyStore {
   /** Whether the phone's key store does what it is asked now: at first always. */
   answers(question: string): boolean;
-  /** A full disk takes no text, and keeps those that should go. */
+  /** On a full disk nothing is stored, and nothing deleted. */
   isDiskFull: boolean;
 }
 
@@ -63,7 +63,7 @@ export function createSecureStoreModule(
       const { service, place } = placeOf(item, options);
       if (!finds(service, `write ${place}`)) {
         ask(`make a key to write ${place}`);
-        // It takes the place of the one that only wasn't found.
+        // Replaces the old key, which may still be there and only wasn't found.
         kept.keys.set(service, (kept.keys.get(service) ?? 0) + 1);
       }
       ask(`write ${place}`);

@@ -20,8 +20,8 @@ export interface MemorySqlFiles extends SqlFiles {
   readBytes(name: string): Promise<Uint8Array>;
   writeBytes(name: string, bytes: Uint8Array): Promise<void>;
   /**
-   * What the app finds after it was killed: the same files, without the connections and locks that
-   * were open. Whatever still runs on the old files no longer reaches the new ones.
+   * What the app finds after it was killed: copies of its files, without the connections and locks that were open.
+   * The killed run may go on writing to the old files.
    */
   afterKill(): Promise<MemorySqlFiles>;
 }
@@ -68,7 +68,7 @@ export function createMemorySqlFiles(timers?: TimerPorts): MemorySqlFiles {
     async afterKill() {
       const left = createMemorySqlFiles(timers);
       const { files: stored } = await started();
-      // All of one moment: the app may be writing still.
+      // Copied before anything is awaited, since the killed run may still be writing.
       const found = Array.from(stored.values())
         .filter(({ pathname }) => pathname.startsWith(folder))
         .map(({ pathname, data, size }) => [pathname, new Uint8Array(data.slice(0, size))] as const);
@@ -89,7 +89,7 @@ async function startEngine() {
 
 /** The package's memory file system, with SQLite's locks, which it lacks: a second writer is refused. */
 class LockingMemoryFiles extends MemoryFiles {
-  /** Room for the folder of each place before the app's longest name. */
+  /** Room for the name of the folder, and the longest file name of the app. */
   override mxPathname = 256;
   private readonly levels = new Map<number, number>();
 

@@ -41,7 +41,7 @@ export interface Company {
   drivers: number;
 }
 
-/** With new customers and drivers on every job, a book ends here: all its capacities are full, or nearly so. */
+/** So many events fill a book, or nearly, when each job has new customers and drivers. */
 export const FULL_BOOK = 40_000;
 const NEW_ON_EVERY_JOB: Company = { customers: 500, drivers: 500 };
 

@@ -49,7 +49,7 @@ export interface MemoryFieldServer extends FieldServer {
   evidence: MemoryEvidence | null;
   /** Members by their token. */
   members: Map<string, ActorFacts>;
-  /** Moves by one second with every look. */
+  /** The server's clock: each look at it moves it on by a second. */
   seconds: number;
 }
 
@@ -95,8 +95,8 @@ export function createMemoryFieldServer(
 }
 
 /**
- * The server, for a caller who is another once they were seen, or once something was written: by
- * default their token is then somebody else's, in the same role.
+ * The server, with a caller who changes during a request: after it has been authorized once, or after something was
+ * written. By default the token then belongs to another member in the same role.
  */
 export function handedOn(
   server: FieldServer,

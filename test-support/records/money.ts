@@ -245,7 +245,7 @@ export function reviewCollection(overrides: Partial<ReviewCollection> = {}): Rev
   };
 }
 
-/** The snapshots of both collection commands: the trip with its driver and customer. */
+/** What events of both collection commands hold beside the command: the trip, its driver and its customer. */
 export function collectionFacts(overrides: Partial<CollectionTripFacts> = {}) {
   const collectionTrip: CollectionTripFacts = { ...trip(), customerId: "customer-1", ...overrides };
   return { collectionTrip, receiptCustomer: customer(), cashDriver: cashDriver() };

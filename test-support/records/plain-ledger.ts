@@ -2,8 +2,8 @@ import type { RateSheet, SubmitCollection } from "../../src/money-book/model/com
 import type { MoneyEvent } from "../../src/money-book/model/events";
 
 /**
- * A company's money as a bookkeeper would write it down from the same events, line by line, on paper.
- * It knows only what the events mean: whoever compares figures with it must share none of its sums.
+ * A company's money as a bookkeeper would work it out from the same events, line by line, on paper. Tests compare
+ * the book with it, so it shares no calculation with the book's own code.
  */
 export interface PlainLedger {
   customer(id: string): { figures: Record<string, number>; lines: Line[] };
@@ -34,7 +34,7 @@ interface Expense {
   amount: number;
   paidFrom: string;
   approved: boolean;
-  /** Entered in the driver's cash, or given back to them. */
+  /** How much of it was entered in the driver's cash, or given back to them. */
   settled: number;
 }
 
@@ -118,7 +118,7 @@ export function plainLedger(events: readonly MoneyEvent[]): PlainLedger {
         const amount = priceOf(command, debt.delivery!);
         note(debt.customer, "correction", amount - debt.amount);
         debt.amount = amount;
-        // What was paid too much goes back to where it came from, the last payment first.
+        // Payments beyond the new amount are released, the last one first.
         let excess = paidOf(command.chargeId) + givenUpOf(command.chargeId) - amount;
         for (const payment of paid.filter((one) => one.debt === command.chargeId).toReversed()) {
           const back = Math.min(Math.max(excess, 0), payment.amount);

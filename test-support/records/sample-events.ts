@@ -75,7 +75,7 @@ export function corrected(ratePesos: string, overrides: Partial<CorrectCharges> 
 const [receiptCustomer] = receiptCustomers;
 const ofCustomer = { customerId: receiptCustomer!.id };
 
-/** What the trip's customer owed, and had with the company, when the book began. */
+/** The opening balance of the trip's customer: what they owed, and what the company held of theirs. */
 export const opened = (overrides: Partial<CustomerOpening> = {}) =>
   event(customerOpening({ ...ofCustomer, ...overrides }), 0, {
     actor: sampleExpenseOwner,
@@ -89,7 +89,7 @@ export const paid = (reference: string, amountPesos: string, seconds = 0) =>
     receiptCustomer: receiptCustomer!,
   });
 
-/** So much of that payment settles the trip's charge by now. */
+/** Sets how much of that payment settles the trip's charge. */
 export const applied = (receiptId: string, totalAppliedPesos: string, seconds = 0) =>
   event(
     allocateReceipt({

@@ -12,7 +12,7 @@ import { renderRoutes } from "./router";
 
 export interface CompanyScreenOptions {
   world: ConnectedWorld;
-  /** Has chosen the sample company in the account; the owner unless somebody else is given. */
+  /** Who has signed in and chosen the sample company: its owner, unless another account is given. */
   user?: Account;
   show(props: { account: SessionController; api: CompanyApi }): ReactNode;
   /** What somebody else does just before a write of the screen arrives. */
@@ -50,12 +50,12 @@ export async function openCompanyScreen(options: CompanyScreenOptions) {
     "/company",
   );
 
-  /** Until everything was read that follows on an action. */
+  /** Waits until the screen has no more requests under way. */
   async function settled(): Promise<void> {
     await act(() => new Promise((done) => void setTimeout(done)));
     if (underWay > 0) await settled();
   }
-  /** Presses the button as soon as it can be pressed, and stays so. */
+  /** Presses the button once it can be pressed and the screen has read everything. */
   async function press(name: string | RegExp): Promise<void> {
     const find = () => screen.getByRole<HTMLButtonElement>("button", { name });
     await settled();

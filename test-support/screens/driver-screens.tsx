@@ -18,13 +18,13 @@ import { renderRoutes } from "./router";
 export const openTab = async (name: string) => pressOn(await screen.findByRole("tab", { name }));
 
 interface OpeningOptions extends Pick<DriverFieldWorkspaceProps, "history"> {
-  /** Tell when a new step takes presses. */
+  /** The timers after which a new step of a form can be pressed. */
   pressTimers?: ContextType<typeof PressTimers>;
 }
 
 /**
- * The workspace of the sample driver, who has just downloaded the day's trips and seen the tour.
- * `iconsDrawn` counts on with every icon that is drawn anew.
+ * The workspace of the sample driver, who has downloaded the day's trips and seen the tour. `iconsDrawn` tells how
+ * many icons have been drawn so far.
  */
 export async function openDriverWorkspace({ history, pressTimers = systemTimers }: OpeningOptions = {}) {
   const workspace = await createPreviewWorkspace().open();

@@ -2,14 +2,14 @@ import { screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect } from "vitest";
 
-/** What a person does on a screen, and sees there. What is done to something waits until it is there. */
+/** What a person does on a screen, and sees there. Each action waits until its button or entry is there. */
 
 type Words = string | RegExp;
 
 export const button = (name: Words) => screen.findByRole<HTMLButtonElement>("button", { name });
 export const heading = (name: Words) => screen.findByRole("heading", { name });
 export const press = async (name: Words) => pressOn(await button(name));
-/** Presses what is no button, too. What has just come takes no press yet. */
+/** Presses any element, not only buttons. Waits while it is too new to be pressed. */
 export async function pressOn(pressed: HTMLElement) {
   await waitFor(() => expect(pressed.getAttribute("aria-disabled")).not.toBe("true"));
   await userEvent.click(pressed);
@@ -30,7 +30,7 @@ export const entered = (label: Words) => screen.getByLabelText<HTMLInputElement>
 export const buttons = () => screen.queryAllByRole("button").map(({ textContent }) => textContent);
 /** All words of the card with this heading. */
 export const cardOf = (name: Words) => screen.getByRole("heading", { name }).parentElement!.textContent;
-/** These words, also where an amount or an id among them is set in letters of its own. */
+/** The element with these words, even if an amount or an id among them is an element of its own. */
 export const line = (words: Words) =>
   screen.findByText(
     (_own, element) =>

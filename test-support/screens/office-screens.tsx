@@ -15,14 +15,14 @@ import {
 } from "../workspaces/preview-workspace";
 import { showInHome } from "./home-screen";
 
-/** Draws every picture at once: a page of tests has none, and the photos lie on the phone in memory. */
+/** Has every picture drawn at once: a page in a test draws none itself. */
 export function drawPictures() {
   vi.spyOn(pictures, "drawable").mockImplementation(async (uri) => uri);
   vi.stubGlobal(
     "Image",
     class {
       src = "";
-      /** Taken away with the picture's component. */
+      /** Becomes null when the component with the picture goes. */
       onload: (() => void) | null = null;
       constructor() {
         setTimeout(() => this.onload?.());

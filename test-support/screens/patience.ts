@@ -3,5 +3,5 @@ import { PATIENCE_MS } from "../patience";
 
 configure({ asyncUtilTimeout: PATIENCE_MS });
 
-// Code that comes later waits for the letters of a page, and this one has none.
+// Code that is fetched later waits for the page's fonts. The page of a test has no fonts to wait for.
 Object.assign(document, { fonts: { ready: Promise.resolve() } });

@@ -4,7 +4,10 @@ import type { ComponentType } from "react";
 import { systemTimers } from "../../src/basics/expiry-timer";
 import { PressTimers } from "../../src/ui/frames/held-presses";
 
-/** Nobody presses twice here by mistake: what has just come takes a press as soon as it is drawn. */
+/**
+ * Lets new buttons be pressed as soon as they are drawn. The app itself waits, so that a second press by mistake
+ * doesn't hit them.
+ */
 const promptTimers = { ...systemTimers, setTimer: (callback: () => void) => setTimeout(callback) };
 
 /** Opens a path in the real router, over routes that a test makes up: `{ _layout: AppStack, index: Home }`. */

@@ -10,7 +10,7 @@ import type { SampleBook } from "../workspaces/sample-book";
 import { renderRoutes } from "./router";
 
 export interface OpenedSample {
-  /** Where the route leads. */
+  /** The routes that this one leads to. */
   others?: Readonly<Record<string, ComponentType>>;
   /** What the route shows once it has read the book. */
   opened?: RegExp;
@@ -39,7 +39,7 @@ export async function openSample(
   );
   const Menu = () => useIsFocused() && <Text>The sample menu</Text>;
   renderRoutes({ _layout: Layout, index: Menu, [name]: Route, ...others });
-  // The route's file may not be there yet.
+  // `push` loads the file of the route, which may take a moment.
   act(() => router.push(path as "/"));
   await screen.findByText(opened);
 }

@@ -26,7 +26,7 @@ export interface BillingEntry {
 const payment = { date: "2027-03-01", method: "cash", note: "Counted" };
 const balances = { date: "2027-02-28", note: "Agreed" };
 
-/** The account of one customer and the cash of one driver, from their opening balances on: every kind once. */
+/** One entry of each kind, for one customer's account and one driver's cash. */
 export const ENTRIES = {
   opening: {
     intent: { kind: "record-opening", sourceId: "customer-1", target: "customer" },
@@ -70,8 +70,8 @@ export const ENTRIES = {
 export type EntryName = keyof typeof ENTRIES;
 
 /**
- * A company whose one trip was delivered in full, reported with a photo and approved, with its billing
- * services for whoever sits at its desk: the owner, until a test seats another.
+ * A company whose one trip was delivered in full, reported with a photo and approved, and its billing services. The
+ * owner is signed in, until a test seats somebody else.
  */
 export async function createBilledCompany(options: Parameters<typeof createMoneyServices>[0] = {}) {
   const made = await createMoneyServices(options);

@@ -29,7 +29,7 @@ export async function openBillingPhone() {
     deps,
     member,
     session,
-    /** Signs the member in anew, and tells whoever works under the session before. */
+    /** Signs the member in anew. The phone learns that the earlier session has ended. */
     signIn(as = owner) {
       seat(as);
       changes.set(null);
@@ -39,7 +39,7 @@ export async function openBillingPhone() {
     readers: createPreviewFinancialReaders(deps),
     billing: createPreviewBillingService(deps),
     reads: createPreviewBillingReads(deps),
-    /** Keeps a first request as one that may have been sent. */
+    /** Keeps a request in the phone's journal as its first one, whose outcome is unknown. */
     async keep(protocol: keyof typeof journals, bytes: string) {
       const journal: RetainedJournalStore = journals[protocol];
       await journal.compareAndSet(0, {

@@ -20,7 +20,7 @@ import {
   trip,
 } from "../records/money";
 
-/** The company's server as the office's work on records meets it: a real book, and the trips around it. */
+/** What the office's forms ask of the company's server: a real book with these events, and the trips around it. */
 export function createBookServer(events: readonly MoneyEvent[] = []) {
   const desk = {
     book: bookOf(inOrder(events)),

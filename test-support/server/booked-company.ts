@@ -21,8 +21,8 @@ import { assignedTrip, linked } from "../records/trips";
 import { createFieldStore, type FieldDatabase, type MoneyMode } from "./field-server";
 
 /**
- * A company's store as months of work leave it: these events are in its book, and whatever drivers
- * submitted there is made of a report of theirs. `bookIds` gives the ids that reports have in the book.
+ * A company's store after months of work. The book has these events, and for each of them that a driver submitted
+ * there is a report. `bookIds` gives the ids that those reports have in the book.
  */
 export async function createBookedCompany(
   events: readonly MoneyEvent[],
@@ -72,11 +72,11 @@ export interface CompanyRecords {
   links: readonly AdmissionLink[];
 }
 
-/** Puts all of this at once in the place of what the company began with. */
+/** Replaces all that the company began with by these records. */
 export async function storeCompany(
   { store, database }: { store: FieldServerStore; database: Pick<FieldDatabase, "execute" | "transaction"> },
   { records, state, book, links }: CompanyRecords,
-  /** All that the store has. */
+  /** All companies of the store. */
   companyIds: readonly string[] = [state.companyId],
 ): Promise<void> {
   const { companyId } = state;
@@ -98,7 +98,8 @@ export async function storeCompany(
     }
   });
   const { payload, sha256 } = await seal(book, digest);
-  // Whatever the company began with gives way to its document. A store of rows makes them of it.
+  // Replaces the company's empty book by a document. A store of rows turns it into rows when it is initialized
+  // below.
   for (const table of ["books", "heads"]) {
     await database.execute(`DELETE FROM field_financial_${table} WHERE company_id=?`, [companyId]);
   }

@@ -12,7 +12,7 @@ import {
 import { actor, COMPANY } from "../records/money";
 import { assignedTrip } from "../records/trips";
 
-/** A company after months of reports: its server holds this share of what it can hold, and takes the next one. */
+/** A company after months of reports. Its server is filled to this share of its limits; `report` is the next one. */
 export async function busyCompany(limits: FieldLimits, share: number) {
   const drivers = Array.from({ length: limits.trips / limits.downloadsPerDriver }, (_, n) =>
     actor("driver", { userId: `driver-${n}` }),
@@ -36,6 +36,6 @@ export async function busyCompany(limits: FieldLimits, share: number) {
   return { server, driver: download.userId, report: sealed(expenseClaim(download, 9999)) };
 }
 
-/** So many downloads, as earlier versions of the server have left them: those stored each reading. */
+/** The same downloads again, up to this count: earlier versions of the server stored each reading of a trip. */
 export const readAgain = (first: readonly FieldDownload[], count: number): readonly FieldDownload[] =>
   Array.from({ length: count }, (_, n) => ({ ...first[n % first.length]!, receiptId: uuid(10_000_000 + n) }));

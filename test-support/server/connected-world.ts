@@ -11,7 +11,7 @@ import { createMemoryPhone } from "../phone/phone";
 
 export type ConnectedWorld = Awaited<ReturnType<typeof createConnectedWorld>>;
 
-/** The backend with its sample company, and a phone whose connected app is built as every other is. */
+/** The backend with its sample company, and a phone with the connected app. */
 export async function createConnectedWorld() {
   const phone = createMemoryPhone();
   phone.enrolLock("credential");

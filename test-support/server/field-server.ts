@@ -33,8 +33,8 @@ export const STORAGES = { document: undefined, rows: MONEY_IN_ROWS };
 export type MoneyMode = keyof typeof STORAGES;
 
 /**
- * What every field server of the tests runs on: the phone's engine, and books that are documents. The tests of
- * the hosted server put its own in their place.
+ * Where the tests' field servers keep their data: by default in the phone's engine, with books as documents.
+ * `postgres-tests/` puts PostgreSQL and rows in place of these.
  */
 export const fieldHost: { createDatabase: () => FieldDatabase; money: MoneyMode } = {
   createDatabase: () => createPhoneDatabase(),
@@ -61,7 +61,10 @@ export function createPhoneDatabase(storage = createMemoryStorage()): FieldDatab
   return { transaction, ...behindTheBack(transaction, tables, "rowid") };
 }
 
-/** Each engine has its own list of tables, and its own name for a row's place in one. */
+/**
+ * Reads and changes tables directly. `tables` is the engine's query for their names, `place` its column for the
+ * order of rows.
+ */
 export function behindTheBack(
   transaction: FieldTransactionRunner,
   tables: string,
@@ -133,7 +136,10 @@ export function leaseOf(
   };
 }
 
-/** What the field services are made of, and the desk they serve: who sits there, and which drivers there are. */
+/**
+ * The dependencies of the field services, and `desk`, on which a test changes who is signed in, the drivers and the
+ * time.
+ */
 export function createServiceDeps({
   store,
   server,

@@ -34,7 +34,7 @@ export interface FullCompanyMembers {
   endsAt: number;
 }
 
-/** What is still to be done in it, of each kind. */
+/** How many reports are still to be decided, deliveries to be charged, and receipts and reports still to fit in. */
 export const STILL_OPEN = 5;
 const DAYS = 90;
 const FIRST = Date.parse(money.at(0));
@@ -53,7 +53,7 @@ export const CUSTOMERS = Array.from({ length: 16 }, (_, n) => ({
 export const TRUCKS = Array.from({ length: 10 }, (_, n) => idOf(`truck ${n}`));
 export const MATERIALS = Array.from({ length: 8 }, (_, n) => idOf(`material ${n}`));
 
-/** Two of three trips are for the first customer: what the server takes of one customer is reached as well. */
+/** Two of three trips are for the first customer, so that this customer reaches the limits for one customer, too. */
 const customerOf = (n: number) => CUSTOMERS[n % 3 ? 0 : (n / 3) % CUSTOMERS.length]!;
 
 /**

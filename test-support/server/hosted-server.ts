@@ -36,7 +36,7 @@ export interface HostedServerPorts {
   /** Each has two trips for each driver. */
   companyIds: readonly string[];
   driverIds: readonly string[];
-  /** Whose token it is; refuses whoever is no member of that company. */
+  /** The member whom the token belongs to. Refuses everybody who isn't a member of that company. */
   memberOf(token: string, companyId: string): ActorFacts & { sessionId: string };
   /** In milliseconds. */
   now(): number;
@@ -48,8 +48,8 @@ export type HostedServer = Awaited<ReturnType<typeof startHostedServer>>;
 const started = new Map<string, MemoryStorage>();
 
 /**
- * Companies' hosted server as a phone reaches it: its own front and services, over a store in memory. The rest
- * of the hosted service is made up, and stores photos alone.
+ * The companies' hosted server as phones reach it: its real front and services, over a store in memory. Of the rest
+ * of the hosted service there is only the storage of photos.
  */
 export async function startHostedServer({ companyIds, driverIds, memberOf, now }: HostedServerPorts) {
   const key = [...companyIds, ...driverIds].join();
@@ -117,7 +117,7 @@ export async function startHostedServer({ companyIds, driverIds, memberOf, now }
           () => "",
         )
         .transaction(companyId, "", async ({ state }) => state.claims),
-    /** Gives the server what it had before this run: phones know of it. */
+    /** Adds what an earlier run of the server had, and phones still know of. */
     remember: (companyId: string, earlier: Partial<FieldState>) =>
       store
         .server(
@@ -153,7 +153,7 @@ export async function startHostedServer({ companyIds, driverIds, memberOf, now }
               workDate: scheduleOf(schedulesOf(state), id).workDate,
             })),
         ),
-    /** Gives a company that is still new all of this. */
+    /** Replaces what a new company began with by these records. */
     takeOver: (records: CompanyRecords) => storeCompany({ store, database }, records, companyIds),
     fetcher: (async (address, init) => service.request(address, init)) satisfies Fetcher,
   };

@@ -27,7 +27,7 @@ export const claims = (count: number) =>
     ),
   );
 
-/** A member who reads a book, and a server that tells when it has moved on. */
+/** A member who reads a book, on a server that refuses further pages once the book has changed. */
 export function openReading(book: MoneyBook, member = office) {
   const clock = createClock();
   const seat = createSeat(member);

@@ -20,7 +20,7 @@ import {
   type MoneyMode,
 } from "./field-server";
 
-/** The money services of a company, for whoever sits at its desk: an office user, until a test seats another. */
+/** The money services of a company. An office user is signed in, until a test seats somebody else. */
 export async function createMoneyServices({
   events,
   limits = SAMPLE_FIELD_LIMITS,
@@ -35,7 +35,7 @@ export async function createMoneyServices({
   money?: MoneyMode;
   /** Its field work, in place of the one trip. */
   state?: FieldState;
-  /** One that the company has worked in before. */
+  /** A database in which the company has worked before. */
   database?: FieldDatabase;
   changes?: Partial<FieldServiceDeps>;
 } = {}) {
@@ -56,7 +56,7 @@ export async function createMoneyServices({
   const deps: FieldServiceDeps = { ...all, store: store.financial, guard, limits, ...changes };
   const service = createFieldFinancialService(deps);
   const intake = memoryIntake(server);
-  /** A shift that begins after what is in the book, however long it is. */
+  /** Signs somebody in. The session lasts longer than any test. */
   const seat = (member = office) => {
     desk.lease = leaseOf(member, { expiresAt: Date.parse(at(1e9)) });
   };
@@ -91,12 +91,12 @@ export async function createMoneyServices({
         await intake.intake(COMPANY, driver.userId, sealed(claimOf(download!)), "post");
       }
     },
-    /** Posts as whoever sits there. */
+    /** Posts the command as the member who is signed in. */
     async post(command: MoneyCommand) {
       const { userId, token } = desk.lease!;
       return service.send(await request(command), userId, token, "post");
     },
-    /** Gives the first trip to its driver once more: reports from before answer another assignment. */
+    /** Assigns the first trip to its driver once more. Earlier reports then belong to an assignment that is over. */
     reassign: () =>
       server.transaction(COMPANY, office.userId, ({ state, save }) => {
         const [first, ...others] = state.assignments;

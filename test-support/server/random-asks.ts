@@ -36,10 +36,10 @@ import {
 } from "../records/money";
 import { CUSTOMERS, DRIVERS, trips, type CompanyServices } from "./company-services";
 
-/** What there is when somebody asks for something. */
+/** What a random request is made from: the company's field work and its book, as they are now. */
 export interface Now {
   random: Random;
-  /** Of this request. */
+  /** The number of this request. */
   n: number;
   state: FieldState;
   book: MemoryBookState;
@@ -174,7 +174,7 @@ const COMMANDS: readonly ((now: Now) => MoneyCommand)[] = [
   },
 ];
 
-/** The text of a request, mostly to the book as it is. */
+/** The text of a request. Now and then its revision, its id or its reference is one that the book refuses. */
 function requestText({ random, n, book }: Now, command: MoneyCommand) {
   const revision = book.head().revision - (random.chance(0.05) ? 1 : 0);
   const posted = {
@@ -202,7 +202,7 @@ function send(now: Now): Ask {
   };
 }
 
-/** What becomes money only when the office decides on it. */
+/** What people do around drivers' reports: money only moves when the office has decided on one. */
 const REPORTS: readonly ((now: Now) => Ask)[] = [
   // A driver reports money.
   ({ random, n, state }) => {
@@ -258,7 +258,7 @@ const ASKS: readonly ((now: Now) => Ask)[] = [
         readers.financial.read({ ...asked, page, snapshot }, member.userId, member.role, member.userId);
       const first = await read(0, null);
       const pages = first.pages > 1 ? [first, await read(1, first.snapshot)] : [first];
-      // Each storage has its own marks.
+      // The fingerprints of the pages differ between the two storages.
       return pages.map((page) => ({ ...page, snapshot: null }));
     };
   },
@@ -285,7 +285,7 @@ const ASKS: readonly ((now: Now) => Ask)[] = [
       ];
     };
   },
-  // It begins a bill, or a payment.
+  // The office begins a bill, or a payment.
   (now) => {
     const kind = now.random.pick(financialKinds);
     const sourceId = anyId(
@@ -299,7 +299,7 @@ const ASKS: readonly ((now: Now) => Ask)[] = [
       return billingReads.context(intent);
     };
   },
-  // It looks at the company's money as a whole, and drivers at their own.
+  // The office reads the overviews of the company's money, and a driver those of their own.
   ({ random }) => {
     const byDriver = random.pick(DRIVERS);
     return async ({ seat, service, readers, billingReads }) => {
@@ -311,7 +311,7 @@ const ASKS: readonly ((now: Now) => Ask)[] = [
       return [...overviews, await service.outcomes()];
     };
   },
-  // It plans another trip, changes what is planned already, or keeps its setup list.
+  // The office plans another trip, changes a planned one, or edits its setup list.
   ({ random, n, state }) => {
     const { id: tripId, version: expectedVersion } = random.pick(state.trips);
     const { version: expectedScheduleVersion } = scheduleOf(schedulesOf(state), tripId);
@@ -344,7 +344,7 @@ export function randomAsk(now: Now): Ask {
   return random.chance(0.5) ? send(now) : random.pick(ASKS)(now);
 }
 
-/** Anything of that which can move money. */
+/** A random request that can move money. */
 export function randomMove(now: Now): Ask {
   const { random } = now;
   return random.chance(0.7) ? send(now) : random.pick(REPORTS)(now);

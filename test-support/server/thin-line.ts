@@ -3,7 +3,7 @@ import { startInterval } from "../../src/basics/expiry-timer";
 import type { Clock } from "../clock";
 import type { Random } from "../random";
 
-/** What goes along with every request and every answer. */
+/** The size of the headers of each request and each answer. */
 const HEADERS_BYTES = 700;
 /** How long a connection on which nothing moves is kept. */
 const PATIENCE_S = 900;
@@ -17,21 +17,21 @@ interface Transfer {
 
 export type ThinLine = ReturnType<typeof createThinLine>;
 
-/** A mobile line on which bytes take their time, all that is on its way shares the room, and messages get lost. */
+/** A slow mobile line: all messages that are under way share its speed, and some get lost. */
 export function createThinLine(clock: Clock, random: Random) {
   const transfers = new Set<Transfer>();
-  /** What the server is at. It works in real time, and hashes photos on threads of their own. */
+  /** The requests that the server is working on. It works in real time, and not by the test's clock. */
   const atWork = new Set<Promise<unknown>>();
   const line = {
     bytesPerSecond: 50_000,
     isDead: false,
-    /** Of a request, and of its answer. */
+    /** How likely each request, and each answer, is to get lost. */
     lostChance: 0,
     /** Ends all connections, and what was on its way has to begin anew. */
     break() {
       for (const transfer of Array.from(transfers)) transfer.end(new Error("Connection reset"));
     },
-    /** All that is on its way stops for good, and nobody hears of it: the phone has moved on to the next cell. */
+    /** Stops all messages that are under way, without an error: so it is when a phone has moved on to the next cell. */
     strand: () => transfers.clear(),
     over:
       (server: Fetcher): Fetcher =>
@@ -47,7 +47,7 @@ export function createThinLine(clock: Clock, random: Random) {
         await carry(HEADERS_BYTES + (await reply.clone().arrayBuffer()).byteLength, init.signal);
         return reply;
       },
-    /** Ends once the server has answered all that reached it: until then, the made-up time must stand still. */
+    /** Waits until the server has answered all requests that reached it. The test's clock must not move before that. */
     async answered() {
       while (atWork.size > 0) await Promise.allSettled(atWork);
     },

@@ -37,7 +37,7 @@ export interface SignInService {
   userId: string;
   factors: readonly AuthenticatorFactor[];
   memberships: CompanyMembershipRow[];
-  /** Whose access token it is. Fails for one that has ended. */
+  /** The sign-in that the access token belongs to. Fails once that has ended. */
   signedIn(accessToken: string): Session & { sessionId: string };
   /** How many sign-ins the service holds open. */
   openSessions(): number;
@@ -70,7 +70,7 @@ export function createSignInService(phoneNow: () => number): SignInService {
       throw new SessionFailure("expired");
     return id;
   }
-  /** Makes an operation pass the way there and back. */
+  /** Calls `onWay` before and after the operation. */
   function onTheWay<Parameters extends unknown[], Result>(
     call: Call,
     work: (...parameters: Parameters) => Result,
@@ -180,10 +180,10 @@ export function createSignInWorld({ screenLock = true, keeps = true } = {}) {
   const world = {
     phone,
     service,
-    /** A test may put another one in its place, at any time. */
+    /** A test may replace the phone's store at any time. */
     store: phone.secureStore,
     pass: (seconds: number) => phone.clock.advance(seconds * 1000),
-    /** Gives the app its ports through `reach`, which may put something in between. */
+    /** Starts the app. `reach` gets each of its ports, and may return one that fails or waits. */
     start(reach: <Port extends object>(port: Port) => Port = (port) => port): SessionController {
       const store = reach<typeof phone.secureStore>({
         get: (...item) => world.store.get(...item),
@@ -202,7 +202,7 @@ export function createSignInWorld({ screenLock = true, keeps = true } = {}) {
         now,
       });
     },
-    /** The app after a new start, and after the phone's lock where it asks for that. */
+    /** Starts the app again, and opens the phone's lock if it asks for that. */
     async restart() {
       const app = world.start();
       await app.restore();
@@ -223,7 +223,7 @@ export const settle: Operation = (app) => app.settle();
 /** Where a sign-in stands: in a state, or in a step whose request was lost and that no check settles. */
 export type Standing = SessionKind | "lost_sign_in" | "lost_sign_out";
 
-/** The way to each, for an owner with an authenticator where the state asks for nobody else. */
+/** How to get to each of these. The user is an owner with an authenticator, unless the state needs somebody else. */
 export const ROADS: Record<Standing, (world: SignInWorld) => Promise<SessionController>> = {
   checking: async (world) => world.start(),
   async signed_out(world) {

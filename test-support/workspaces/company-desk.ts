@@ -13,7 +13,7 @@ import { createMemoryStorage, type MemoryStorage } from "../phone/storage";
 import { until } from "../until";
 import { owner, WORKSPACE_SIGN_IN } from "./preview-workspace";
 
-/** After all that the sample companies' books begin with. */
+/** A time after all events that the sample companies' books begin with. */
 export const AFTER_SAMPLES = Date.parse("2027-01-04T09:00:00+08:00");
 
 export type CompanyDesk = ReturnType<typeof createCompanyDesk>;
@@ -26,7 +26,7 @@ export function createCompanyDesk(storage: MemoryStorage = createMemoryStorage()
   const authority = createLocalCompanyAuthority({ settings: WORKSPACE_SIGN_IN, now: clock.now });
   const vault = createSessionVault(storage.secureStore, "company-session", companyWorkspaceAudience);
 
-  /** As every visit of the screen does. */
+  /** Opens the workspace, as each visit of its screen does. */
   const open = () =>
     createCompanyWorkspace({
       database,
@@ -45,7 +45,7 @@ export function createCompanyDesk(storage: MemoryStorage = createMemoryStorage()
     database,
     open,
     runtime,
-    /** The way from the door of the workspace to a company. Gives the lease. */
+    /** Signs in and chooses a company, as the user of a new start does. Returns the lease. */
     async enter({ email }: WorkspaceAccount = owner, companyPlace = 0) {
       await runtime.initialize();
       await account.restore();

@@ -35,7 +35,7 @@ export async function createConnectedWorkspace() {
     try {
       signedIn = service.signedIn(token);
     } catch {
-      // The field server gives no reasons.
+      // The field server doesn't tell why a token is refused.
       throw new FieldError("forbidden");
     }
     const { userId, aal, sessionId } = signedIn;
@@ -53,7 +53,7 @@ export async function createConnectedWorkspace() {
   });
   const overNetwork: Fetcher = async (address, init) => {
     const { paths } = JSON.parse(typeof init.body === "string" ? init.body : "{}") as { paths?: string[] };
-    // Without the newer members that it asks for.
+    // The name of the operation, without the query that asks for newer members of its answer.
     const operation = (paths?.[0] ?? address).split("?")[0]!.split("/").at(-1)!;
     await workspace.onWay(operation, "there");
     if (!workspace.hasSignal) throw new Error("No signal");
@@ -70,7 +70,7 @@ export async function createConnectedWorkspace() {
     driverIds,
     database: openFieldPhone(),
     hasSignal: true,
-    /** What the company's server says to everybody whom it keeps out. */
+    /** The sentence that the company's server gives to everybody, once it isn't empty: it then refuses them all. */
     refusal: "",
     /** The way to the company's server, which takes no time unless a test has it do so. */
     line: (server: Fetcher): Fetcher => server,
@@ -89,7 +89,7 @@ export async function createConnectedWorkspace() {
       };
     },
 
-    /** A run of the app, on what the last one left. It tells of each moment in a call of its ports. */
+    /** Starts the app on what its last run has left. `happening` is called around each call of its ports. */
     startField(happening?: Happening) {
       const reach = <Port extends object>(port: Port) => (happening ? eventful(port, happening) : port);
       const { journal, billingJournal, ...store } = workspace.database.store;
@@ -117,7 +117,7 @@ export async function createConnectedWorkspace() {
       });
       return owners.fieldRuntimeOwner(true)!;
     },
-    /** Ends the app where it is. Whoever does so never answers the run that was ended. */
+    /** Ends the app at this moment. A request of the ended run must never get its answer. */
     async kill() {
       const left = await workspace.database.storage.afterKill();
       // Thousands of open databases are more than one engine holds.
@@ -125,7 +125,7 @@ export async function createConnectedWorkspace() {
       workspace.database = openFieldPhone(left);
     },
 
-    /** A new run of the app, in which the user signs in and comes to their company. Gives their lease too. */
+    /** Starts the app, signs the user in, and chooses their company. Returns the lease, too. */
     async enter(role: ActorFacts["role"] = "driver", userId = USER) {
       const { runtime } = workspace.startField();
       await runtime.initialize();

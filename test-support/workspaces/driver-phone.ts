@@ -120,7 +120,7 @@ export async function createDriverPhone({ intake }: Pick<Company, "intake">) {
   return world;
 }
 
-/** Something that happens once, when this moment first comes. */
+/** Does something once, when this moment first comes. */
 export function onceAt(moment: string, happen: () => void | Promise<void>): Happening {
   let hasHappened = false;
   return (now) => {

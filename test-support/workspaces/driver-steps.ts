@@ -13,7 +13,7 @@ export interface DriverHands {
   save(draft: FieldDraft): Promise<boolean>;
 }
 
-/** What drivers whose work is open do next, as their screens let them. */
+/** A random next step of a driver, out of those that the screens offer now. */
 export function nextDriverStep(
   random: Random,
   field: FieldController,
@@ -22,7 +22,7 @@ export function nextDriverStep(
   const { grant, downloads, queue, draft, photoRecovery, checkpointRecovery } = field.getSnapshot();
   if (!grant || checkpointRecovery) return field.refresh;
   if (!draft) {
-    // The office may have taken back all of them.
+    // There may be no trips left: the office can take them all back.
     if (downloads.length === 0) return field.download;
     const download = random.pick(downloads);
     const isReported = queue.some(

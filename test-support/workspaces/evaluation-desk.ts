@@ -22,7 +22,7 @@ export function createEvaluationDesk({
     open: async () => withMoments(await database.open(), moment),
     transaction: (work) => database.transaction((connection) => work(withMoments(connection, moment))),
   };
-  /** As every visit of the screen does. */
+  /** Opens the evaluation, as each visit of its screen does. */
   const open = () => createEvaluation({ database: watched, newRequestId: phone.crypto.randomUuid, clock });
   return { storage, clock, database, open, runtime: open() };
 }

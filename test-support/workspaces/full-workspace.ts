@@ -3,13 +3,13 @@ import { fullCompany, idOf } from "../server/full-company";
 import { membership } from "../sign-in/sign-in";
 import { createConnectedWorkspace } from "./connected-workspace";
 
-/** The connected build of a company that has not begun yet, which one of its people has just opened. */
+/** Opens the connected build for somebody of a company that has only just begun. */
 export async function openNewWorkspace(role: ActorFacts["role"]) {
   const workspace = await createConnectedWorkspace();
   return { workspace, ...(await workspace.enter(role)) };
 }
 
-/** The same of a company at the end of its pilot. */
+/** Opens the connected build for somebody of a company at the end of its pilot. */
 export async function openFullWorkspace(role: ActorFacts["role"]) {
   const workspace = await createConnectedWorkspace();
   const { driverIds, phone, company } = workspace;

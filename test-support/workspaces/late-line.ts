@@ -1,8 +1,8 @@
 import type { ConnectedWorkspace } from "./connected-workspace";
 
 /**
- * A line that answers late: whatever is asked meanwhile waits for the same answers. What counts on it is how
- * often the app has to wait, not how long.
+ * Counts how often the app has to wait for the server before something is done. No request is answered until the
+ * app can do nothing more without an answer; then all of them are.
  */
 export function createLateLine(
   workspace: Pick<ConnectedWorkspace, "service" | "onWay">,
@@ -15,7 +15,7 @@ export function createLateLine(
   let asked: (() => void)[] = [];
   const wait = () => new Promise<void>((answer) => void asked.push(answer));
 
-  /** The app has done all that it can without an answer. */
+  /** Waits until the app sends no further requests. */
   async function rest() {
     for (let known = -1; known !== asked.length;) {
       known = asked.length;
@@ -23,7 +23,7 @@ export function createLateLine(
     }
   }
 
-  /** From now on every answer is late. Answers how often the app had to wait until this was so. */
+  /** Holds back every answer from now on. Returns how often the app had to wait until `isDone`. */
   return async function requestsInARow(isDone: () => boolean): Promise<number> {
     service.onWay = (_call, way) => (way === "there" ? wait() : undefined);
     workspace.onWay = (_operation, way) => (way === "there" ? wait() : undefined);

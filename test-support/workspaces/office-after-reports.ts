@@ -14,7 +14,10 @@ export async function openOfficeAfterReports(reports: readonly SampleReport[] = 
   return { ...workspace, lease };
 }
 
-/** The signed-in member decides on the report at this place, or does what else its record allows, all proof seen. */
+/**
+ * The signed-in member looks at all photos of the report at this place, and decides on it, or does what `other`
+ * names.
+ */
 export async function actOnReport(
   { runtime }: PreviewWorkspace,
   place: number,
@@ -31,7 +34,7 @@ export async function actOnReport(
     action.viewed(id, action.getSnapshot().bundle!.context);
   }
   action.change(entries);
-  // The office's word is taken back by every other entry.
+  // Ticked last, since every change of another entry takes the tick away.
   if ("verified" in action.getSnapshot().draft!) action.change({ verified: true });
   if (!(await action.review())) throw new Error(action.getSnapshot().message);
   await action.confirm(action.getSnapshot().confirmation!);
@@ -62,8 +65,12 @@ export async function openBilling(deliveries: number) {
   return opened;
 }
 
-/** The signed-in member bills in one go what a test begins with. Gives the id that the book has it under. */
-export async function bill({ runtime }: PreviewWorkspace, intent: BillingIntent, entered: BillingPatch) {
+/** The signed-in member enters and confirms a billing request. Returns the id that it has in the book. */
+export async function bill(
+  { runtime }: Pick<PreviewWorkspace, "runtime">,
+  intent: BillingIntent,
+  entered: BillingPatch,
+) {
   const action = runtime.billingAction(runtime.session.getSnapshot()!, intent);
   await action.open();
   action.change(entered);

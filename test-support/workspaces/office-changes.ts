@@ -59,7 +59,7 @@ export const moveTrip =
     };
   };
 
-/** Whatever comes to the office's mind. */
+/** A random change of the office's plans. */
 export function someChange(random: Random, userIds: readonly string[], newId: string): OfficeChange {
   return (state) => {
     const open = state.trips.filter((trip) => trip.state === "assigned");

@@ -25,7 +25,7 @@ const PAYMENT = { date: "2026-03-02", note: "Counted" };
 export async function leaveWork(workspace: ConnectedWorkspace): Promise<void> {
   const { runtime } = await workspace.enter();
   const { field, account, review, dispatch } = runtime;
-  /** Waits until nothing is under way, and the reports stand like this. */
+  /** Waits until nothing is under way, and the transfers of the reports are these. */
   const reach = (...wanted: readonly string[]) =>
     until(field, () => {
       const { busy, queue } = field.getSnapshot();
@@ -136,8 +136,8 @@ export async function writtenDown({ database }: Pick<ConnectedWorkspace, "databa
 }
 
 /**
- * Puts what an older build has left into the workspace: its database, the photos beside it, and what the
- * company's server knows of both. What is read here is read as it was written, without this build's checks.
+ * Puts into the workspace what an older build has left: its database, the photos in its reports, and what the
+ * company's server knows of them. It is read as it was written, without this build's checks.
  */
 export async function takeOver(workspace: ConnectedWorkspace, written: string) {
   const storage = createMemoryStorage();

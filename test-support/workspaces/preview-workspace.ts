@@ -42,7 +42,7 @@ export interface SampleReport extends Partial<DraftEntries> {
   photos?: number;
 }
 
-/** Takes the packaged sample picture, as the camera takes another. */
+/** Takes the packaged sample picture instead of a photo. */
 export const takeSampleInto =
   ({ acquireFieldPhoto }: Pick<FieldEvidence, "acquireFieldPhoto">): AcquirePhoto =>
   (author, reportId) =>
@@ -117,14 +117,14 @@ export function createPreviewWorkspace({
     authority,
     owners,
     runtime,
-    /** What the entry screen does before it shows anything. */
+    /** Opens the stores and the account, as the app's entry screen does. */
     async open() {
       if (firstState) await store.initialize(workspaceCompanies.map(({ id }) => firstState(id)));
       await runtime.initialize();
       await account.restore();
       return workspace;
     },
-    /** The way from the sign-in to a company, as its user walks it. Gives the lease. */
+    /** Signs in and chooses a company, as the user does. Returns the lease. */
     async enter({ email }: WorkspaceAccount, companyPlace = 0) {
       await account.signin("email", email, settings.workspacePassword);
       await account.verify(settings.workspaceAuthenticatorCode);
@@ -134,7 +134,7 @@ export function createPreviewWorkspace({
       await account.access.select(workspaceCompanies[companyPlace]!.id);
       return until(session, session.getSnapshot);
     },
-    /** The phone neither works nor sends. */
+    /** Waits until the phone neither works nor sends. */
     idle: () => until(field, () => !field.getSnapshot().busy && field.getSnapshot().sending === ""),
     /** A token of another phone, on which this account is signed in too. */
     async tokenOf({ email }: WorkspaceAccount) {

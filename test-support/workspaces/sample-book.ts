@@ -64,7 +64,7 @@ export async function createSampleBook(...events: MoneyEvent[]) {
     read: stored.read,
     post,
     photos,
-    /** Its camera gives what a test puts there. */
+    /** The phone of this book. A test chooses the pictures that its camera gives. */
     phone,
     expensePhotos: {
       acquire: acquireExpensePhoto,

@@ -26,7 +26,7 @@ export const assignTrip: DispatchRule<AssignTrip> = {
     const theirs = plan.trips.filter((one) => one.state === "assigned" && one.driverId === driverId);
     const isFull = `This driver has ${mostAssigned} trips to deliver, as many as a phone takes along. Assign this one later, or to another driver.`;
     ensure(driverId === null || theirs.includes(trip) || theirs.length < mostAssigned, "conflict", isFull);
-    // Reports made for the driver before answer the old version, and are told apart by it.
+    // The new version tells the driver's reports apart from those of the driver before.
     const current = assignmentVersion(plan, tripId);
     ensure(current !== undefined && current < HIGHEST_VERSION, "unavailable");
     return {

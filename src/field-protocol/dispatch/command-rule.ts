@@ -7,15 +7,15 @@ export type DispatchProtocol = 1 | 2;
 
 /** All that dispatch needs to know of one kind of command. */
 export interface DispatchRule<Command extends DispatchCommand = DispatchCommand> {
-  /** Its members beside the kind. A protocol that has none for it does not know the command. */
+  /** The command's members beside `kind`, for each protocol. A protocol without an entry doesn't know the command. */
   members: Readonly<Partial<Record<DispatchProtocol, readonly Member<Command>[]>>>;
-  /** Judges the form of the members, which are all there. */
+  /** Checks the values of the members. All of them are there. */
   check(command: Readonly<Record<Member<Command>, unknown>>): void;
   /** Whether office staff need their authenticator for it. */
   needsAuthenticator?(command: Command): boolean;
   /** What its receipt says. */
   outcome(command: Command): DispatchOutcome;
-  /** Returns the lists that it replaces. */
+  /** Returns those lists of the plan that the command changes. */
   apply(plan: DispatchPlan, command: Command, facts: DispatchFacts): Partial<DispatchPlan>;
 }
 
@@ -36,7 +36,7 @@ export interface DispatchFacts {
   driver(id: string): DriverInput | null;
   /** How many trips the company may have. */
   mostTrips: number;
-  /** How many that their driver hasn't reported yet: a phone takes no more along. */
+  /** How many trips a driver may have that are not reported yet: a phone accepts no more. */
   mostAssigned: number;
 }
 

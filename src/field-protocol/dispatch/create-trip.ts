@@ -58,7 +58,7 @@ function requireReference(value: unknown): void {
   version(value.version);
 }
 
-/** The very record that the office saw: it may have been renamed or archived since. */
+/** Finds a setup record, which must still be as the office saw it: it may have been renamed or archived since. */
 function referred({ records }: DispatchPlan, kind: SetupKind, seen: RecordReference): SetupRecord {
   const record = records.find(({ id: recordId }) => recordId === seen.id);
   ensure(

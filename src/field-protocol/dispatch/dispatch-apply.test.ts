@@ -147,7 +147,7 @@ const audit = (count: number) =>
 const hosted = { limits: PILOT_FIELD_LIMITS };
 const atLevel1 = { actor: { ...office, aal: "aal1" } } as const;
 const planned = () => apply(company(), createTrip(1));
-/** The new trip beside so many of the driver's. */
+/** A company with a new trip, beside `count` trips that the driver already has. */
 const carrying = (count: number) => {
   const { state, records } = apply(company(), createTrip(1));
   const assignments = trips(count).map(({ id }) => ({ tripId: id, version: 1 }));

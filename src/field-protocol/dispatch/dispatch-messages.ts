@@ -39,7 +39,7 @@ export interface DispatchDirectory {
   former?: readonly Pick<DriverFacts, "id" | "label">[];
 }
 
-/** What a request would change, to be confirmed before it is sent. What it doesn't touch is null. */
+/** What a request would change, shown before the user confirms it. Members that it doesn't change are null. */
 export interface DispatchPreview {
   request: DispatchRequest;
   record: SetupRecord | null;
@@ -53,7 +53,12 @@ export interface DispatchPreview {
    * just have entered this one. Older servers don't tell, and older phones don't ask.
    */
   alike?: readonly string[];
-  /** The digest of all that. While it is the same, the request would still do what was shown. */
+  /**
+   * The trip's driver has reported money that is still to be approved or recorded. Once the trip is another's, nobody
+   * can do either.
+   */
+  openMoney?: boolean;
+  /** The digest of all of the above. While it stays the same, the request would still do what was shown. */
   fingerprint: string;
 }
 

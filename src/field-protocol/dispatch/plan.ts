@@ -24,7 +24,6 @@ export function requireRoomFor({ trips }: DispatchPlan, newTripId: string, mostT
   ensure(trips.length < mostTrips, "conflict", isFull);
 }
 
-/** A trip enters the plan with nobody's reports to tell apart yet. */
 export function withNewTrip(
   { trips, assignments }: Pick<DispatchPlan, "trips" | "assignments">,
   trip: Trip,

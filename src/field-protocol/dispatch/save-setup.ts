@@ -14,7 +14,7 @@ export const saveSetupRecord: DispatchRule<SaveSetup> = {
     if (expectedVersion === 0) newDispatchId(recordId);
     parseSetupDefinition(definition);
   },
-  // Whoever renames a customer changes what their bills and receipts say.
+  // Renaming a customer also changes the name on their bills and receipts.
   needsAuthenticator: ({ expectedVersion, definition }) =>
     expectedVersion > 0 && definition.kind === "customer",
   outcome: ({ recordId, expectedVersion }) => ({ recordId, version: expectedVersion + 1, childId: null }),

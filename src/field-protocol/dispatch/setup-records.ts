@@ -16,9 +16,9 @@ export interface SetupDefinition {
   status: "active" | "archived";
   /** A site's customer. */
   parentId: string | null;
-  /** A truck's; unknown on a legacy record. */
+  /** Whether a truck is the company's own; null if that isn't known, as on a legacy record. */
   ownership: "owned" | "hired" | null;
-  /** A material's. */
+  /** The unit in which a material is counted. */
   unit: MaterialUnit | null;
 }
 
@@ -62,7 +62,7 @@ export function parseSetupRecords(records: unknown, companyId: string): readonly
   return deepFreeze(canonicalCopy(records as readonly SetupRecord[]));
 }
 
-/** The setup list of a company whose trips are older than its list. Trips that contradict each other give none. */
+/** The setup list of a company whose trips are older than its list. Fails when the trips contradict each other. */
 export function legacySetupRecords(companyId: string, trips: readonly Trip[]): readonly SetupRecord[] {
   const recordsById = new Map<string, SetupRecord>();
   function derive(details: Pick<SetupRecord, "id" | "kind" | "label"> & Partial<SetupRecord>) {
@@ -141,7 +141,7 @@ export function saveSetup(
   );
 }
 
-/** A site that is given up may outlast its customer; any other needs an active one. */
+/** A site that is archived may belong to an archived customer. Any other needs an active one. */
 function requireCustomerOf(
   site: SetupDefinition,
   records: readonly SetupRecord[],

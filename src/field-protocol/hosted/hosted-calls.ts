@@ -8,34 +8,34 @@ import { AlreadyReported, CompanyFull, ensure, FieldError, type FieldErrorReason
 
 /** The hosted service, as the app reaches it. */
 export interface HostedService {
-  /** Of the project, without a "/" at its end. */
+  /** The address of the project, without a "/" at its end. */
   origin: string;
   publishableKey: string;
   fetcher: Fetcher;
-  /** Of one attempt, the reply's body included. */
+  /** How long one attempt may take, the reply's body included. */
   timeoutMs: number;
   clock?: TimerPorts | undefined;
 }
 
-/** The company that a question is about, and whose token asks it. */
+/** The company that a question is about, and the token that it is asked with. */
 export interface Caller {
   readonly companyId: string;
   readonly token: string;
 }
 
 export interface HostedQuestion<Reply> {
-  /** By default the current lease. */
+  /** The current lease, if left out. */
   caller?: Caller;
   /** What is posted: a text as it stands, a record as its canonical text. */
   request?: unknown;
-  /** Without a request, the company is posted, and these members beside it. */
+  /** Without a `request`, the company's id is posted, with these members beside it. */
   members?: object;
   /**
-   * Members of the answer that came once phones were in use. Those refuse what they don't know, so the server
-   * leaves such a member out unless it is asked for.
+   * Members of the answer that were added when phones were already in use. Older phones refuse members that
+   * they don't know, so the server sends these only when they are asked for.
    */
   also?: readonly string[];
-  /** Reads the reply. One that cannot be read is no answer. */
+  /** Reads the reply. If it throws, the question fails as "unavailable". */
   read?(reply: unknown): Reply;
 }
 
@@ -45,7 +45,10 @@ export type AskHosted = <Reply = unknown>(
   question?: HostedQuestion<Reply>,
 ) => Promise<Reply>;
 
-/** What changes a company's records is posted once. If its answer is lost, its result is asked for. */
+/**
+ * Operations that change a company's records. They are posted once: if the answer is lost, the result is asked
+ * for.
+ */
 const POSTED_ONCE: readonly string[] = [
   "intake",
   "delivery-review",
@@ -59,7 +62,10 @@ const RETRY_DELAYS_MS = [250, 750];
 export const TIMES_LONGER = 3;
 const LONGEST_SENTENCE = 300;
 
-/** No 404: the field server sends none. While a new version of it starts, its host does. */
+/**
+ * 404 is left out, and so "unavailable": the field server never sends it, but its host does while a new version
+ * starts.
+ */
 const REASONS_BY_STATUS: Partial<Record<number, FieldErrorReason>> = {
   400: "invalid",
   401: "signed_out",
@@ -82,12 +88,16 @@ export function createHostedCalls(
       return await sendRequest(fetcher, address, request, async (reply) => {
         if (reply.ok) return (await reply.json()) as unknown;
         const refusal: unknown = await reply.json().catch(() => null);
-        const { error, alreadyReported, companyFull, sentence } = isRecord(refusal) ? refusal : {};
+        const { error, alreadyReported, companyFull, sentence, entry } = isRecord(refusal) ? refusal : {};
         if (reply.status === 403 && error === "mfa_required") throw new FieldError("mfa_required");
         if (reply.status === 409 && alreadyReported === true) throw new AlreadyReported();
         if (reply.status === 503 && companyFull === true) throw new CompanyFull();
         const isReadable = isTextUpTo(sentence, LONGEST_SENTENCE) && sentence !== "";
-        throw new FieldError(hostedFieldStatus(reply.status), isReadable ? sentence : undefined);
+        throw new FieldError(
+          hostedFieldStatus(reply.status),
+          isReadable ? sentence : undefined,
+          typeof entry === "string" ? entry : undefined,
+        );
       });
     } catch (failure) {
       throw failure instanceof FieldError ? failure : new FieldError("unavailable");

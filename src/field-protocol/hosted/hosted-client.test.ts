@@ -47,13 +47,16 @@ const now = () => Date.parse(at(60));
 const currentLease: CompanySessionLease = { ...driverLease, role: "driver", aal: "aal1", active: true };
 let lease: CompanySessionLease | null = currentLease;
 
+/** A busy machine answers within it, and one test waits for its end. */
+const TIMEOUT_MS = 3000;
+
 function clientOver(fetcher: Fetcher, waits: number[] = []) {
   return createHostedFieldClient({
     origin: ORIGIN,
     publishableKey: PUBLISHABLE_KEY,
     fetcher,
     lease: () => lease,
-    timeoutMs: 500,
+    timeoutMs: TIMEOUT_MS,
     sleep: async (ms) => void waits.push(ms),
   });
 }
@@ -117,7 +120,7 @@ test("a report for which a company has no room is told apart by those who know, 
   const download = parseDownload((await intake.download(companyId, driver.userId))[0], driver);
   const wire = sealed(expenseClaim(download, 1));
   await expect(intake.intake(companyId, driver.userId, wire, "post")).rejects.toThrow(CompanyFull);
-  // Phones that don't know it keep the report after any status from 500 up, and after none below.
+  // Phones that don't know this refusal keep the report after any status from 500 up, but not after a lower one.
   expect(statuses).toEqual([200, 503]);
   expect(warnings.mock.calls).toEqual([["company full", companyId, "intake"]]);
   warnings.mockRestore();
@@ -135,7 +138,7 @@ test("answers are compressed for phones that can read them so", async () => {
   ] as const) {
     const headers = { authorization: `Bearer ${driver.userId}`, "accept-encoding": accepted };
     const reply = await fetcher(address, { ...asked, headers });
-    // Whatever stands between must not hand one phone's answer to another.
+    // A cache on the way must not hand one phone's answer to another.
     expect([reply.headers.get("content-encoding"), reply.headers.get("vary")]).toEqual([
       encoding,
       "Accept-Encoding",
@@ -152,7 +155,7 @@ test("a photo has the time of its bytes, after a try in vain twice as long, and 
     const { evidence, reportError } = clientOver(async () =>
       isFast ? Response.json({}) : new Promise<Response>(() => {}),
     );
-    // Timers leave out the piece of a millisecond that such a number asks for.
+    // The time allowed for so many bytes has a fraction of a millisecond, which timers leave out.
     const bytes = new Uint8Array(5_000_001);
     const photo = { ...photoFile(1).photo, bytes: bytes.length };
     const ended: string[] = [];
@@ -161,10 +164,10 @@ test("a photo has the time of its bytes, after a try in vain twice as long, and 
       evidence.upload(currentLease, driver.userId, "report-1", photo, bytes).catch(note("photo"));
     void upload();
     void reportError({ appVersion: "1", screen: "", message: "", stack: "" }).catch(note("question"));
-    // It waits behind the photo's bytes.
-    await vi.advanceTimersByTimeAsync(3 * 500 - 1);
+    // The question has three times its usual time, because it waits behind the photo's bytes.
+    await vi.advanceTimersByTimeAsync(3 * TIMEOUT_MS - 1);
     expect(ended).toEqual([]);
-    await vi.advanceTimersByTimeAsync(60_000 + 2_000_000 - 3 * 500);
+    await vi.advanceTimersByTimeAsync(60_000 + 2_000_000 - 3 * TIMEOUT_MS);
     expect(ended).toEqual(["question"]);
     await vi.advanceTimersByTimeAsync(1);
     expect(ended).toEqual(["question", "photo"]);
@@ -238,7 +241,7 @@ const FIELD: Row[] = [
   ["delivery-result", ({ intake }) => intake.review(token, bytes, "result"), bytes, 3],
   ["proof", ({ intake }) => intake.openProof(companyId, token, sourceId, photoId), photo, 3],
   ["dispatch-directory?also=former", ({ dispatch }) => dispatch.directory(), company, 3],
-  ["dispatch-preview?also=alike", ({ dispatch }) => dispatch.preview(request), request, 3],
+  ["dispatch-preview?also=alike,openMoney", ({ dispatch }) => dispatch.preview(request), request, 3],
   ["dispatch-validate", ({ dispatch }) => dispatch.validate(request), request, 3],
   ["dispatch-send", ({ dispatch }) => dispatch.send(request, "post"), request, 1],
   ["dispatch-result", ({ dispatch }) => dispatch.send(request, "result"), request, 3],

@@ -29,16 +29,16 @@ export interface HostedFieldOptions {
   timeoutMs?: number;
   sleep?(ms: number): Promise<void>;
   clock?: TimerPorts;
-  /** With it, the server is told which rows of long lists are here already. */
+  /** With it, the server is told which rows of long lists the phone already has. */
   digest?: Digest;
 }
 
 export type HostedFieldClient = ReturnType<typeof createHostedFieldClient>;
 
 /**
- * The company's hosted field server, with the operations of the services behind it. Replies come as
- * they were sent: whoever asked checks them. What is about money fails with `FinancialError`, the
- * rest with `FieldError`.
+ * The company's hosted field server, with the operations of the services behind it. Replies are returned as
+ * they came: the caller checks them. Questions about money fail with `FinancialError`, all others with
+ * `FieldError`.
  */
 export function createHostedFieldClient(options: HostedFieldOptions) {
   const { publishableKey, fetcher, lease, timeoutMs = 10_000, sleep = wait, clock } = options;
@@ -62,7 +62,7 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
     clearProofReads() {},
   });
 
-  /** The server takes the user and the role from the token. */
+  /** The user and the role are not sent: the server reads them from the token. */
   const reader = (operation: string, also?: readonly string[]) => ({
     read: (request: { readonly companyId: string }, _userId: string, _role: CompanyRole, token: string) =>
       askMoney(operation, {
@@ -79,7 +79,7 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
   });
 
   return {
-    /** Lets go of all answers that are kept, so that the server need not repeat them. */
+    /** Forgets all answers that were kept so that the server need not repeat them. */
     forget,
 
     intake: {
@@ -101,14 +101,15 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
           caller: { companyId: companyOf(request), token },
           request,
         }),
-      /** To note it twice is to note it once: a lost answer is simply asked for again. */
+      /** Noting it twice changes nothing, so the question is simply repeated when its answer was lost. */
       seeTo: async (companyId: string, token: string, sourceId: string) =>
         ask("report-seen-to", { caller: { companyId, token }, members: { sourceId }, read: () => {} }),
     },
 
     dispatch: {
       directory: () => ask("dispatch-directory", { also: ["former"] }),
-      preview: (request: DispatchRequest) => ask("dispatch-preview", { request, also: ["alike"] }),
+      preview: (request: DispatchRequest) =>
+        ask("dispatch-preview", { request, also: ["alike", "openMoney"] }),
       validate: (request: DispatchRequest) => ask("dispatch-validate", { request, read: requireValid }),
       send: async (request: DispatchRequest, mode: SendMode) =>
         ask(inMode(mode, { post: "dispatch-send", result: "dispatch-result" }), { request }),
@@ -119,14 +120,14 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
       ...sender({ post: "financial-send", result: "financial-result" }),
       prepare: (sourceId: string, admit = true) =>
         askMoney("financial-prepare", { members: { sourceId, admit } }),
-      outcomes: () => askMoney("financial-outcomes", { also: [...UNCOUNTED, "seenTo"] }),
+      outcomes: () => askMoney("financial-outcomes", { also: ["uncounted", "seenTo"] }),
       decisions: () => askMoney("financial-decisions", { also: [REFERENCE_USED] }),
     },
 
     readers: {
       cost: reader("cost-read"),
       money: reader("money-read"),
-      context: reader("context-read", UNCOUNTED),
+      context: reader("context-read", ["uncounted"]),
       financial: reader("history-read"),
       directory: () => askMoney("financial-directory"),
       companyMoney: () => askMoney("money", { also: ["unrecorded"] }),
@@ -161,9 +162,6 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
     },
   };
 }
-
-/** What the drivers' tracked cash doesn't know yet. */
-const UNCOUNTED = ["uncounted"];
 
 function inMode(mode: SendMode, operations: Record<SendMode, string>): string {
   sendMode(mode);

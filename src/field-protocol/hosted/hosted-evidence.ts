@@ -10,8 +10,9 @@ import { hostedHeaders, TIMES_LONGER, type Caller, type HostedService } from "./
 import { evidencePath } from "./hosted-proof-reads";
 
 /**
- * How fast the last photo went up. Nothing tells how far an upload has come, and a connection that died unheard takes
- * bytes for ever: one that needs much longer than the last is given up, and may take twice as long the next time.
+ * How fast the last photo went up. Nothing tells how far an upload has come, and a dead connection may never
+ * report an error. So an upload that takes much longer than the last one is given up, and may take twice as
+ * long the next time.
  */
 export interface PhotoPace {
   bytesPerSecond: number;
@@ -19,16 +20,19 @@ export interface PhotoPace {
 export const firstPace = (): PhotoPace => ({ bytesPerSecond: 5000 });
 const LEAST_MS = 60_000;
 const MUCH_LONGER = 2;
-/** Of the slowest line that anybody works with. */
+/** The speed of the slowest line that anybody works with. */
 const LEAST_PACE = 1250;
-/** What went up on a town's fast line says little of the road: there, photos would be given up over and over. */
+/**
+ * The last photo may have gone up over a town's fast line. If its full speed were expected on the road, photos
+ * would be given up there over and over.
+ */
 const GREATEST_PACE = 10_000;
 
 const ALREADY_THERE = 409;
 /** The company's plan or the disk has no room left, or the photo is too large or of the wrong kind. */
 const LASTING_REFUSALS: readonly number[] = [402, 413, 415, 507];
 
-/** Stores a report's photo. One that is there already stays as it is, and counts as uploaded. */
+/** Uploads a report's photo. If the storage has it already, it stays as it is and counts as uploaded. */
 export async function uploadEvidence(
   { origin, publishableKey, fetcher, timeoutMs, clock = systemTimers }: HostedService,
   caller: Caller,
@@ -37,7 +41,7 @@ export async function uploadEvidence(
   photo: ExpenseAttachment,
   bytes: Uint8Array<ArrayBuffer>,
   pace: PhotoPace,
-  /** Of one that was sent before, perhaps the answer alone was lost. */
+  /** True for a photo that was sent before: perhaps it arrived, and only the answer was lost. */
   mayHaveArrived = false,
 ): Promise<void> {
   const { companyId } = caller;
@@ -59,7 +63,10 @@ export async function uploadEvidence(
     });
   }
 
-  /** Asks for a link to it, which no browser counts as an error where there is none. */
+  /**
+   * Whether the storage has the photo. Asks for a link to it, since browsers don't log an error when there is
+   * none.
+   */
   async function ask() {
     const headers = hostedHeaders(publishableKey, caller.token, "application/json");
     const body = json({ expiresIn: 1, paths: [path] });
@@ -71,7 +78,7 @@ export async function uploadEvidence(
     });
   }
 
-  // Asked up to three times, as every question. A storage that can't say gets the photo once more.
+  // Asked up to three times, like every question. If the storage never answers, the photo is sent once more.
   const isThere =
     mayHaveArrived &&
     (await ask()

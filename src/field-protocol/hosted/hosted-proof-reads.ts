@@ -49,7 +49,10 @@ export async function verifiedEvidence(
   );
 }
 
-/** Photos in hosted storage; what was seen is a row that holds for this sign-in and 12 hours. */
+/**
+ * Photos in hosted storage. A row notes that a reviewer has seen a photo, and counts for 12 hours under the
+ * same sign-in.
+ */
 export function createHostedProofReads(server: FieldServer, hosted: StorageEvidence): Required<ProofReads> {
   async function eligible(
     transaction: FieldServerTransaction,

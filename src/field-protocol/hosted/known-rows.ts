@@ -4,7 +4,7 @@ import { ensure } from "../field-error";
 import type { AskHosted, HostedQuestion } from "./hosted-calls";
 
 type Lists = Readonly<Record<string, readonly unknown[]>>;
-/** By the names of lists: what the fingerprint of a row is made from, or null for the whole row. */
+/** For each list, by its name: the part of a row that its fingerprint is made from, or null for the whole row. */
 type Marks = Readonly<Record<string, ((row: never) => unknown) | null>>;
 
 interface Report {
@@ -18,7 +18,7 @@ interface Report {
  * that is itself the list. In all of them, a row must never change its place.
  */
 const GROWING: Readonly<Record<string, Marks>> = {
-  // A report's own text tells of its download, too.
+  // The upload's hash stands for the report and its download, which never change.
   inbox: {
     answer: ({ wire, claim: _claim, download: _download, ...changing }: Report) => [wire.sha256, changing],
   },
@@ -27,11 +27,14 @@ const GROWING: Readonly<Record<string, Marks>> = {
   "financial-decisions": { answer: null },
   "financial-directory": { trips: null },
   "billing-directory": { trips: null },
-  // One row of its own: the account of a customer, which is read again before anything is sent.
+  // This answer is no list and counts as one row: a customer's account, which is read again before anything is sent.
   "billing-context": { answer: null },
 };
 
-/** How many neighbouring rows share a fingerprint, and are sent again together. Mostly the last ones change. */
+/**
+ * How many neighbouring rows share a fingerprint. When one changes, all of them are sent again; mostly the last
+ * rows change.
+ */
 const IN_ONE = 25;
 const LENGTH = 16;
 
@@ -39,14 +42,17 @@ type Fingerprints = Readonly<Record<string, readonly (string | undefined)[]>>;
 
 interface Told {
   lists: Lists;
-  /** Undefined for rows that are new or changed: a phone hashes only those, since hashing all takes its time. */
+  /**
+   * The fingerprint of each group of rows. Undefined for a new or changed group, which is hashed before the
+   * next question: hashing all of them each time would take a phone too long.
+   */
   fingerprints: Fingerprints;
 }
 
 /**
- * Asks for the same answers, and has the server leave out what this phone was told before: over a mobile line
- * all reports of three months take ten seconds, each time that the office opens them. That is remembered until
- * it is forgotten, for as long as whoever was told it may read it.
+ * Asks the same questions, but tells the server which rows the phone already has, so that it leaves them out:
+ * over a mobile line all reports of three months take ten seconds, each time that the office opens them. The
+ * rows are kept until `forget` is called, because the next reader may not see them.
  */
 export function askingForNews(ask: AskHosted, digest: Digest | undefined) {
   let remembered = new Map<string, Told>();
@@ -54,7 +60,7 @@ export function askingForNews(ask: AskHosted, digest: Digest | undefined) {
   const askForNews: AskHosted = async <Reply>(operation: string, question: HostedQuestion<Reply> = {}) => {
     const marks = GROWING[operation];
     if (!marks || !digest) return ask(operation, question);
-    // An answer that comes once all is forgotten is not remembered either.
+    // An answer that arrives after `forget` goes into the old map, so it isn't remembered.
     const told = remembered;
     const before = told.get(operation);
     // If no fingerprints can be made, the whole list is asked for.
@@ -69,7 +75,7 @@ export function askingForNews(ask: AskHosted, digest: Digest | undefined) {
         told.delete(operation);
         const news = listsIn(reply, marks);
         const lists = inEach(news, (rows, name) => filledIn(rows, before?.lists[name]));
-        // If the first row of a group was left out, all of it was: its fingerprint still holds.
+        // A group is left out whole or not at all: if its first row was, its fingerprint still holds.
         const fingerprints = inEach(news, (rows, name) =>
           (known?.[name] ?? []).map((text, place) => (rows[place * IN_ONE] === null ? text : undefined)),
         );
@@ -87,7 +93,7 @@ export function askingForNews(ask: AskHosted, digest: Digest | undefined) {
   };
 }
 
-/** The answer with null for each row that the phone has, if it said so. */
+/** The answer, with null for each row that the phone has by the fingerprints that it sent. */
 export async function withoutKnown(
   operation: string,
   answer: unknown,

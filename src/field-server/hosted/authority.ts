@@ -25,14 +25,14 @@ export interface HostedAuthorityOptions {
   /** In milliseconds. */
   now(): number;
   transaction: FieldTransactionRunner;
-  /** In place of it, for whoever asks about a company. */
+  /** Replaces `transaction` for questions about a company. */
   transactionOf?: TransactionOf;
 }
 
 /** Whom a token belongs to. */
 export interface HostedIdentity {
   userId: string;
-  /** Of this one sign-in. */
+  /** Names this one sign-in of the user. */
   sessionId: string;
   aal: AssuranceLevel;
   /** In milliseconds. */
@@ -47,13 +47,13 @@ export interface HostedResolution {
   drivers: readonly FieldDriver[];
   sessionId: string;
   /**
-   * Refuses once the sign-in or the membership is no longer that of this request. Other drivers than it knows are
-   * "unavailable": nobody lost a right, and the same request finds them when it is repeated.
+   * Refuses once the sign-in has ended or the membership has changed. When only the company's drivers have changed,
+   * the answer is "unavailable": the phone repeats the request, which then finds the new ones.
    */
   recheck(tx: FieldSql): Promise<void>;
 }
 
-/** Somebody of the maker's, who opens the server to companies. */
+/** Somebody who works for this software's makers, and opens the server to companies. */
 export interface HostedOperator {
   userId: string;
   check(tx: FieldSql): Promise<void>;
@@ -103,7 +103,7 @@ export function createSupabaseAuthority({
     );
     ensure(isRecord(user) && isUuid(user["id"]), "forbidden");
     const userId = user["id"];
-    // The service has vouched for the token: what it says can be read from it.
+    // The sign-in service has just accepted the token, so its claims can be trusted.
     const claims = orForbidden(() => verifiedSessionClaims(token, userId, now()));
     const { aud, role, session_id: sessionId, aal, exp } = claims;
     ensure(aud === "authenticated" && role === "authenticated" && isUuid(sessionId), "forbidden");
@@ -132,7 +132,7 @@ export function createSupabaseAuthority({
 
     async resolve(token, anyCompanyId) {
       ensure(isUuid(anyCompanyId), "forbidden");
-      // The same id in other letters is the same company.
+      // Ids are the same in capital and small letters.
       const companyId = anyCompanyId.toLowerCase();
       const identity = await identify(token);
       const { userId, sessionId, expiresAt } = identity;
@@ -172,7 +172,7 @@ export function createSupabaseAuthority({
   };
 }
 
-/** Whoever was only just added to the company can't know that this server has a list of its own. */
+/** Shown to people who were added to the company, but not yet to this server's own list of members. */
 const NOT_ENTERED =
   "Your company’s server doesn't let this account in. Ask your Owner: whoever runs the server has to enter you there.";
 
@@ -210,7 +210,7 @@ async function driversOf(tx: FieldSql, companyId: string): Promise<readonly Fiel
   );
 }
 
-/** Whatever ails the service or the way to it, nobody was refused. */
+/** A failure of the sign-in service is "unavailable", never "forbidden": phones would take that for lost access. */
 async function askService<Reply>(ask: () => Promise<Reply>): Promise<Reply> {
   try {
     return await ask();

@@ -1,7 +1,10 @@
 import { ensure } from "../../field-protocol/field-error";
 import type { FieldTransactionRunner } from "../ports";
 
-/** Whoever splits fuel has their phone ask for the costs of up to 20 trips at once. */
+/**
+ * The most transactions that one user can have open or waiting. To split fuel, a phone asks for the costs of up to
+ * 20 trips at once.
+ */
 const MOST_OF_USER = 25;
 /** A company's transactions wait for each other in the database anyway: while one works, the next gets ready. */
 const MOST_OF_COMPANY = 2;
@@ -11,8 +14,8 @@ export type TransactionOf = (userId: string, companyId: string) => FieldTransact
 
 /**
  * Leaves connections to the database for every company: only a few transactions of each run at a time, and the
- * others wait here, in the order asked. Who asks for hundreds of things at once is put off, or their colleagues
- * would wait for them all.
+ * others wait here, in the order asked. A user who asks for too much at once is refused as "unavailable", or their
+ * colleagues would wait for all of it.
  */
 export function createFairShare(transaction: FieldTransactionRunner): TransactionOf {
   const askedByUser = new Map<string, number>();
@@ -44,7 +47,7 @@ export function createLines(mostAtOnce: number) {
     try {
       return await work();
     } finally {
-      // Whoever was let in next takes this one's place.
+      // The next one in line takes the place that is now free, so `running` stays.
       const enterNext = line.waiting.shift();
       if (enterNext) enterNext();
       else line.running -= 1;

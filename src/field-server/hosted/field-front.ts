@@ -7,6 +7,7 @@ import {
   CompanyFull,
   ensure,
   FieldError,
+  entryOf,
   sentenceOf,
   type FieldErrorReason,
 } from "../../field-protocol/field-error";
@@ -35,8 +36,9 @@ const STATUSES = {
 } as const satisfies Record<FieldErrorReason | FinancialReason, number>;
 
 /**
- * The field server behind HTTP, for any host that answers standard requests. Phones send again what meets a
- * status from 500 up, and their queue waits for it: none of those is ever the answer to a bad request.
+ * The field server behind HTTP, for any host that answers standard requests. Phones repeat a request that was
+ * answered with a status from 500 up, and hold back their other reports until it succeeds: so a bad request never
+ * gets such a status.
  */
 export function createFieldFront({ request, onboard }: Pick<HostedFieldServer, "request" | "onboard">): Hono {
   const front = new Hono();
@@ -46,9 +48,9 @@ export function createFieldFront({ request, onboard }: Pick<HostedFieldServer, "
 
   front.post(`${company}/field/:operation`, async (context) => {
     const { company: companyId, operation } = context.req.param();
-    // Before anything can fail: the log tells the operation's name.
+    // Checked first: the log names the operation of later failures, and must hold no text of strangers.
     ensure(Object.hasOwn(FIELD_OPERATIONS, operation));
-    // Nobody's text is read before it is known who sends it.
+    // The body is read only once the sender is known to be a member.
     const services = await request(tokenOf(context.req.header("authorization")), companyId);
     const bytes = await received(context.req.raw);
     if (!bytes) return context.json({ error: "invalid" }, 413);
@@ -62,7 +64,7 @@ export function createFieldFront({ request, onboard }: Pick<HostedFieldServer, "
     context.json(await onboard(tokenOf(context.req.header("authorization")), context.req.param("company"))),
   );
 
-  // A phone takes 404 for the host's own answer while a new version of this server starts.
+  // Never 404: while a new version of this server starts, the host answers 404, and phones then try again.
   front.notFound((context) => context.json({ error: "invalid" }, 400));
   front.onError((failure, context) => {
     const reason = reasonOf(failure);
@@ -72,15 +74,19 @@ export function createFieldFront({ request, onboard }: Pick<HostedFieldServer, "
       console.warn("company full", context.req.param("company"), operation);
       return context.json({ error: failure.reason, companyFull: true }, STATUSES.unavailable);
     }
-    // All other refusals are the caller's affair. These can keep somebody, or a whole company, from their work
-    // until whoever runs this server enters them, or mends a setting.
+    // These two refusals can keep somebody, or a whole company, from their work until the people who run this
+    // server enter them, or mend a setting. All others are the caller's own affair, and aren't logged.
     if (reason === "unavailable" || reason === "forbidden")
       console.warn(`field request ${reason}`, operation, placeOf(failure));
     if (failure instanceof AlreadyReported) {
       return context.json({ error: failure.reason, alreadyReported: true }, STATUSES.conflict);
     }
     const sentence = sentenceOf(failure);
-    if (reason) return context.json({ error: reason, ...(sentence && { sentence }) }, STATUSES[reason]);
+    const entry = entryOf(failure);
+    if (reason) {
+      const refusal = { error: reason, ...(sentence && { sentence }), ...(entry && { entry }) };
+      return context.json(refusal, STATUSES[reason]);
+    }
     console.error("field request failed", operation, faultFacts(failure));
     return context.json({ error: "unavailable" }, 500);
   });
@@ -97,7 +103,7 @@ function tokenOf(authorization: string | undefined): string {
 async function received(request: Request): Promise<Uint8Array | null> {
   try {
     const bytes = await readCapped(request, MOST_BYTES);
-    // Who is still sending hears no answer: their connection would break instead.
+    // The rest is read and thrown away: while a phone is still sending, an answer would only break its connection.
     if (!bytes) await request.body?.pipeTo(new WritableStream());
     return bytes;
   } catch {
@@ -112,7 +118,7 @@ function postedIn(bytes: Uint8Array): Omit<Posted, "also"> {
     const content: unknown = JSON.parse(text);
     if (isRecord(content)) return { text, content };
   } catch {
-    // What it says instead is the sender's own affair.
+    // Text that isn't JSON is refused below.
   }
   throw new FieldError("invalid");
 }
@@ -123,7 +129,7 @@ function reasonOf(failure: Error): keyof typeof STATUSES | undefined {
   if (failure instanceof TripError) {
     return failure.message === "Trip version conflict" ? "conflict" : "invalid";
   }
-  // Stored records are read back with tests of their own: what cannot be parsed here was posted.
+  // Stored records that can't be read were refused as "unavailable" before this: what fails here was posted.
   if (failure instanceof CostError || failure instanceof SyntaxError) return "invalid";
   return undefined;
 }

@@ -37,14 +37,16 @@ const sendMoney =
     return services[service].send(text, userId, token, mode);
   };
 
-/** Answers with a member that phones in use don't know, to those that ask for it. */
+/**
+ * Leaves the newer members out of the answer that the phone hasn't asked for: older phones would refuse the
+ * answer.
+ */
 const withNewer =
-  (member: string, operation: Operation): Operation =>
+  (members: readonly string[], operation: Operation): Operation =>
   async (services, posted) => {
     const answer = (await operation(services, posted)) as UnknownRecord;
-    if (posted.also.includes(member)) return answer;
-    const { [member]: _newer, ...known } = answer;
-    return known;
+    const unknown = members.filter((member) => !posted.also.includes(member));
+    return Object.fromEntries(Object.entries(answer).filter(([name]) => !unknown.includes(name)));
   };
 
 /** Everything that phones ask the company's server, by the name in the address. */
@@ -89,13 +91,11 @@ export const FIELD_OPERATIONS: Readonly<Record<string, Operation>> = {
   },
   "financial-send": sendMoney("financial", "post"),
   "financial-result": sendMoney("financial", "result"),
-  "financial-outcomes": withNewer(
-    "uncounted",
-    withNewer("seenTo", ({ financial }) => financial.outcomes()),
-  ),
+  "financial-outcomes": withNewer(["uncounted", "seenTo"], ({ financial }) => financial.outcomes()),
   async "financial-decisions"({ financial }, { also }) {
     const decisions = await financial.decisions();
-    // Other phones take it for a decision, and nobody would have the payment reported again.
+    // Older phones would take this status for a decision of the office, and nobody would have the payment reported
+    // again.
     return also.includes(REFERENCE_USED)
       ? decisions
       : decisions.filter(({ status }) => status !== REFERENCE_USED);
@@ -105,13 +105,13 @@ export const FIELD_OPERATIONS: Readonly<Record<string, Operation>> = {
     readers.cost.read(parseCostSourceRequest(content), userId, role, token),
   "money-read": ({ readers, session: { userId, role, token } }, { content }) =>
     readers.money.read(parseMoneySourceRequest(content), userId, role, token),
-  "context-read": withNewer("uncounted", ({ readers, session: { userId, role, token } }, { content }) =>
+  "context-read": withNewer(["uncounted"], ({ readers, session: { userId, role, token } }, { content }) =>
     readers.context.read(content as never, userId, role, token),
   ),
   "history-read": ({ readers, session: { userId, role, token } }, { content }) =>
     readers.financial.read(content as unknown as FinancialReadRequest, userId, role, token),
   "financial-directory": ({ readers }) => readers.directory(),
-  money: withNewer("unrecorded", ({ readers }) => readers.companyMoney()),
+  money: withNewer(["unrecorded"], ({ readers }) => readers.companyMoney()),
 
   "billing-send": sendMoney("billing", "post"),
   "billing-result": sendMoney("billing", "result"),

@@ -99,7 +99,7 @@ async function openCompany(share: number) {
     office,
     phone,
     statements,
-    /** Puts the field work back to where it was. */
+    /** Stores the company's field work as it was at the start. */
     refill: () =>
       database.begin((query) =>
         query(
@@ -132,7 +132,7 @@ function filled(state: FieldState, share: number): FieldState {
   const trips = copies(state.trips, limits.trips);
   return {
     ...state,
-    // The driver has still to drive the last ones.
+    // The last three trips are still to be driven.
     trips: trips.map((trip, n) => (n < trips.length - 3 ? trip : { ...trip, state: "assigned" })),
     assignments: copies(state.assignments, limits.trips),
     downloads: copies(state.downloads, limits.downloads),
@@ -169,7 +169,7 @@ function receipt({ companyId, office }: OpenCompany, n: number) {
   return () => office("billing-send", { protocol: 1, companyId, command });
 }
 
-/** What a payment writes, in one transaction behind one handler, without a question asked. */
+/** The least that a payment can take: its writes alone, in one transaction behind one handler. */
 async function* bareHandler() {
   const company = await openCompany(0.1);
   try {

@@ -41,7 +41,7 @@ export interface HostedServerOptions {
   newId(): string;
   limits?: FieldLimits;
   money?: MoneyStorage;
-  /** These two stand in where no photos are stored. */
+  /** `verify` and `readProof` are used where there is no `storage` for photos. */
   verify?: VerifyEvidence;
   readProof?: ReadProof;
   storage?(token: string, sessionId: string): StorageEvidence;
@@ -77,7 +77,7 @@ export const failClosedEvidence: Readonly<{ verify: VerifyEvidence; readProof: R
   },
 });
 
-/** Of the requests of one sign-in, whose user is looked up for each: hundreds at once would hold up everybody's. */
+/** The most requests of one sign-in whose user is being looked up. Hundreds at once would hold up everybody's. */
 const MOST_LOOKED_UP = 5;
 
 /** The companies' field server as it is hosted: over PostgreSQL, for whoever the sign-in service knows. */
@@ -101,7 +101,7 @@ export function createHostedFieldServer(options: HostedServerOptions): HostedFie
       if ((await checked((tx) => countRows(tx, "field_initialization"))) === 0) await store.initialize([]);
       const hasMoney = await checked(async (tx) => {
         if ((await countRows(tx, "field_financial_initialization")) > 0) return true;
-        // Books that were lost are not begun anew.
+        // Where companies have no money books, the books were lost: empty ones must not take their place.
         ensure((await countRows(tx, "field_server")) === 0, "unavailable");
         return false;
       });
@@ -172,8 +172,8 @@ export function createHostedFieldServer(options: HostedServerOptions): HostedFie
 }
 
 /**
- * A host may freeze a server within a transaction, whose company then waits for it. The database ends it before
- * phones give up on the others, which wait ten seconds for an answer.
+ * A host may freeze a server in the middle of a transaction, and the company's other requests then wait for its
+ * lock. The database ends such a transaction after 5 seconds: phones wait ten for an answer.
  */
 function neverStandingStill(begin: PostgresBegin): PostgresBegin {
   return (body) =>
@@ -202,7 +202,7 @@ function withCheck(
 
 type CurrentLease = () => CompanySessionLease | null;
 
-/** Owners and office staff work on the company's money, all with their authenticator. */
+/** Admits owners and office staff who have signed in with their authenticator. */
 function moneyGuard(current: CurrentLease, now: () => number): LeaseGuard {
   return guardOf((companyId, userId, role, token) => {
     const lease = current();
@@ -212,7 +212,7 @@ function moneyGuard(current: CurrentLease, now: () => number): LeaseGuard {
   }, current);
 }
 
-/** Office staff plan trips without it, too. */
+/** Admits owners and office staff, also without the authenticator. */
 function dispatchGuard(current: CurrentLease): LeaseGuard {
   return guardOf((companyId, userId, role, token) => {
     const lease = current();

@@ -18,7 +18,7 @@ import { createFieldFront } from "./field-front";
 
 const STEPS = 150;
 
-/** Whatever grows with a company. */
+/** The lists that grow as long as a company is at work. */
 const READS: readonly ((phone: HostedFieldClient) => Promise<unknown>)[] = [
   ({ intake }) => intake.inbox(COMPANY, owner.userId),
   ({ dispatch }) => dispatch.directory(),
@@ -50,7 +50,10 @@ test("a phone that is told the news alone knows what one knows that is told ever
       },
     });
     const server: Fetcher = async (address, init) => front.request(address.split("/functions/v1")[1]!, init);
-    /** Answers get lost, or end early, and a server of another version knows nothing of what phones know. */
+    /**
+     * Loses some answers, cuts others short, and sometimes asks as if the server were an older version, which
+     * overlooks what the phone says it knows.
+     */
     const overBadLine: Fetcher = async (address, init) => {
       const { known: _known, ...asked } = JSON.parse(init.body as string) as { known?: unknown };
       const isOther = random.chance(0.1);
@@ -81,7 +84,7 @@ test("a phone that is told the news alone knows what one knows that is told ever
       member = random.pick([owner, office, actor("office", { aal: "aal1" }), ...DRIVERS]);
       company.seat(member);
       const read = random.pick(READS);
-      // Either answer can come first.
+      // The first two are of one phone: either answer can come first.
       const answers = await Promise.all(
         [used, used, phone(server)].map((each) => outcomeOf(() => read(each))),
       );

@@ -1,6 +1,6 @@
 /**
- * How many pixels a PNG or JPEG file unfolds to when it is drawn, as it says itself; 0 for what cannot be drawn.
- * A few thousand bytes can ask for more memory than a phone has.
+ * How many pixels a PNG or JPEG file says that it has; 0 when it can't be drawn. Drawing a file of a few thousand
+ * bytes can take more memory than a phone has.
  */
 export function pixelsOf(file: Uint8Array): number {
   const view = new DataView(file.buffer, file.byteOffset, file.length);
@@ -8,12 +8,12 @@ export function pixelsOf(file: Uint8Array): number {
     const isPng = view.getUint8(0) === 137;
     return isPng ? view.getUint32(16) * view.getUint32(20) : jpegPixels(file, view);
   } catch {
-    // It ends too early.
+    // The file ends before its size is told.
     return 0;
   }
 }
 
-/** Finds the head of the picture as decoders do: whatever stands before the next marker is passed over. */
+/** Finds the part of the file that tells its size, as decoders do: bytes before the next marker are skipped. */
 function jpegPixels(file: Uint8Array, view: DataView): number {
   for (let at = 2; ;) {
     at = file.indexOf(0xff, at);
@@ -27,7 +27,7 @@ function jpegPixels(file: Uint8Array, view: DataView): number {
   }
 }
 
-/** Between 0xC0 and 0xCF; three of those markers have other uses. */
+/** The markers from 0xC0 to 0xCF begin a part that tells the size, but for three that have other uses. */
 const PICTURE_HEADS = new Set(
   Array.from({ length: 16 }, (_, n) => 0xc0 + n).filter((marker) => ![0xc4, 0xc8, 0xcc].includes(marker)),
 );

@@ -1,4 +1,4 @@
-/** The whole body, or null as soon as it is longer than this. Its rest is then still to be read, or to be left. */
+/** The whole body, or null as soon as it is longer than this. The caller then reads the rest, or leaves it. */
 export async function readCapped(
   { headers, body }: Pick<Request | Response, "headers" | "body">,
   mostBytes: number,

@@ -32,7 +32,7 @@ function recordOf(bytes: Uint8Array, mime: ExpenseAttachment["mime"]): ExpenseAt
   return { id: uuid(3), bytes: bytes.length, mime, sha256 };
 }
 
-/** Sends its length only when it is asked to. */
+/** A response without a Content-Length, unless the headers give one. */
 const streamed = (bytes: Uint8Array<ArrayBuffer>, headers = {}) =>
   new Response(new Blob([bytes]).stream(), { headers });
 
@@ -68,7 +68,7 @@ test("a small file that unfolds to more than phones keep is no photo", async () 
     lengths.flatMap((length) => [24, 16, 8, 0].slice(4 - bytes).map((shift) => (length >> shift) & 255));
   const png = (width: number) =>
     Uint8Array.of(137, 80, 78, 71, 13, 10, 26, 10, 0, 0, 0, 13, 73, 72, 68, 82, ...sides(4, width, 4000));
-  // Notes that look like another head, blanks between two parts, and a marker with room before it.
+  // Notes that look like the part with the file's size, then zeros, and a filling byte before the next marker.
   const notes = [255, 216, 255, 225, 0, 12, 255, 192, 0, 17, 8, 0, 1, 0, 1, 0, 0, 0];
   const photo = (width: number) => Uint8Array.of(...notes, 255, 255, 194, 0, 17, 8, ...sides(2, 4000, width));
   for (const [mime, fileOf] of [

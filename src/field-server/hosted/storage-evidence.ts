@@ -64,7 +64,7 @@ export function createStorageEvidence({
         );
         ensure(bytes && bytes.length === expected.bytes && photoMime(bytes) === expected.mime);
         ensure((await digestOf(bytes)) === expected.sha256);
-        // Phones keep no larger ones: whoever sent this means to bring down the reviewer's.
+        // The app itself makes no larger photos. One that somebody made by hand could crash the reviewer's phone.
         ensure(pixelsOf(bytes) <= MOST_PHOTO_PIXELS);
       },
 

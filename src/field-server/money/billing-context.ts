@@ -18,9 +18,9 @@ import type { FieldFinancialSnapshot, FieldMoneyPort } from "../ports";
 import type { BillingSources } from "./billing-sources";
 import { readCustomerSettlement } from "./customer-ledger";
 
-/** What an intent is looked up in. */
+/** Where the subject of an intent is looked up. */
 interface Lookups {
-  /** Knows the records that can have the intent's source id. */
+  /** Holds the records that the intent's source id can name. */
   book: BookState;
   sources: BillingSources;
 }
@@ -59,7 +59,7 @@ const SUBJECTS: Readonly<Record<FinancialKind, FindSubject>> = {
   "record-refund"({ book }, { sourceId }) {
     const receipt = book.entity("receipt", sourceId);
     const opening = book.entity("opening-source", sourceId);
-    // The credit of an opening is no money that could be paid back.
+    // Of an opening balance, only the deposit can be paid back, and not the credit.
     requireFinancial(receipt || opening?.part === "deposit", "forbidden");
     return { customerId: receipt?.customer.id ?? opening!.customerId, receiptId: sourceId };
   },
@@ -133,7 +133,7 @@ async function accountOf(
   const receipt = receiptId ? receipts.find(({ id }) => id === receiptId) : null;
   requireFinancial(receipt !== undefined, "forbidden");
   const reversal = writeOffId ? writeOffs.find(({ id }) => id === writeOffId) : null;
-  // One that was taken back in full is over.
+  // A write-off that was taken back in full can't be taken back again.
   requireFinancial(reversal === null || (reversal && reversal.activeCentavos > 0), "conflict");
   const book = await money.state((reads) => {
     for (const { id } of receipts) for (const kind of PAID_IN) reads.entity(kind, id);
@@ -159,13 +159,13 @@ function chargeOf(
   requireFinancial(owed, "forbidden");
   const { id, tripId, version } = owed;
   const charge = book.entity("charge", id);
-  // An opening debt has no sheet.
+  // A debt from an opening balance has no charge sheet.
   if (!charge) return { id, tripId, version, current: null };
   const corrections = book.children("correction", id).map((place) => book.entity("correction", place)!);
   return { id, tripId, version, current: effectiveChargeReviewOf(companyOf(book), charge, corrections) };
 }
 
-/** What a receipt is known by. The parts of an opening share its reference. */
+/** The reference that people know a receipt by. All parts of an opening balance share one, so the part is added. */
 function referenceOf(book: BookState, receiptId: string): string {
   const receipt = book.entity("receipt", receiptId);
   if (receipt) return receipt.command.reference;

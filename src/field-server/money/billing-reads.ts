@@ -120,7 +120,7 @@ function subjectOf({ receiptCustomer, chargeTrip, cashDriver }: MoneyEvent) {
   return { view: customer ? "customer" : "driver", id: subject.id, label: subject.label } as const;
 }
 
-/** Two previews of one request have the same text exactly when nothing changed that it is judged against. */
+/** This text stays the same as long as nothing has changed that the request is judged by. */
 function fingerprintText(
   request: FinancialRequest,
   { receiptCustomer, chargeTrip, cashDriver, actor }: MoneyEvent,

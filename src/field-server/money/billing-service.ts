@@ -23,7 +23,7 @@ export function createFieldBillingService(deps: BillingServiceDeps): FieldBillin
     authorize: authorizeFinancial,
     async event(snapshot, lease, command, relyOn) {
       const { money } = snapshot;
-      // What was judged on an older reading is read again, and never lands on a changed book.
+      // The office decided by the revision that it had read. When the book has changed since, it has to read again.
       requireFinancial(command.expectedRevision === money.revision, "conflict");
       const { sources } = relyOn(fieldBillingSources(snapshot, lease, deps));
       const book = await eventBook(money, command);

@@ -11,13 +11,13 @@ import { verifyPhotos } from "./financial-sources";
 
 export type BillingSourceDeps = Pick<FieldServiceDeps, "guard" | "digest" | "verify" | "driver">;
 
-/** Whom and what the office bills, as they are within one transaction. Each lookup refuses what is not there. */
+/** Looks up whom and what the office bills, within one transaction. An unknown id is refused. */
 export interface BillingSources extends Rechecked {
   customer(id: string): CustomerFacts;
   driver(id: string): DriverFacts;
   /** The trip's delivery, with its photos in place and its customer still active. */
   chargeTrip(tripId: string): Promise<ChargeSource>;
-  /** The same, as the event of a financial request is made from them. */
+  /** The same lookups, in the form that a financial request's event is made with. */
   sources: SubjectLookup;
 }
 

@@ -32,13 +32,13 @@ export interface MoneyDirectory {
 
 /** Whose money needs somebody's attention, and how many deliveries nobody has priced. */
 export interface CompanyMoneyReply {
-  /** Whoever asks for somebody with a money request under way answers that in place of this. */
+  /** While a money request of its user is under way, the phone itself answers `{ pending: true }` instead of this. */
   pending: false;
   companyId: string;
   followUp: FollowUpList<HistoricalFollowUpRow>;
-  /** Some are of customers who were archived since. */
+  /** Deliveries without a price; `archived` counts those whose customer was archived since. */
   unpriced: { total: number; archived: number };
-  /** Of the drivers who work for the company now. Older servers don't tell it. */
+  /** Approved expenses that nobody has recorded as paid, of current drivers. Older servers don't send this member. */
   unrecorded?: readonly UnrecordedMoney[];
 }
 
@@ -68,7 +68,7 @@ export async function readCompanyMoney(deps: CompanyMoneyDeps): Promise<CompanyM
       ...present.map(({ id, label }) => ({ id, companyId, label, active: true })),
       ...(await removedDrivers(money, required, new Set(present.map(({ id }) => id)))),
     ];
-    // However many drivers have left: they are in the book for good.
+    // The number of drivers has no limit here: those who have left stay in the book for good.
     requireFinancial(customers.length <= MOST_CUSTOMERS, "unavailable");
 
     const activeCustomers = new Set(customers.filter(({ active }) => active).map(({ id }) => id));
@@ -81,9 +81,12 @@ export async function readCompanyMoney(deps: CompanyMoneyDeps): Promise<CompanyM
     const unpriced = delivered.filter(({ id }) => !book.key("charge-trip", id));
     const facts = await followUpFacts(money, book.head(), required, customers, drivers);
     const followUp = historicalFollowUpOf(companyId, customers, drivers, () => facts);
-    const unrecorded = followUp.rows.filter(
-      (row) => row.kind === "driver" && row.active && (row.unverified > 0 || row.personalPayable > 0),
-    );
+    const openDrivers = followUp.rows
+      .filter((row) => row.kind === "driver")
+      .filter(
+        ({ active, unverified, personalPayable, cash }) =>
+          active && (unverified > 0 || personalPayable > 0 || cash < 0),
+      );
     return frozenCopy({
       pending: false,
       companyId,
@@ -92,11 +95,7 @@ export async function readCompanyMoney(deps: CompanyMoneyDeps): Promise<CompanyM
         total: unpriced.length,
         archived: unpriced.filter(({ customer }) => !activeCustomers.has(customer.id)).length,
       },
-      unrecorded: await readUnrecordedMoney(
-        state,
-        money,
-        unrecorded.map(({ id }) => id),
-      ),
+      unrecorded: await readUnrecordedMoney(state, money, openDrivers),
     });
   });
 }
@@ -128,7 +127,7 @@ async function followUpFacts(
   };
 }
 
-/** The company's drivers as they are now. Field work or drivers that cannot be right are not shown. */
+/** The company's current drivers. Refuses when its trips or its list of drivers cannot be right. */
 export function currentDrivers(
   { drivers, limits = SAMPLE_FIELD_LIMITS }: Pick<FieldServiceDeps, "drivers" | "limits">,
   { companyId, trips }: FieldState,
@@ -145,7 +144,7 @@ export function currentDrivers(
   return ids.map(driver);
 }
 
-/** Those who have left, but not the company's book: by the name that it last had for them, or by their id. */
+/** Drivers who have left and are still in the book, by the name that it last had for them, or else by their id. */
 async function removedDrivers(
   money: FieldMoneyPort,
   { drivers }: RequiredSubjects,

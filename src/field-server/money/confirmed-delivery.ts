@@ -18,8 +18,8 @@ export interface ConfirmedDelivery {
 }
 
 /**
- * The trip's delivery as it is charged. The trip says what came of it; what its driver sent and what the
- * office approved are read again, and must still say the same.
+ * The trip's delivery, as it is charged. The quantities are the trip's; the driver's report and the office's
+ * approval are checked against them once more.
  */
 export async function confirmedDelivery(
   state: FieldState,
@@ -38,7 +38,7 @@ export async function confirmedDelivery(
   return { source: chargeSourceOf(trip, report), row };
 }
 
-/** What the driver sent, if it is what stands in the trip. */
+/** The driver's report as it was sent. Refuses one that says something else than the trip. */
 async function reportedDelivery(
   { companyId, claims, downloads }: FieldState,
   trip: Trip,

@@ -47,7 +47,7 @@ export async function readCustomerSettlement(
   const byKind = new Map<EntityKind, Map<string, unknown>>();
   for (const [kind, id] of named) {
     const record = book.entity(kind, id);
-    // An opening has a line for each part, also where there was no money in it.
+    // An opening balance has a line for each of its parts, but records only for those with money in them.
     if (record === null) continue;
     const ofKind = byKind.get(kind) ?? new Map<string, unknown>();
     byKind.set(kind, ofKind.set(id, record));

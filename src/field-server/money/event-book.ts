@@ -4,7 +4,7 @@ import type { FinancialCommand } from "../../money-book/messages/financial-reque
 import type { OperationCommand } from "../../money-book/messages/operation-request";
 import type { FieldMoneyPort } from "../ports";
 
-/** As much of the book as the event of one command is made of: the records that the command names. */
+/** The part of the book that a command's event is made with: the records that the command names. */
 export async function eventBook(
   money: FieldMoneyPort,
   command: FinancialCommand | OperationCommand,
@@ -31,12 +31,12 @@ export async function eventBook(
   };
 }
 
-/** What servers that run side by side may differ by, or a clock that was just put right. */
+/** How far a server's clock may be behind the book's last event: clocks of two servers differ a little. */
 const MOST_BEHIND_MS = 60_000;
 
 /**
- * The time of the next event, in milliseconds `now` by this server's clock. The book takes nothing from before its
- * last event, which another server may have booked: its time then serves for this one, too.
+ * The time of the next event: `now`, in milliseconds by this server's clock, but never earlier than the book's last
+ * event, which another server may have booked by a faster clock.
  */
 export async function eventTime(money: Pick<FieldMoneyPort, "state">, now: number): Promise<string> {
   const { maxAt } = (await money.state(() => {})).head();

@@ -37,7 +37,7 @@ const asked = (overrides: Partial<FinancialReadRequest> = {}): FinancialReadRequ
   ...overrides,
 });
 
-/** The company's history, for whoever takes the seat and reads. */
+/** Reads the company's history as the member that `read` names. */
 async function historyDesk(...options: Parameters<typeof createMoneyServices>) {
   const made = await createMoneyServices(...options);
   const history = createFieldFinancialHistory(made.deps);

@@ -29,7 +29,7 @@ import {
 import { captureFieldFinancialRead } from "./financial-lease";
 import { readTripBook } from "./trip-book";
 
-/** What drivers read, and of what is about one driver, their own alone. */
+/** The views that drivers may read, and there only what is about themselves. */
 const DRIVERS_VIEWS: readonly FinancialReadRequest["view"][] = [
   "expenses",
   "collections",
@@ -39,14 +39,14 @@ const DRIVERS_VIEWS: readonly FinancialReadRequest["view"][] = [
 
 export type FinancialHistoryDeps = CompanyMoneyDeps & Pick<FieldServiceDeps, "authorize">;
 
-/** The company's money as it came about, page by page, and what the office begins its work on it from. */
+/** The company's statements and lists, page by page, and what the office needs to begin its work on money. */
 export interface FieldFinancialHistory {
   financial: MoneyReader<FinancialReadRequest, FinancialReadPage>;
   directory(): Promise<MoneyDirectory>;
   companyMoney(): Promise<CompanyMoneyReply>;
 }
 
-/** Reads for the member whom the caller says they are. */
+/** Reads as the given member, once the token is found to be theirs. */
 export interface MoneyReader<Request, Reply> {
   read(request: Request, userId: string, role: CompanyRole, token: string): Promise<Reply>;
 }
@@ -60,8 +60,8 @@ export function createFieldFinancialHistory(deps: FinancialHistoryDeps): FieldFi
 }
 
 /**
- * All pages of one listing carry the fingerprint of what the first was cut from: a page of anything
- * else is a "conflict".
+ * Every page carries a fingerprint of its whole list. If the list has changed since the first page was read, the
+ * next page is refused with "conflict".
  */
 async function readPage(
   deps: FinancialHistoryDeps,
@@ -85,7 +85,8 @@ async function readPage(
     companyId,
     async (snapshot) => {
       const { summary, rows, mark } = await historyOf(snapshot, captured.ticket, read, drivers.driver);
-      // A driver's pages outlast what changes for others, and tell nothing of it.
+      // Without the revision, a driver's pages stay valid while other people's money changes, and don't show that
+      // it does.
       const revision = role === "driver" ? null : snapshot.money.revision;
       const listing = { ...read, snapshot: null, page: 0 };
       const fingerprint = await deps.digest(json({ request: listing, user: userId, role, revision, mark }));
@@ -115,7 +116,7 @@ async function historyOf(
   if (view === "expenses" || view === "collections") {
     return money.history(view, reader.role === "driver" ? reader.userId : ALL_DRIVERS);
   }
-  // The request has one for each of the other views.
+  // Requests for the views below always name a subject.
   const id = subjectId!;
   const isSubject = (record: Pick<SetupRecord, "id" | "companyId">) =>
     record.id === id && record.companyId === companyId;
@@ -126,7 +127,7 @@ async function historyOf(
     return { ...projection, mark: projection };
   }
   if (view === "customer") {
-    // Also one who is archived: their money stays.
+    // Archived customers are found, too: their money stays in the book.
     const customer = setup.find((record) => record.kind === "customer" && isSubject(record));
     requireFinancial(customer, "forbidden");
   } else {

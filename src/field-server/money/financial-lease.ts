@@ -10,7 +10,7 @@ export interface Rechecked {
 }
 export type RelyOn = <Sources extends Rechecked>(sources: Sources) => Sources;
 
-/** The lease of whoever is signed in now, for what the office alone does with money. */
+/** The current lease, for money work that drivers may not do. */
 export function captureOfficeLease({
   session,
   guard,
@@ -21,9 +21,9 @@ export function captureOfficeLease({
 }
 
 /**
- * Runs the body in one money transaction, which the lease must outlast, and with it whatever the body
- * relies on. The lease is looked at once more when all is stored: whoever lost access meanwhile is not
- * told, but the change stands, and its result can be asked for.
+ * Runs the body in one money transaction, which is rolled back if the lease ends meanwhile, or anything else that
+ * the body relies on. The lease is checked once more after the commit: a caller who has just lost access gets no
+ * answer, but the change stays, and its result can be asked for.
  */
 export async function runUnderLease<Result, Snapshot = FieldFinancialSnapshot>(
   { store, guard }: Pick<FieldServiceDeps<MoneyTransactions<Snapshot>>, "store" | "guard">,
@@ -49,8 +49,8 @@ export async function runUnderLease<Result, Snapshot = FieldFinancialSnapshot>(
 }
 
 /**
- * The lease for a read that drivers make too, whom the guard does not admit. The check refuses once it
- * is no longer the very lease that was captured, or its token no longer that member's.
+ * The lease for a read that drivers may make, too: the guard would refuse them. `check` refuses as soon as there is
+ * another lease, or the token belongs to another member.
  */
 export async function captureFieldFinancialRead(
   { session, authorize: memberOf, now }: Pick<FieldServiceDeps, "session" | "authorize" | "now">,

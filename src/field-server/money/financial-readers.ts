@@ -91,7 +91,7 @@ async function costSource(
   return projectCostSource(book, lease, trip, request);
 }
 
-/** As much of the book as one expense is shown from. */
+/** The part of the book that one expense is shown from. */
 async function expenseBook(money: FieldMoneyPort, id: string): Promise<CostSourceBook> {
   const { companyId, revision } = money;
   const expense = await readExpense(money, id);
@@ -179,7 +179,7 @@ function fuelTrips({ sources }: Reading, detail: SourceDetail, mostTrips: number
   return choices.filter(({ id }) => !taken.has(id));
 }
 
-/** What the driver paid with company money and has not accounted for. Of too many, the oldest come first. */
+/** What the driver paid with company money and has not accounted for: the oldest, up to `MOST_CHOICES`. */
 async function cashExpenses(
   { money, sources }: Reading,
   detail: SourceDetail,

@@ -15,7 +15,7 @@ async function deskAfter(size: number, company = SMALL_COMPANY, money: MoneyMode
   return { ...made, history: createFieldFinancialHistory(made.deps) };
 }
 
-/** One advance after another, each to the same book. */
+/** Records one advance after another, each time in the book as it was at the start. */
 async function* advances(size: number) {
   const { database, service, request } = await deskAfter(size);
   const [book] = (await database.rows())["field_financial_books"]!;
@@ -29,13 +29,13 @@ async function* advances(size: number) {
       payload!,
       sha256!,
     ]);
-    // The server has read its book before.
+    // Has the server read its book first, as a server at work has.
     await send("result");
     yield () => send("post");
   }
 }
 
-/** Each over a book that the one before it has made a little longer. */
+/** Records one advance after another, in a book that grows with each. */
 async function* advancesInRows(size: number) {
   const { post } = await deskAfter(size, SMALL_COMPANY, "rows");
   for (let n = 0; ; n += 1) {

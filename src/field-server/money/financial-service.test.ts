@@ -181,7 +181,7 @@ test("of two colleagues, the faster one decides", async () => {
   seat(office);
   await expect(service.send(bytes, office.userId, office.userId, "post")).rejects.toThrow("conflict");
   await expect(post(decision)).rejects.toThrow("conflict");
-  // Nor is another's request id theirs to use, or to ask about.
+  // A request id that another member has used can't be used again, or asked about.
   const taken = await request({ ...decision, requestId: "faster" });
   for (const mode of ["post", "result"] as const) {
     await expect(service.send(taken, office.userId, office.userId, mode)).rejects.toThrow("conflict");

@@ -14,12 +14,11 @@ import { financialOutcomes, type DriverFinancialOutcomes } from "../../field-pro
 import { createProofReads, type ProofLink } from "../../field-protocol/proof-reads";
 import type { FieldState } from "../../field-protocol/state";
 import { operationEvent } from "../../money-book/admission";
-import type { BookState } from "../../money-book/book/book-state";
 import { requireFinancial } from "../../money-book/financial-error";
 import type { OperationCommand, OperationReceipt } from "../../money-book/messages/operation-request";
 import { parseActionIntent, type ActionIntent } from "../../money-book/messages/source-actions";
 import type { ExpenseRecord } from "../../money-book/model/records";
-import { receiptReferenceKey, REFERENCE_USED } from "../../money-book/receipts/references";
+import { REFERENCE_USED } from "../../money-book/receipts/references";
 import type { FieldMoneyPort, FieldServiceDeps } from "../ports";
 import { createSyntheticFaults } from "../synthetic-faults";
 import { eventBook, eventTime } from "./event-book";
@@ -27,11 +26,12 @@ import { captureFieldFinancialRead, captureOfficeLease } from "./financial-lease
 import { fieldFinancialSources, verifyPhotos } from "./financial-sources";
 import { createMoneySender, type MoneySender } from "./money-sender";
 import { officeOperations } from "./office-operations";
+import { refusedPayments } from "./refused-payments";
 import { readUncountedCash } from "./unrecorded-money";
 
 export type FinancialServiceDeps = Omit<FieldServiceDeps, "drivers">;
 
-/** How the book stands to a driver's report. */
+/** What the book says of a driver's report. */
 export interface FinancialDecision extends Pick<ExpenseRecord, "version"> {
   sourceId: string;
   status: ExpenseRecord["status"] | typeof REFERENCE_USED;
@@ -44,8 +44,8 @@ export interface FieldFinancialService extends MoneySender<OperationReceipt> {
   /** What became of the signed-in driver's reports. */
   outcomes(): Promise<DriverFinancialOutcomes>;
   /**
-   * On the reports that the office has opened, in that order. After them, with version 0, come the payments that the
-   * book will never take: their reference belongs to another record.
+   * The status of each report that the office has opened, in that order. After them, with version 0, come the
+   * payments that the book will never take: their reference belongs to another record.
    */
   decisions(): Promise<readonly FinancialDecision[]>;
   /**
@@ -166,7 +166,7 @@ async function outcomesOf(state: FieldState, money: FieldMoneyPort, driverId: st
   return deepFreeze({ ...outcomes, uncounted: await readUncountedCash(state, money, driverId) });
 }
 
-/** The book as far as it holds what these reports became. */
+/** The part of the book with the records that were made of these reports. */
 function recordsOf(money: FieldMoneyPort, links: readonly AdmissionLink[]) {
   return money.state((reads) => {
     for (const { kind, bookId } of links) reads.entity(kind, bookId);
@@ -181,32 +181,13 @@ async function decisionsOn(state: FieldState, money: FieldMoneyPort): Promise<re
     requireFinancial(record, "unavailable");
     return { sourceId, status: record.status, version: record.version };
   });
-  return deepFreeze([...decisions, ...(await refusedPayments(state, money, links))]);
-}
-
-async function refusedPayments(
-  { claims }: FieldState,
-  money: FieldMoneyPort,
-  links: readonly AdmissionLink[],
-): Promise<readonly FinancialDecision[]> {
   const admitted = new Set(links.map(({ sourceId }) => sourceId));
-  const waiting = claims.flatMap(({ claim, receipt }) =>
-    claim.kind === "collection" && receipt.review === "needs_review" && !admitted.has(claim.sourceId)
-      ? [{ sourceId: claim.sourceId, reference: receiptReferenceKey(claim.payload.reference) }]
-      : [],
-  );
-  if (waiting.length === 0) return [];
-  const isUsed = (book: Pick<BookState, "key">, reference: string) =>
-    REFERENCE_KEYS.map((kind) => book.key(kind, reference)).some((owner) => owner !== null);
-  const book = await money.state((reads) => {
-    for (const { reference } of waiting) isUsed(reads, reference);
-  });
-  return waiting
-    .filter(({ reference }) => isUsed(book, reference))
-    .map(({ sourceId }) => ({ sourceId, status: REFERENCE_USED, version: 0 }));
+  const refused = await refusedPayments(state, money, admitted);
+  return deepFreeze([
+    ...decisions,
+    ...refused.map((sourceId): FinancialDecision => ({ sourceId, status: REFERENCE_USED, version: 0 })),
+  ]);
 }
-
-const REFERENCE_KEYS = ["collection-ref", "receipt-ref"] as const;
 
 /** What the office does with a report that is in the book. */
 function reviewOf({ kind, bookId: sourceId }: AdmissionLink): ActionIntent {

@@ -25,7 +25,7 @@ export type FinancialSourceDeps = Pick<FieldServiceDeps, "guard" | "digest" | "v
 export interface FinancialSources {
   /** The driver's report that a record of the book was made of, with all its photos in place. */
   original(bookId: string, mustBeCurrent: boolean): Promise<ClaimSource>;
-  /** Whether the report still is of the trip as it is assigned, by somebody who still drives. */
+  /** Whether the report belongs to the trip's current assignment, and its driver still works for the company. */
   eligible(bookId: string): Promise<boolean>;
   trip(id: string): Trip;
   driver(id: string): DriverFacts;
@@ -36,11 +36,11 @@ export interface FinancialSources {
       expenseTripChoices(count: number): readonly TripChoice[];
     };
   };
-  /** Refuses once the lease has ended, or somebody whom `driver` answered with drives no more. */
+  /** Refuses once the lease has ended, or a driver has left who was looked up here. */
   check(): void;
 }
 
-/** Without `proofReads`, nobody is known to have looked at a photo. */
+/** Without `proofReads`, every photo counts as not looked at. */
 export function fieldFinancialSources(
   { state, setup, money, evidence }: FieldFinancialSnapshot,
   lease: CompanySessionLease,
@@ -142,7 +142,10 @@ export function fieldFinancialSources(
   };
 }
 
-/** Reads the company's money in one transaction, for the office. Whom the read relied on must drive until its end. */
+/**
+ * Reads the company's money in one transaction, for the office. Fails if a driver whom it looked up leaves
+ * meanwhile.
+ */
 export function readWithSources<Result>(
   deps: FinancialSourceDeps & Pick<FieldServiceDeps, "store">,
   lease: CompanySessionLease,

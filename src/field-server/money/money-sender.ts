@@ -20,18 +20,18 @@ import { runUnderLease, type RelyOn } from "./financial-lease";
 
 type AnyCommand = Pick<MoneyCommand, "kind" | "requestId">;
 
-/** The least that a transaction shows of a company's money. */
+/** What a sender needs to see of a company's money. */
 export interface SentInto {
   money: Pick<FieldMoneyPort, "event" | "revision">;
 }
 
-/** What one protocol of money requests says for itself. */
+/** What differs between the protocols of money requests. */
 export interface MoneyProtocol<Command extends AnyCommand, Receipt, Snapshot = FieldFinancialSnapshot> {
   /** Refuses anything but a request of this protocol. */
   request(value: unknown): MoneyRequest<Command>;
   /** Refuses a member who may not send this command. */
   authorize(actor: ActorFacts, companyId: string, command: Command): void;
-  /** The event that the book is to judge. */
+  /** Makes the command's event, which the book then takes or refuses. */
   event(
     snapshot: Snapshot,
     lease: CompanySessionLease,
@@ -44,7 +44,7 @@ export interface MoneyProtocol<Command extends AnyCommand, Receipt, Snapshot = F
 }
 
 export interface MoneySender<Receipt> {
-  /** Has the next post meet this fault. */
+  /** Makes the next post fail in this way. */
   arm(fault: SyntheticFault): void;
   /** Carries out the request of this text, once, or looks up what became of it. */
   send(bytes: string, userId: string, token: string, mode: SendMode): Promise<SendResult<Receipt>>;
@@ -75,7 +75,7 @@ export function createMoneySender<
       const current = deps.session.getSnapshot();
       requireFinancial(current && (mode === "post" || mode === "result"), "forbidden");
       const lease = deps.guard.capture(companyId, userId, current.role, token);
-      // What became of a request, its sender learns whatever their role is by now.
+      // Whoever sent a request may ask for its result, even if their role has changed since.
       if (mode === "post") protocol.authorize(lease, companyId, command);
 
       const committed = ({ at: postedAt }: MoneyEvent, revision: number): SendResult<Receipt> => {

@@ -4,7 +4,7 @@ import type { ExpenseRecord, ReimbursementPayment } from "../../money-book/model
 import type { MoneySourceBook } from "../../money-book/projections/money-source";
 import type { FieldMoneyPort } from "../ports";
 
-/** As much of the book as one record of driver money is shown from. It knows that record alone. */
+/** The part of the book that one record of driver money is shown from. It finds no other records. */
 export async function readMoneySourceBook(
   money: FieldMoneyPort,
   { view, sourceId: id }: Pick<MoneySourceRequest, "view" | "sourceId">,

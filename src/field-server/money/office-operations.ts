@@ -9,7 +9,7 @@ import {
 } from "../../money-book/messages/operation-request";
 import type { MoneyProtocol } from "./money-sender";
 
-/** Drivers report over the field protocol, and the server itself makes these commands of their reports. */
+/** Nobody can send these commands: the server makes them itself, of the reports that drivers send. */
 const DRIVERS_OWN: readonly OperationKind[] = ["submit", "submit-collection"];
 
 /** What the office may send about trips' costs and drivers' money, and what it gets back. */

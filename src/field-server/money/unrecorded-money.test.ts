@@ -10,6 +10,7 @@ import {
   reviewExpense,
 } from "../../../test-support/records/money";
 import { createMoneyServices } from "../../../test-support/server/money-services";
+import { createSeeingTo } from "../../field-protocol/changed-reports";
 import type { FieldClaim } from "../../field-protocol/claim";
 import type { FieldDownload } from "../../field-protocol/download";
 import { cashOnHand } from "../../money-book/messages/unrecorded-money";
@@ -68,12 +69,20 @@ test("a driver is told of the cash they have on them, and so is who counts it, w
   await post(reviewCollection({ collectionId }));
   expect(await onHand()).toBe(116_00);
   const toRecord = { id, description: "Diesel", incurredDate: "2027-03-01", amountCentavos: 1_00 };
-  const left = { driverId: driver.userId, spent: 1_00, toRecord, toRepay: null };
+  const left = { driverId: driver.userId, spent: 1_00, toRecord, toRepay: null, collected: 0 };
   expect(await unrecorded()).toEqual([left]);
 
-  // What was spent stays spent, even where nobody can record it any more. What was reported is reported anew.
+  // After a reassignment, approved money stays spent, though nobody can record it any more. Undecided money no
+  // longer counts: the driver reports it again.
   await reassign();
   expect([await onHand(), await unrecorded()]).toEqual([119_00, [{ ...left, toRecord: null }]]);
+});
+
+test("what a driver brought before its report was approved is told beside the cash that they seem to lack", async () => {
+  const { report, post, unrecorded } = await openDesk();
+  await report((download) => collectionClaim(download, 20));
+  await post(recordDriverCash({ action: "handover", amountPesos: "20" }));
+  expect(await unrecorded()).toMatchObject([{ spent: 0, collected: 20_00 }]);
 });
 
 test("an approved expense is told of until it is recorded as paid, or paid back whole", async () => {
@@ -91,4 +100,28 @@ test("an approved expense is told of until it is recorded as paid, or paid back 
   const rest = { requestId: "rest", reference: "Rest", totalReimbursedPesos: "5" };
   await post(recordReimbursement({ ...back, ...rest }));
   expect(await unrecorded()).toEqual([]);
+});
+
+test("a payment that the book refuses is in the driver's cash once, also when it was reported again or is seen to", async () => {
+  const { service, server, report, seat } = await openDesk();
+  async function collected() {
+    seat(driver);
+    const { uncounted } = await service.outcomes();
+    seat();
+    return uncounted!.reportedCollected;
+  }
+  const withReference = (n: number, amountPesos: string, reference: string) => (download: FieldDownload) => {
+    const claim = collectionClaim(download, n);
+    return { ...claim, payload: { ...claim.payload, amountPesos, reference } } as FieldClaim;
+  };
+  await report(withReference(1, "20", "cash"), withReference(2, "7", "Cash"));
+  await service.prepare("report-1");
+  expect(await collected()).toBe(27_00);
+  await report(withReference(3, "7", "OR 7"));
+  expect(await collected()).toBe(27_00);
+
+  await report(withReference(4, "5", "Cash"));
+  expect(await collected()).toBe(32_00);
+  await createSeeingTo(server)(COMPANY, office.userId, "report-4");
+  expect(await collected()).toBe(27_00);
 });

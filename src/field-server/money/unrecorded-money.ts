@@ -9,23 +9,36 @@ import type {
 } from "../../money-book/messages/unrecorded-money";
 import type { ExpenseRecord } from "../../money-book/model/records";
 import { parsePesos, sumCentavos, type Centavos } from "../../money-book/money";
+import type { DriverFollowUp } from "../../money-book/views/follow-up";
 import type { FieldMoneyPort } from "../ports";
+import { isReferenceUsed, isSettledOtherwise } from "./refused-payments";
 
-/** Of drivers without any there is nothing. */
+/** Approved expenses that nobody has recorded as paid, for each driver who has any. */
 export async function readUnrecordedMoney(
   state: FieldState,
   money: FieldMoneyPort,
-  driverIds: readonly string[],
+  drivers: readonly Pick<DriverFollowUp, "id" | "cash">[],
 ): Promise<readonly UnrecordedMoney[]> {
-  const asked = new Set(driverIds);
-  const reports = await openReports(state, money, ({ kind }, by) => kind === "expense" && asked.has(by));
-  const approved = reports.filter(({ sum }) => sum === "spent" || sum === "owed");
-  return [...groupedBy(approved, ({ driverId }) => driverId)].map(([driverId, own]) => {
+  const cashById = new Map(drivers.map(({ id, cash }) => [id, cash]));
+  const reports = await openReports(state, money, ({ kind }, driverId) => {
+    const cash = cashById.get(driverId);
+    return cash !== undefined && (kind === "expense" || cash < 0);
+  });
+  const told = reports.filter(({ sum }) => TOLD.includes(sum));
+  return [...groupedBy(told, ({ driverId }) => driverId)].map(([driverId, own]) => {
     const firstOf = (wanted: Sum) =>
       own.find(({ sum, isCurrent }) => sum === wanted && isCurrent)?.expense ?? null;
-    return { driverId, spent: totalOf(own, "spent"), toRecord: firstOf("spent"), toRepay: firstOf("owed") };
+    return {
+      driverId,
+      spent: totalOf(own, "spent"),
+      toRecord: firstOf("spent"),
+      toRepay: firstOf("owed"),
+      collected: totalOf(own, "reportedCollected"),
+    };
   });
 }
+
+const TOLD: readonly Sum[] = ["spent", "owed", "reportedCollected"];
 
 export async function readUncountedCash(
   state: FieldState,
@@ -40,16 +53,32 @@ export async function readUncountedCash(
   };
 }
 
-/** The sum that a report's money belongs to, and that no record has moved yet. */
-type Sum = keyof UncountedCash | "owed";
+/**
+ * Whether a trip has money that the office can approve or record now, but not after the trip goes to another
+ * driver.
+ */
+export async function hasOpenMoney(
+  state: FieldState,
+  money: FieldMoneyPort,
+  tripId: string,
+): Promise<boolean> {
+  const downloads = new Set(
+    state.downloads.filter((download) => download.tripId === tripId).map(({ receiptId }) => receiptId),
+  );
+  const reports = await openReports(state, money, ({ downloadId }) => downloads.has(downloadId));
+  return reports.some(({ isCurrent }) => isCurrent);
+}
+
+/** The sum that a report's money counts in, until it is recorded. */
+type Sum = keyof UncountedCash | "owed" | "undecided";
 
 interface OpenReport {
   driverId: string;
   sum: Sum;
   amount: Centavos;
-  /** Nobody decides on a report of an earlier assignment any more, or records its money. */
+  /** False for a report of an earlier assignment: nobody can decide on it any more, or record its money. */
   isCurrent: boolean;
-  /** Once it was approved. */
+  /** Set once the expense is approved. */
   expense: UnrecordedExpense | null;
 }
 
@@ -66,7 +95,7 @@ async function openReports(
     if (claim.kind === "delivery" || !isAsked(claim, authorId)) return [];
     return { row, claim, id: bookIdOf(row.wire.sha256), amount: parsePesos(claim.payload.amountPesos) };
   });
-  // Nearly all money of the past is settled: its records are large, and stay unread.
+  // Most expenses of the past are settled. Two short rows tell that of each, so that its large record stays unread.
   const settled = await money.state((reads) => {
     for (const { claim, id } of reports) {
       if (claim.kind !== "expense") continue;
@@ -80,36 +109,42 @@ async function openReports(
       (!settled.key("cash-expense-paid", id) && (settled.entity("reimbursed", id) ?? 0) < amount),
   );
   const book = await money.state((reads) => {
-    for (const { claim, id } of open) reads.entity(claim.kind, id);
+    for (const { claim, id } of open) {
+      reads.entity(claim.kind, id);
+      if (claim.kind === "collection") isReferenceUsed(reads, claim.payload.reference);
+    }
   });
+  const isRefused = ({ kind, payload }: MoneyClaim) =>
+    kind === "collection" && isReferenceUsed(book, payload.reference);
   const downloads = new Map(state.downloads.map((download) => [download.receiptId, download]));
 
   return open.flatMap(({ row, claim, id, amount }) => {
     const record = book.entity(claim.kind, id);
     const sum = sumOf(claim, record?.status ?? "pending");
-    if (!sum) return [];
+    if (!sum || (!record && isRefused(claim) && isSettledOtherwise(state, row))) return [];
     const download = downloads.get(claim.downloadId);
     const isCurrent = download !== undefined && currentFinancialTrip(state, { row, download }) !== undefined;
-    // Undecided money of an earlier assignment is reported anew. What was approved stays spent.
+    // Undecided money of an earlier assignment is left out: the driver reports it again. Approved money stays
+    // spent.
     const expense = record && "description" in record && record.status === "approved" ? told(record) : null;
     return isCurrent || expense ? { driverId: row.authorId, sum, amount, isCurrent, expense } : [];
   });
 }
 
-function sumOf(
-  claim: Exclude<FieldClaim, { kind: "delivery" }>,
-  status: ExpenseRecord["status"],
-): Sum | null {
+function sumOf({ kind, payload }: MoneyClaim, status: ExpenseRecord["status"]): Sum | null {
   if (status === "rejected") return null;
-  const isPending = status === "pending";
-  if (claim.kind === "collection") {
-    // What went to the bank never was in the driver's hands.
-    return isPending && claim.payload.method === "cash" ? "reportedCollected" : null;
+  if (kind === "collection") {
+    if (status === "approved") return null;
+    // Money that the customer paid by bank never was in the driver's hands.
+    return payload.method === "cash" ? "reportedCollected" : "undecided";
   }
-  const { paymentClaim } = claim.payload;
-  if (paymentClaim === "company_funds") return isPending ? "reportedSpent" : "spent";
-  return paymentClaim === "personal_funds" && !isPending ? "owed" : null;
+  const { paymentClaim } = payload;
+  if (paymentClaim === "company_funds") return status === "approved" ? "spent" : "reportedSpent";
+  if (status !== "approved") return "undecided";
+  return paymentClaim === "personal_funds" ? "owed" : null;
 }
+
+type MoneyClaim = Exclude<FieldClaim, { kind: "delivery" }>;
 
 const told = ({ id, description, incurredDate, amountCentavos }: ExpenseRecord): UnrecordedExpense => ({
   id,

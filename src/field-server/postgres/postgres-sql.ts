@@ -54,13 +54,13 @@ export function postgresFieldSql(query: PostgresQuery, proven?: ProvenStates): F
   };
 }
 
-/** The same statement in PostgreSQL's words. It holds "?" for its parameters alone. */
+/** The statement for PostgreSQL: with $1, $2 and so on for each "?", which stands for nothing but parameters. */
 export function postgresText(statement: string): string {
   let place = 0;
   return statement.replace(/\?/g, () => `$${(place += 1)}`).replace(/\browid\b/g, "seq");
 }
 
-/** Whole numbers come as 64 bits. One that a number cannot hold exactly is no number of this server's. */
+/** PostgreSQL's whole numbers have 64 bits. This server never stores one that is too large for a JavaScript number. */
 function withNumbers(row: Readonly<Record<string, unknown>>): Record<string, unknown> {
   return Object.fromEntries(
     Object.entries(row).map(([column, value]) => {

@@ -10,7 +10,7 @@ import { hasRowOf, requireInitialized } from "../store/stored-rows";
 import { insertEmptyHead, limitsName, readHead } from "./book-head";
 import { createRowReader } from "./row-reader";
 
-/** What a company begins with, and what it must not have without that. */
+/** Tables in which every company has a row. A new company has none there, nor in the tables of `LATER`. */
 const BEGINNINGS = ["field_server", "field_setup_initialization", "field_financial_heads"] as const;
 const LATER = [
   "field_setup_records",
@@ -28,7 +28,7 @@ export async function addCompany(
   limits: FieldLimits = PILOT_FIELD_LIMITS,
 ): Promise<boolean> {
   ensure(isUuid(anyCompanyId), "unavailable");
-  // The same id in other letters is the same company.
+  // Ids are the same in capital and small letters.
   const companyId = anyCompanyId.toLowerCase();
   const name = limitsName(limits);
   return transaction(async (tx) => {

@@ -1,7 +1,7 @@
 import type { BookChangeSet, BookState } from "../../money-book/book/book-state";
 import { Overlay } from "../../money-book/book/overlay";
 
-/** The book as a step leaves it, as far as the book before it can be read. */
+/** The book after a step: the records that the step wrote, over what was loaded of the book before. */
 export function afterStep(before: BookState, { events, entities }: BookChangeSet): BookState {
   const after = new Overlay(before);
   for (const entry of events) after.addEntry(entry);

@@ -8,12 +8,12 @@ import { lockOf } from "../store/stored-rows";
 import { plainRow, type BookRow, type PlainRow } from "./book-tables";
 import type { RowReader } from "./row-reader";
 
-/** Raised when rows come to be made in another way: a book whose rows are older is not read by the new one. */
+/** Raised when the server begins to make rows in another way: it then refuses books with older rows. */
 const PROJECTION_VERSION = 1;
 
 export type LimitsName = "pilot" | "sample";
 
-/** The name under which a book's limits stand in its head. One that was filled under others is not read. */
+/** The name under which a book's limits stand in its head. A book that was filled under other limits is not read. */
 export function limitsName(limits: FieldLimits): LimitsName {
   const text = json(limits);
   if (text === json(PILOT_FIELD_LIMITS)) return "pilot";
@@ -21,7 +21,7 @@ export function limitsName(limits: FieldLimits): LimitsName {
   throw new FieldError("unavailable");
 }
 
-/** Reads where a company's book stands, and over PostgreSQL keeps other writers out of it. */
+/** Reads the head of a company's book. Over PostgreSQL this keeps others from writing to the book meanwhile. */
 export async function readHead(tx: FieldSql, limits: LimitsName, reader: RowReader): Promise<BookHead> {
   const which = `AND limits=? AND projection_version=?${lockOf(tx)}`;
   const [row] = await reader.rows("heads", which, [limits, PROJECTION_VERSION]);
@@ -29,7 +29,7 @@ export async function readHead(tx: FieldSql, limits: LimitsName, reader: RowRead
   return row.value;
 }
 
-/** Stores where a book stands that has no rows yet, or has just been given them. */
+/** Stores the first head of a book, which is empty or was a document until now. */
 export async function insertHead(
   tx: FieldSql,
   companyId: string,

@@ -33,7 +33,7 @@ export async function bookRows(
     add("links", "first", link, { id: link[2], ordinal: ordinalOf(entry.index, place) });
   }
   for (const [kind, value, owner] of changes.keys.values()) {
-    // Whoever set a key first keeps it.
+    // A key stays with the record that has set it first.
     const isTaken = state.has(bookKey.key(kind, value)) && state.key(kind, value);
     if (!isTaken) add("keys", "new", [kind, value], owner);
   }

@@ -4,7 +4,7 @@ import type { BookJournalEntry } from "../../money-book/model/events";
 import type { EntityKind, EntityValues } from "../../money-book/model/records";
 import type { Summary } from "./summaries";
 
-/** What the rows of each table hold. A book is all of these, and its events alone would give the others. */
+/** What the rows of each table hold. All other tables could be made anew from the events. */
 interface RowValues {
   heads: BookHead;
   events: BookJournalEntry;
@@ -56,8 +56,8 @@ export interface BookRow<Table extends BookTable = BookTable> {
   /** The revision of the book that the row was last written for. */
   revision: number;
   /**
-   * Whether it is a new row; one that stays as it is when there is one; the latest of its name; or a
-   * changed one, which must be there.
+   * "new": there must be no such row yet. "first": a row that is there stays. "latest": it is replaced. "changed":
+   * it must be there, and is replaced.
    */
   write: "new" | "first" | "latest" | "changed";
 }
@@ -70,7 +70,10 @@ export function rowKey({ table, names }: Pick<BookRow, "table" | "names">): stri
 /** A row as it is stored, but for its company and its seal. */
 export interface PlainRow extends Pick<BookRow, "names" | "revision"> {
   facts: readonly (string | number)[];
-  /** Ties the value to its place. Rows are compared by this text: members keep their order. */
+  /**
+   * The value with its company and key, as JSON. Rows are compared by this text, so the order of its members
+   * counts.
+   */
   payload: string;
 }
 

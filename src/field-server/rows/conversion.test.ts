@@ -46,7 +46,7 @@ test.each<[string, string, string[]]>([
   const { database } = await createBookedCompany(events, { money: "rows" });
   await database.execute(statement);
   const found = await database.transaction((tx) => reconcileRows(tx, COMPANY, limits, digest));
-  // How many rows there are in all is for the events to say: a new kind of them changes it.
+  // Only the beginning counts: the number of all rows, which follows, changes with every new kind of event.
   const told = problems.map((problem) => expect.stringContaining(problem) as string);
   expect(found).toEqual({ ok: problems.length === 0, problems: told, revision: events.length });
 });

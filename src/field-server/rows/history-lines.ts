@@ -17,16 +17,16 @@ import { ordinalOf } from "./ordinals";
 export interface HistoryLine {
   view: HistoryView;
   subject: string;
-  /** Gives a subject's lines their order, for good. */
+  /** The line's place in its subject's list, which never changes. */
   ordinal: number;
   row: FinancialReadRow;
-  /** False for a claim's line, which its review or its split replaces. */
+  /** False when the line replaces an earlier one, after the review or the split of a claim. */
   isNew: boolean;
 }
 
 type Filed = Pick<HistoryLine, "view" | "subject" | "row">;
 
-/** What each kind of record reads as, in the book as the step that wrote it leaves it. */
+/** The lines that each kind of record adds. `book` is the book after the step. */
 const LINES: {
   readonly [Kind in EntityKind]?: (record: EntityValues[Kind], book: BookState) => readonly Filed[];
 } = {
@@ -59,12 +59,12 @@ const LINES: {
   ],
 };
 
-/** What has a line of its own is written once, and never changes. */
+/** Records that add lines of their own are written once, and never change. */
 export function isWrittenOnce(kind: EntityKind): boolean {
   return Object.hasOwn(LINES, kind);
 }
 
-/** Drivers' claims are listed under their author and for the whole company, and change after that. */
+/** Drivers' claims are listed under their author and under all drivers, in lines that change with the claim. */
 const CLAIMS: {
   readonly [Kind in EntityKind]?: {
     submittedAs: CommandKind;
@@ -94,7 +94,7 @@ export function historyLines(before: BookState, changes: BookChangeSet): History
       if (submission?.event.command.kind !== claim.submittedAs) {
         throw new Error("Invalid money book history row");
       }
-      // A submission writes nothing else: the places of its lines are known for good.
+      // The event that submitted the claim wrote no other lines, so the places of these are known.
       const filed = claim.lines(record as never);
       const isNew = submission.index === index;
       lines.push(

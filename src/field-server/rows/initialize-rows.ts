@@ -92,7 +92,10 @@ async function startOrFind(
   return documents;
 }
 
-/** Gives a book its rows, and keeps them only when they say the same. False when somebody else has done it. */
+/**
+ * Gives a book its rows, and keeps them only if they say the same as its document. False when another server has
+ * done it.
+ */
 async function convert(tx: FieldSql, companyId: string, { limits, digest }: RowStorage): Promise<boolean> {
   // This waits for whoever works on the company, over PostgreSQL too.
   await readFieldState(tx, companyId, digest);
@@ -109,7 +112,7 @@ async function convert(tx: FieldSql, companyId: string, { limits, digest }: RowS
   return true;
 }
 
-/** Never what a row says: of a database's errors, which can quote one, their code alone. */
+/** The reason for the log. Of a database's error only the code is told: its message can quote a row. */
 function reasonOf(error: unknown): string {
   if (error instanceof FieldError) return `FieldError ${error.reason}`;
   if (!(error instanceof Error)) return "unknown";

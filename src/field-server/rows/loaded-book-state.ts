@@ -17,7 +17,7 @@ export function noAnswer(key: string): null | readonly never[] {
   return key.startsWith("children:") ? [] : null;
 }
 
-/** How deep a plan can go: through a list of records to what each of them names, and on. */
+/** How many times a plan can go on from the records that it has read to others that they name. */
 const MOST_PASSES = 8;
 
 /**
@@ -69,13 +69,13 @@ export class LoadedBookState implements BookState {
     return this.read(bookKey.summary(view, subject)) as Summary<View> | null;
   }
 
-  /** Rows carry what every fold has derived so far, and each step writes what it adds. */
+  /** Always true: the rows hold what all folds have derived up to the last event. */
   folded(): boolean {
     return true;
   }
 }
 
-/** Loads what the plan names, and what that shows it to need, until nothing is missing. */
+/** Loads the records that the plan names, then those that they lead it to, until nothing is missing. */
 export async function loadPlanned(
   state: LoadedBookState,
   plan: ReadPlan,

@@ -2,5 +2,5 @@ import type { MoneyStorage } from "../store/server-store";
 import { addCompany } from "./add-company";
 import { createFieldFinancialRows } from "./financial-rows";
 
-/** The hosted server's way, which phones have no use for: their builds leave it out. */
+/** How the hosted server stores money books. Phones never do: only the server imports this file. */
 export const MONEY_IN_ROWS: MoneyStorage = { create: createFieldFinancialRows, addCompany };

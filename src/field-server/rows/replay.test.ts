@@ -60,7 +60,7 @@ function changed(random: Random, event: MoneyEvent, place: number): MoneyEvent {
     command[random.pick(ids)] = random.pick(events).command.requestId;
   }
   if (event.command.kind === "correct-charges") {
-    // After the job's own corrections: what was paid beyond that is given back.
+    // Version 3 is the one after the job's own corrections. What was paid beyond the new rates is released.
     const rates = event.command.rates.map((rate) => ({ ...rate, ratePesos: String(random.below(90)) }));
     Object.assign(command, { expectedVersion: 3, rates });
   }

@@ -61,7 +61,7 @@ export function createMemoryRows(companyId: string) {
     if (table === "links") {
       answers.set(key, Object.freeze([...((answers.get(key) as string[]) ?? []), names.at(-1)]));
     } else if (table !== "history") {
-      // As it would be read back.
+      // Parsed from the stored text, as a database would give it back.
       answers.set(key, (deepFreeze(JSON.parse(plain.payload)) as BookRow).value);
     }
   }

@@ -17,7 +17,7 @@ import { HEAD, LoadedBookState, loadPlanned } from "./loaded-book-state";
 import type { RowReader } from "./row-reader";
 import { startingSummary } from "./summaries";
 
-/** Events that name a driver as the office knows them. Drivers' own reports name them all alike. */
+/** Events in which the office names a driver. In drivers' own reports all have the same label. */
 const NAMING: readonly CommandKind[] = [
   "record-opening",
   "record-driver-cash",
@@ -26,7 +26,7 @@ const NAMING: readonly CommandKind[] = [
 ];
 const LABEL_PAGE = 50;
 
-/** The money of a company whose book lies in rows. All but the whole reads no more than is asked for. */
+/** The money of a company whose book lies in rows. Only `whole` reads more than is asked for. */
 export function rowMoney(
   tx: FieldSql,
   head: BookHead,
@@ -44,7 +44,7 @@ export function rowMoney(
     }
   }
 
-  /** A link is believed together with the event that it names. */
+  /** Checks that each link belongs to the event that it names. */
   async function tied(links: readonly AdmissionLink[]): Promise<readonly AdmissionLink[]> {
     await loadEvents(links.map(({ bookId }) => bookId));
     ensure(
@@ -86,7 +86,7 @@ export function rowMoney(
       return {
         summary: figures?.value ?? (isCounted ? statusCounts(rows) : startingSummary(view)),
         rows,
-        // The last revision that changed anything of it.
+        // The last revision that changed a line or a figure.
         mark: Math.max(0, ...[...lines, ...(figures ? [figures] : [])].map((row) => row.revision)),
       };
     },
@@ -105,7 +105,7 @@ export function rowMoney(
       const idsOf = (...views: readonly HistoryView[]) =>
         filed.filter(({ view }) => views.includes(view)).map((row) => row.subject_id);
       const { rows } = await money.history("collections", ALL_DRIVERS);
-      // An approved collection stands on its customer's statement.
+      // The customers of approved collections are found by their statements.
       const open = rows.filter(({ status }) => status !== "approved");
       const state = await money.state((reads) => {
         for (const { id } of open) reads.entity("collection", id);
@@ -121,7 +121,7 @@ export function rowMoney(
     async driverLabel(driverId) {
       const holds = tx.dialect === "postgres" ? "strpos" : "instr";
       const which = `AND revision<? AND kind IN (${NAMING.map((kind) => `'${kind}'`).join()}) AND ${holds}(payload,?)>0 ORDER BY revision DESC LIMIT ${LABEL_PAGE}`;
-      // As it stands within the payload, without its quotes.
+      // The id as it is written within the JSON text, without its quotes.
       const needle = JSON.stringify(driverId).slice(1, -1);
       let before = revision + 1;
       for (;;) {

@@ -18,7 +18,7 @@ type ReadRow<Table extends BookTable> = Pick<BookRow<Table>, "names" | "value" |
 export interface RowReader {
   /** Answers for the keys that a plan names, whatever their tables. */
   load: LoadRows;
-  /** The rows of one table, as far as the end of the statement asks for them. */
+  /** The rows of one table that `which` selects: the end of the SQL statement. */
   rows<Table extends BookTable>(
     table: Table,
     which: string,
@@ -55,7 +55,7 @@ export function createRowReader(tx: FieldSql, companyId: string, digest: Digest)
   return {
     async load(keys) {
       const answers = new Map<string, unknown>(keys.map((key) => [key, noAnswer(key)]));
-      // PostgreSQL keeps no text with this character, and fails over a question for one.
+      // PostgreSQL stores no text with this character, and a query that holds one fails.
       const possible = keys.filter((key) => !key.includes("\0"));
       for (let from = 0; from < possible.length; from += MOST_ROWS) {
         const { statement, parameters } = selectKeys(companyId, possible.slice(from, from + MOST_ROWS));
@@ -82,7 +82,7 @@ export function createRowReader(tx: FieldSql, companyId: string, digest: Digest)
   };
 }
 
-/** What a value says itself of its row and its company. */
+/** Whether the value names the row that it was found in. */
 const IS_IN_PLACE: {
   readonly [Table in BookTable]?: (
     value: BookRow<Table>["value"],
@@ -90,7 +90,7 @@ const IS_IN_PLACE: {
     companyId: string,
   ) => boolean;
 } = {
-  // All that is read after the head is read of the company that it names.
+  // Only the head names its company: all later reads take the company from there.
   heads: (head, row, companyId) =>
     head.companyId === companyId && head.revision === row.revision && head.size === row.revision,
   events: ({ index, event }, row) => event.command.requestId === row.name1 && index + 1 === row.revision,

@@ -109,7 +109,7 @@ const PLANS: { readonly [Kind in CommandKind]: Plan<Kind> } = {
 export function stepPlan(event: MoneyEvent): ReadPlan {
   const { kind, requestId } = event.command;
   const customer = event.receiptCustomer ?? event.chargeTrip?.customer;
-  // The step refuses a kind that is none.
+  // An unknown kind has no plan: the step will refuse it.
   const plan = Object.hasOwn(PLANS, kind) ? (PLANS[kind] as Plan<CommandKind>) : null;
   return (reads) => {
     reads.event(requestId);

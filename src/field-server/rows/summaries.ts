@@ -109,7 +109,7 @@ function moveCash(move: Move, entry: CashEntry): void {
   });
 }
 
-/** An approval lets a driver's expense be paid: from the cash they hold, or back to them. */
+/** Adds an expense that was just approved to what the driver has to account for, or to what they are owed. */
 function moveApproved(move: Move, before: BookState, after: BookState, expense: ExpenseRecord): void {
   const { id, authorId, amountCentavos, status } = expense;
   const isApproval = status === "approved" && before.entity("expense", id)?.status !== status;

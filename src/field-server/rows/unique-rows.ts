@@ -5,8 +5,8 @@ import type { FieldTransactionRunner } from "../ports";
 const UNIQUE_VIOLATION = "23505";
 
 /**
- * A row that another writer has stored meanwhile refuses the whole transaction. The log names the key that
- * did it, and nothing of the row.
+ * Refuses the whole transaction when another writer has stored one of its rows meanwhile. The log names the unique
+ * key, and nothing of the row.
  */
 export function withUniqueRows(transaction: FieldTransactionRunner): FieldTransactionRunner {
   return async (body) => {

@@ -7,7 +7,7 @@ import type { FieldSql } from "../ports";
 import { BOOK_TABLES, plainRow, type BookRow, type BookTable, type PlainRow } from "./book-tables";
 import { MOST_ROWS } from "./row-reader";
 
-/** Stores all that one step has written. A book that has moved on since it was read is left as it is. */
+/** Stores all rows of one step, or none when the book has changed since it was read. */
 export async function writeRows(
   tx: FieldSql,
   companyId: string,
@@ -63,7 +63,7 @@ async function changeRow(
   digest: Digest,
 ): Promise<void> {
   const { names, facts } = BOOK_TABLES[table];
-  // Every step changes the head, and only that of the revision before it.
+  // The head must still have the revision that the step began with.
   const isHead = table === "heads";
   const conditions = ["company_id", ...names, ...Object.keys(facts), ...(isHead ? ["revision"] : [])];
   const { changes } = await tx.execute(

@@ -74,7 +74,7 @@ export async function admissionIn(
   return deepFreeze(link) as unknown as AdmissionLink;
 }
 
-/** Whether the event is the one that the report entered the book with. */
+/** Whether this is the event that took the report into the book. */
 export function isAdmissionOf(link: AdmissionLink, event: MoneyEvent | undefined): boolean {
   return (
     event?.actor.userId === link.authorId &&

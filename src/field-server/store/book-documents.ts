@@ -16,7 +16,7 @@ export interface BookDocument extends SealedRow {
 export interface BookDocuments {
   insertEmpty(tx: FieldSql, companyId: string): Promise<void>;
   read(tx: FieldSql, companyId: string): Promise<MoneyBook>;
-  /** The document of the book with one event more, proven to read back. */
+  /** The document of the book with the event added. It was read back once, as a check. */
   after(book: MoneyBook, event: MoneyEvent): Promise<BookDocument>;
   replace(tx: FieldSql, current: MoneyBook, next: BookDocument): Promise<void>;
 }
@@ -24,8 +24,8 @@ export interface BookDocuments {
 /** The table that holds each company's money book as one document. */
 export function createBookDocuments(digest: Digest, limits: BookLimits): BookDocuments {
   /**
-   * The last book of each company. A document is replayed from its first event, which takes long; the
-   * same text gives the same book, and its digest is taken anew in every transaction.
+   * The last book that was read of each company, found again by its digest: making a book anew from all events of
+   * its document takes long.
    */
   const lastByCompany = new Map<string, Pick<BookDocument, "sha256" | "book">>();
 

@@ -40,8 +40,8 @@ export async function saveDispatchReceipt(
 }
 
 /**
- * The receipt of this very request, if it was committed: its sender gets it whatever their role is by now.
- * Whoever else used its id, in this company, or used it for something else, makes it a conflict.
+ * The receipt of this request, if it was committed. Its sender gets it even after a change of role. "conflict" when
+ * somebody else has used the request id, or the sender has used it for another request.
  */
 export async function readDispatchReceipt(
   tx: FieldSql,
@@ -75,7 +75,7 @@ export async function readDispatchReceipt(
   });
 }
 
-/** No review and no money event takes the id of a committed dispatch request. */
+/** Refuses the id of a new review or money event when a committed dispatch request has it. */
 export async function requireUnusedDispatchId(
   tx: FieldSql,
   companyId: string,

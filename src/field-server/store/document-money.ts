@@ -75,7 +75,7 @@ function isOf(personId: string, subject: string): boolean {
   return subject === ALL_DRIVERS || subject === personId;
 }
 
-/** Drivers' own reports of collections name them all alike. */
+/** Drivers' own reports of collections are passed over: in them all drivers have the same label. */
 function lastLabelOf({ companyId, events }: MoneyBook, driverId: string): string | null {
   const named = events.findLast(
     ({ command, cashDriver }) =>

@@ -11,7 +11,10 @@ import { lockOf, requireInitialized, unsealed } from "./stored-rows";
 
 const LISTS = ["trips", "assignments", "downloads", "claims", "reviews", "audit"] as const;
 
-/** No text when it is known by this digest, and the database finds that it still has it. */
+/**
+ * Leaves the text out when the server knows it already: its digest is the given one, and the stored text still fits
+ * it.
+ */
 const PAYLOAD_UNLESS_KNOWN =
   "CASE WHEN sha256=? AND sha256=encode(sha256(convert_to(payload,'UTF8')),'hex') THEN NULL ELSE payload END AS payload";
 
@@ -56,8 +59,8 @@ export async function insertFieldState(tx: FieldSql, state: FieldState, digest: 
 }
 
 /**
- * Stores the next document in place of the current one, as it was read or saved, unless another came
- * between. Returns what a further save takes the place of.
+ * Replaces the current document, which must be as it was read or last saved. Returns the stored document, for the
+ * next save to replace.
  */
 export async function saveFieldState(
   tx: FieldSql,
@@ -79,7 +82,7 @@ export async function saveFieldState(
   return state;
 }
 
-/** The document as its text will give it. What it shares with the current one has been read already. */
+/** The document as it would be read back. Rows that it shares with the current one have been read back before. */
 function asReadBack(next: FieldState, current: FieldState): FieldState {
   const [members, known] = [next, current] as unknown as UnknownRecord[];
   const read = Object.keys(members!)

@@ -28,7 +28,7 @@ export function createFinancialTransaction(
   mostAdmissions: number,
   digest: Digest,
 ): FieldFinancialStorage["transaction"] {
-  /** A claim without its link, or a link without its claim, would close the book for good. */
+  /** A driver's claim without its link, or a link without its claim, would make the book unreadable for good. */
   async function requireFitting(
     tx: FieldSql,
     { snapshot, head }: OpenBook,

@@ -1,10 +1,9 @@
 import type { FieldState } from "../../field-protocol/state";
 
-/** A company's field work, and what its text is known by. */
+/** A company's field work, with the digest and the length of its stored text. */
 export interface ProvenState {
   readonly state: FieldState;
   readonly sha256: string;
-  /** Of the text. */
   readonly length: number;
 }
 
@@ -18,8 +17,8 @@ export interface ProvenStates {
 const MOST_CHARACTERS = 40_000_000;
 
 /**
- * Keeps the companies that were asked for last. It may keep what was never committed, or is long replaced:
- * whoever finds something here has the database prove that it still holds that very text.
+ * Keeps the companies that were asked for last. An entry can be outdated, or was never committed: whoever uses it
+ * has the database compare it with the stored text.
  */
 export function createProvenStates(most = MOST_CHARACTERS): ProvenStates {
   /** The one asked for last comes last. */

@@ -1,6 +1,6 @@
 /**
- * The tables of the field server in the phone's field database. They joined it one group at a time, and
- * an older database still takes in the later groups: a table that is released never changes here.
+ * The tables of the field server in the phone's field database. Each group came with a later version of the app,
+ * which adds it to older databases: a released table never changes here.
  */
 export const FIELD_SERVER_SCHEMA = Object.freeze({
   state: `CREATE TABLE field_initialization(id INTEGER PRIMARY KEY CHECK(id=1));

@@ -5,7 +5,7 @@ import { busyCompany } from "../../../test-support/server/busy-company";
 import { createFieldStore } from "../../../test-support/server/field-server";
 import { PILOT_FIELD_LIMITS, SAMPLE_FIELD_LIMITS, type FieldLimits } from "../../field-protocol/limits";
 
-/** One report after another to a store whose document is as full as that. Each comes as the next one would. */
+/** Sends one report after another to a store that is filled to this share of its limits, and stays so. */
 async function* intakes(limits: FieldLimits, share: number) {
   const { server: busy, driver, report } = await busyCompany(limits, share);
   const { database, server, members } = await createFieldStore({ state: busy.state, limits });

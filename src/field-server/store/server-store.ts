@@ -20,7 +20,7 @@ import { countRows } from "./stored-rows";
 /** How the companies' money books are stored: each as a whole, for small ones on a phone, or row by row. */
 export interface MoneyStorage {
   create: typeof createFieldFinancialDocument;
-  /** Books that are documents are made all at once, when their storage is. */
+  /** Absent where books are documents: there, all companies get theirs when the storage is initialized. */
   addCompany?(
     transaction: FieldTransactionRunner,
     companyId: string,
@@ -29,10 +29,7 @@ export interface MoneyStorage {
   ): Promise<boolean>;
 }
 
-/**
- * The field server's store. It keeps nothing that a transaction would rely on: each tests anew what it
- * works with.
- */
+/** The field server's store. No transaction relies on what an earlier one has checked. */
 export function createServerStore(
   transaction: FieldTransactionRunner,
   digest: Digest,
@@ -82,7 +79,7 @@ async function requireTables(tx: FieldSql): Promise<void> {
   ensure(tables.length === 2, "unavailable");
 }
 
-/** What reports, their reviews and proof reads work through. */
+/** The transactions that store drivers' reports and their reviews, and open photos. */
 function createFieldServer(
   transaction: FieldTransactionRunner,
   digest: Digest,
@@ -96,7 +93,7 @@ function createFieldServer(
         const caller = async () => authorize(token, companyId);
         let saved = state;
 
-        /** A review is the caller's own, and its request id is no dispatch's. */
+        /** The review must be the caller's own, and its request id not that of a dispatch request. */
         async function requireOwnReview({ reviews }: FieldState) {
           ensure(reviews.length === saved.reviews.length + 1, "conflict");
           const { actorId, requestId } = reviews.at(-1)!;

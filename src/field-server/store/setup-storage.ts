@@ -19,7 +19,7 @@ export async function readFieldSetup(
 ): Promise<readonly SetupRecord[]> {
   const [started, rows] = await together([
     tx.queryFirst("SELECT 1 FROM field_setup_initialization WHERE company_id=?", [companyId]),
-    // One more than a company may have, so that the list's own test finds it.
+    // One record more than a company may have, so that a list that is too long gets noticed.
     tx.queryAll<SealedRow & { id: string; version: number }>(
       "SELECT id,version,payload,sha256 FROM field_setup_records WHERE company_id=? ORDER BY id LIMIT 51",
       [companyId],
@@ -40,7 +40,7 @@ export function createFieldSetupStorage(
   digest: Digest,
   mayStart?: FieldStoreHooks["company"],
 ): FieldSetupStorage {
-  /** A company that planned trips before it had a list finds their customers, sites, trucks and materials in it. */
+  /** Starts the company's setup list with the customers, sites, trucks and materials of its earlier trips. */
   async function start(tx: FieldSql, companyId: string) {
     await mayStart?.(tx, companyId);
     for (const table of ["field_setup_records", "field_dispatch_completed"] as const) {

@@ -7,7 +7,7 @@ import type { FieldSql } from "../ports";
 export const unsealed = (row: SealedRow, digest: Digest): Promise<unknown> =>
   intact(() => unseal(row, digest));
 
-/** Runs a test of stored records. What they fail is the store's fault, and never the caller's. */
+/** Runs a check of stored records. When it fails, that is the store's fault, and the caller hears "unavailable". */
 export async function intact<Result>(test: () => Result | Promise<Result>): Promise<Result> {
   try {
     return await test();
@@ -16,12 +16,12 @@ export async function intact<Result>(test: () => Result | Promise<Result>): Prom
   }
 }
 
-/** Ends a read of one company's row that its transaction may change. The phone has one writer at a time anyway. */
+/** Added to a query, locks the company's row until the transaction ends. The phone has one writer at a time anyway. */
 export function lockOf(tx: FieldSql): string {
   return tx.dialect === "postgres" ? " FOR UPDATE" : "";
 }
 
-/** One row in each says that what it is named for was set up. */
+/** Tables with a single row, which says that the field work or the money books were set up. */
 type MarkerTable = "field_initialization" | "field_financial_initialization";
 type CompanyTable =
   | "field_server"

@@ -8,8 +8,8 @@ import type { ForgetPhotos } from "../device-store/queue-rows";
 import { CONNECTED_FIELD_DATABASE } from "./schema";
 
 /**
- * The phone's store over the connected field database. Where nothing is stored yet, the database is made by the
- * first who needs it: a new user signs in before a browser has fetched its engine.
+ * The phone's store in the connected field database. If there is no database yet, the first operation that
+ * needs it makes it: new users can sign in before a browser has fetched the database engine.
  */
 export function createConnectedStore(
   storage: StoragePorts,
@@ -28,7 +28,7 @@ export function createConnectedStore(
     try {
       await prepared;
     } catch (failure) {
-      // The disk was full: it need not stay so.
+      // The disk may have been full, and have room later: the next call tries again.
       prepared = undefined;
       throw failure;
     }

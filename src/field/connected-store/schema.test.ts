@@ -46,7 +46,7 @@ test("a phone without field work makes its database for its first user, and open
   const store = createConnectedStore(phone, digest, async () => {});
   await store.initialize();
   expect([phone.items.size, await phone.files.exists(CONNECTED_FIELD_DATABASE.name)]).toEqual([0, false]);
-  // Two screens may need it at the same moment.
+  // Two screens may need the database at the same moment.
   expect(await Promise.all([store.downloads(driver), store.downloads(driver)])).toEqual([[], []]);
 
   const { files, items } = await phone.afterKill();

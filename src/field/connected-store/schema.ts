@@ -3,10 +3,10 @@ import type { EncryptedDatabaseConfiguration } from "../../storage/encrypted-dat
 import { FIELD_DEVICE_SCHEMA, FIELD_DISPATCH_SCHEMA, FIELD_DRAFT_SCHEMA } from "../device-store/schema";
 import { initializeSchema } from "../device-store/schema-version";
 
-/** No version of a preview build's database is this high: neither build takes up the other's. */
+/** Higher than any version of a preview build's database, so that neither build opens the other's. */
 export const CONNECTED_FIELD_SCHEMA_VERSION = 100;
 
-/** The phone's own tables alone: the company's server is elsewhere. Phones hold them, so they never change. */
+/** The phone's own tables, without those of a server. Phones in use have them, so they must never change. */
 export const CONNECTED_FIELD_SCHEMA = [
   FIELD_DEVICE_SCHEMA,
   FIELD_DISPATCH_SCHEMA,
@@ -21,7 +21,7 @@ export const initializeConnectedFieldSchema = initializeSchema({
   since: (version) => (version === 0 ? CONNECTED_FIELD_SCHEMA : undefined),
 });
 
-/** Phones hold it under these names: another name would lose them what is in it. */
+/** Phones in use have their database and its key under these names. Under other names they would not find them. */
 export const CONNECTED_FIELD_DATABASE: EncryptedDatabaseConfiguration = Object.freeze({
   name: "pantrova-field-connected.db",
   key: "pantrova.field-connected.key.v1",

@@ -31,7 +31,7 @@ export function createAccessSteps(core: ControllerCore, grantLifetimeMs: number,
     },
 
     async hasRunOut(userId: string): Promise<boolean> {
-      // Since the beginning of time: all that no sign-out has ended.
+      // "0" stands for the beginning of time: this finds every grant that no sign-out has ended.
       const grants = await store.openGrants(userId, 0).catch(() => []);
       return grants.length > 0 && grants.every(({ expiresAt }) => expiresAt <= now());
     },
@@ -52,7 +52,8 @@ export function createAccessSteps(core: ControllerCore, grantLifetimeMs: number,
         const expiresAt = now() + grantLifetimeMs;
         const grant = { companyId, userId, id: core.ports.id(), expiresAt, enabled: true };
         await store.saveDownloads(lease, downloads, grant, requireLease);
-        // Stored is stored, also when the lease has ended since: the grant held before it is no longer valid.
+        // The download is stored and has replaced the grant held before. So this goes on even if the lease has
+        // ended since.
         ensure(locks === memory.locks, "forbidden");
         await open(grant);
       }, fieldCopy(isConnected).downloaded),

@@ -36,15 +36,14 @@ const CHECK_ENTRIES = "Check required fields, amounts, date and actual quantitie
 export type AcquirePhoto = (draft: FieldDraft, reportId: string) => Promise<ExpenseAttachment | null>;
 
 /**
- * How one report is entered: begun, filled in, photographed, checked and saved. Entries stay in memory
- * until a photo is taken, for a phone may end an app whose camera is open: a checkpoint before the
- * photo and one after it keep them.
+ * How one report is entered: begun, filled in, photographed, checked and saved. Entries stay in memory. But a
+ * phone may end an app while its camera is open, so a checkpoint of them is stored before and after each photo.
  */
 export function createCaptureSteps(core: ControllerCore) {
   const { memory, state, publish, run, openGrant, requireHeld, reload } = core;
   const { store, digest, id, now } = core.ports;
 
-  /** The very draft that is shown, with nothing open about what the phone keeps of it. */
+  /** Whether this is the draft on the screen, and it is known what the phone has stored of it. */
   function isReady(draft: FieldDraft): boolean {
     const { report } = memory;
     return draft === report.draft && !mustBeChecked(report) && !lacksPhoto(report);
@@ -57,7 +56,10 @@ export function createCaptureSteps(core: ControllerCore) {
     return grant;
   }
 
-  /** Replaces what the phone keeps of the report. Until it has answered, either of the two may be stored. */
+  /**
+   * Replaces the stored checkpoint of the report. Until the phone has answered, either the old or the new one
+   * may be stored.
+   */
   async function keep(next: DraftCheckpoint | null, grant: FieldGrant, check: () => void): Promise<void> {
     const { checkpoint } = memory.report;
     if (!next && !checkpoint) return;
@@ -115,7 +117,7 @@ export function createCaptureSteps(core: ControllerCore) {
       if (!isReady(draft) || !openGrant() || draft.kind === "collection") return false;
       const grant = grantOf(draft);
       ensure(draft.photos.length < MOST_PHOTOS_BY_KIND[draft.kind]);
-      // The camera sends the app to the background, which locks it: the photo is still the driver's.
+      // The camera sends the app to the background, which locks it. The photo still belongs to this driver's report.
       const requireDraft = () =>
         ensure(memory.report.draft === draft && grant.expiresAt > now(), "forbidden");
       return run(async () => {
@@ -163,7 +165,7 @@ export function createCaptureSteps(core: ControllerCore) {
         requireQuantities(draft);
         parseNewClaim(await draftClaim(draft, digest), draft.download, core.reportingTime());
       } catch (failure) {
-        // The money book says which entry it would not take.
+        // The money book says which entry it refuses.
         const isTold = failure instanceof CostError;
         refusal = isTold ? { message: failure.message, entry: failure.entry } : { message: CHECK_ENTRIES };
         message = isTold ? `${CHECK_ENTRIES} ${failure.message}` : CHECK_ENTRIES;
@@ -175,7 +177,7 @@ export function createCaptureSteps(core: ControllerCore) {
     async save(draft: FieldDraft): Promise<boolean> {
       if (!isReady(draft) || !openGrant()) return false;
       const grant = grantOf(draft);
-      // Whoever has pressed this puts the phone away: a lock hides the work, and the report is saved all the same.
+      // A driver presses this and puts the phone away: the lock hides the work, but the report is still saved.
       const grantOfSave = () => (memory.report.draft === draft && grant.expiresAt > now() ? grant : null);
       const check = () => ensure(grantOfSave(), "forbidden");
       return run(async () => {
@@ -184,7 +186,7 @@ export function createCaptureSteps(core: ControllerCore) {
         try {
           await core.queue.capture(grant, draft.download, claim, grantOfSave);
         } catch (failure) {
-          // The phone may have kept the report all the same: then it is no draft any more.
+          // The phone may have saved the report in spite of the failure. Then it is no draft any more.
           await reload(grant);
           if (memory.report.draft) throw failure;
           const bytes = json(claim);
@@ -192,7 +194,8 @@ export function createCaptureSteps(core: ControllerCore) {
           return;
         }
         check();
-        // Only now: an app that is ended between the two finds the report, and lets go of its checkpoint.
+        // The checkpoint goes last: if the app is ended in between, the next start finds the report and deletes
+        // the checkpoint.
         await keep(null, grant, check);
         memory.report = NO_REPORT;
         if (memory.grant) await reload(grant);
@@ -212,7 +215,7 @@ function requireQuantities({ kind, actual, download: { lines } }: FieldDraft): v
   }
 }
 
-/** The one text that a delivery can lack. What money reports lack, the money book names. */
+/** The one text that a delivery report can lack. For reports of money, the money book checks what is missing. */
 function requireNote({ kind, outcome, reason }: FieldDraft): void {
   const isMissing = kind === "delivery" && outcome === "failed" && reason.trim() === "";
   requireCost(

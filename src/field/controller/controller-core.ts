@@ -45,7 +45,7 @@ export interface FieldControllerPorts {
   lease(): CompanySessionLease | null;
   /** The trips that are assigned to the driver now. */
   download(lease: CompanySessionLease, token: string): Promise<readonly FieldDownload[]>;
-  /** What became of trips that are no longer theirs. */
+  /** What became of trips that are no longer the driver's. */
   fates(lease: CompanySessionLease, tripIds: readonly string[]): Promise<readonly TripFate[]>;
   verify: VerifyEvidence;
   transport: FieldTransport;
@@ -56,7 +56,10 @@ export interface FieldControllerSnapshot {
   readonly grant: FieldGrant | null;
   /** The newest of each trip, the newest first. */
   readonly downloads: readonly FieldDownload[];
-  /** Which of them are still the driver's, and what the driver has seen; null before the first download. */
+  /**
+   * Which of the downloads are still the driver's trips, and what the driver has seen; null before the first
+   * download.
+   */
   readonly known: KnownTrips | null;
   /** The company could not be asked for the trips the last time. */
   readonly isBehind: boolean;
@@ -64,14 +67,14 @@ export interface FieldControllerSnapshot {
   readonly queue: readonly FieldQueueRecord[];
   /** The report that is being entered. */
   readonly draft: FieldDraft | null;
-  /** A photo was begun and not finished: only `resumePhoto` and `discard` lead on. */
+  /** A photo was begun and not finished. The driver can only call `resumePhoto` or `discard`. */
   readonly photoRecovery: boolean;
-  /** It is open what the phone keeps of the draft: only `refresh` leads on. */
+  /** It isn't known what the phone has stored of the draft. The driver can only call `refresh`. */
   readonly checkpointRecovery: boolean;
   readonly busy: boolean;
-  /** What the phone is sending beside all this; empty while it sends nothing. */
+  /** What is being sent while the driver works on; empty when nothing is. */
   readonly sending: string;
-  /** The hash of the report whose photos go up beside that; empty for none. */
+  /** The hash of the report whose photos are being uploaded; empty when there is none. */
   readonly photosOnWay: string;
   /** The sentence that the screen shows; empty for none. */
   readonly message: string;
@@ -87,19 +90,19 @@ const STILL_ENABLED =
 /** What the controller remembers beside its snapshot, in memory alone. */
 interface ControllerMemory {
   grant: FieldGrant | null;
-  /** Makes that very grant last until then: the steps under way hold on to it. */
+  /** Makes the same grant last until then. It must stay the same object, because steps under way compare it. */
   prolong(expiresAt: number): void;
-  /** Outlasts a lock, and is shown again only to the driver whose report it is. */
+  /** Kept while the app is locked, and shown again only to the driver whose report it is. */
   report: ReportInHand;
-  /** Counts the locks: an operation that began before one must not show its end after it. */
+  /** Counts the locks. An operation that began before a lock must show nothing after it. */
   locks: number;
-  /** Once it failed, nothing opens until the app is started again. */
+  /** After a failed sign-out, nothing opens until the app is started again. */
   signOut: "none" | "running" | "failed";
 }
 
 export type ControllerCore = ReturnType<typeof createControllerCore>;
 
-/** What all operations stand on: one of them at a time, and one way to read what the phone holds. */
+/** What all steps share: they run one operation at a time, and read in one way what the phone holds. */
 export function createControllerCore(ports: FieldControllerPorts) {
   const { store, digest, verify, now } = ports;
   const flight = createSingleFlight();
@@ -144,7 +147,7 @@ export function createControllerCore(ports: FieldControllerPorts) {
     state.set({ ...state.get(), ...changes });
   }
 
-  /** What keeps the report in hand from going on. A locked workspace says nothing of it. */
+  /** Why the report in hand can't go on. While the workspace is locked, this isn't shown. */
   function recovery() {
     const { grant, report } = memory;
     return {
@@ -217,12 +220,15 @@ export function createControllerCore(ports: FieldControllerPorts) {
     await reload(grant);
   }
 
-  /** Shows what the phone holds. Records that can't be explained lock the workspace, and stay as they are. */
+  /**
+   * Shows what the phone holds. If its records can't be right, the workspace is locked and they stay as
+   * they are.
+   */
   async function reload(grant: FieldGrant, read = readPhone): Promise<void> {
     try {
       await read(grant);
     } catch (failure) {
-      // A grant that has run out is no damaged record.
+      // If the grant has just run out, that is why the reading failed, and not a damaged record.
       expire();
       if (memory.grant === grant) {
         lock();
@@ -232,30 +238,32 @@ export function createControllerCore(ports: FieldControllerPorts) {
     }
   }
 
-  /** Shows how the saved reports stand, and leaves the one in hand alone. */
+  /** Shows how the saved reports stand. The report in hand stays as it is. */
   const reloadQueue = (grant: FieldGrant) =>
     reload(grant, async () => {
       await readQueue(grant);
       requireHeld(grant);
       const { draft } = state.get();
-      // A report that is just being saved is shown by that step, which lets go of its draft.
+      // A report that is being saved is still the draft. The step that saves it shows it in the queue.
       if (!draft || !isInQueue(draft)) publish({ queue: reports.get() });
     });
 
   const readQueue = (grant: FieldGrant) => reports.read(() => queue.list(grant, () => memory.grant));
 
   const readTrips = (grant: FieldGrant) =>
-    trips.read(async () => ({
-      downloads: await store.downloads(grant),
-      known: await store.knownTrips(grant),
-    }));
+    trips.read(async () => {
+      const stored = { downloads: await store.downloads(grant), known: await store.knownTrips(grant) };
+      // Another driver may have opened their work meanwhile, and must not be shown these.
+      requireHeld(grant);
+      return stored;
+    });
 
   function shownTrips() {
     const { downloads, known } = trips.get();
     return { downloads: newestOfTrips(downloads), known };
   }
 
-  /** Shows which trips the driver has by now, and leaves all else alone. */
+  /** Shows which trips the driver has now, and changes nothing else on the screen. */
   async function reloadTrips(grant: FieldGrant): Promise<void> {
     await readTrips(grant);
     requireHeld(grant);
@@ -286,7 +294,7 @@ export function createControllerCore(ports: FieldControllerPorts) {
       const answered = trips.get().downloads.find(({ receiptId }) => receiptId === draft.download.receiptId);
       ensure(answered && json(answered) === json(draft.download), "unavailable");
       if (isInQueue(draft)) {
-        // The app was ended between saving the report and letting go of its checkpoint.
+        // The app was ended after it had saved the report, and before it deleted the checkpoint.
         await store.drafts.clear(checkpoint, grant, now, () => requireHeld(grant));
         requireHeld(grant);
         checkpoint = null;
@@ -327,7 +335,10 @@ export function createControllerCore(ports: FieldControllerPorts) {
 
 type OpenedGrant = FieldOwner & Pick<FieldGrant, "id" | "expiresAt">;
 
-/** What several steps read side by side: what was read last counts, whichever ends first. */
+/**
+ * Holds a value that several steps read at the same time. The reading that began last counts, whichever ends
+ * first.
+ */
 function createNewest<Value>(initial: Value) {
   let readings = 0;
   let newest = { reading: 0, value: initial };
@@ -342,7 +353,7 @@ function createNewest<Value>(initial: Value) {
   };
 }
 
-/** A record that a later version of the app wrote is no report that this one could have saved. */
+/** A record from a later version of the app can't be read, and so can't be a report of this one. */
 function isReportIn(
   { wire, download }: FieldQueueRecord,
   report: Pick<FieldDraft, "sourceId" | "requestId">,

@@ -30,7 +30,7 @@ async function startDays(random: Random) {
   let user = driver;
   let controller!: FieldController;
   let killed = deferred<"killed">();
-  /** It ends in all that it does: in the driver's step, and in what it sends beside that. */
+  /** A killed app stops everywhere: in the driver's step, and in what it was sending beside it. */
   let isKilled = false;
   const never = new Promise<never>(() => {});
   let signedOut = Promise.resolve();
@@ -39,9 +39,12 @@ async function startDays(random: Random) {
   /** The reports of which a driver was told that they are saved. */
   const saved: FieldDraft[] = [];
 
-  /** What a screen should never have shown. Thrown at once, it would pass for one more misfortune. */
+  /**
+   * The first time that a screen showed something wrong. If it were thrown at once, it would pass for a lost
+   * answer.
+   */
   let wronglyShown: unknown;
-  /** Until then, nothing reaches the company; and until then, none of its larger photos does. */
+  /** Until `isDeadUntil` nothing reaches the company. Until `isSlowUntil` many photos don't. */
   const weather = { isDeadUntil: 0, isSlowUntil: 0 };
   let stopSending = () => {};
   let plans = 0;
@@ -71,7 +74,7 @@ async function startDays(random: Random) {
     });
   }
 
-  /** Whatever the screen shows is the present driver's, and what it showed of a report stays in it. */
+  /** Checks that the screen shows only the present driver's records, and that a report loses no photo. */
   function look() {
     const { grant, downloads, queue, draft } = controller.getSnapshot();
     const shown = [...downloads, ...queue, ...(draft ? [draft] : [])];
@@ -90,7 +93,7 @@ async function startDays(random: Random) {
     phone.signIn(next);
   }
 
-  /** Both can last into the end of the days. */
+  /** Dead spots and slow lines can last longer than the random days. */
   const underWeather =
     (happening: Happening): Happening =>
     (moment) => {
@@ -108,7 +111,7 @@ async function startDays(random: Random) {
     weather.isSlowUntil = someMinutes();
   }
 
-  /** Not while somebody waits for it: the server has one transaction at a time. */
+  /** Nobody waits for the change, because the server has one transaction at a time. */
   function changePlans() {
     plans += 1;
     const change = someChange(random, [driver.userId, driver2.userId], `trip-${plans}`);
@@ -166,7 +169,7 @@ async function startDays(random: Random) {
       }
     },
     worsen,
-    /** One step of the driver, to its end or that of the app. */
+    /** Runs one step of the driver until it ends, or the app is killed. */
     async live(step: () => unknown) {
       const done = Promise.resolve(step()).catch(() => {});
       const end = await Promise.race([done.then(signedOutAtLast), killed.promise]);
@@ -184,7 +187,7 @@ async function startDays(random: Random) {
     }
   }
 
-  /** During one sign-out, another may begin. */
+  /** Another sign-out may have begun during this one. */
   async function signedOutAtLast(): Promise<void> {
     const last = signedOut;
     await last;
@@ -212,12 +215,15 @@ function nextStep(random: Random, { phone, controller, user, save }: Days): () =
   return nextDriverStep(random, field, { takePhoto: phone.takePhoto, save });
 }
 
-/** At last the phone stays on. The driver ends what is open, and presses nothing more: all of it arrives. */
+/**
+ * From now on the phone stays on. The driver saves the open report and presses nothing more, and all reports
+ * arrive.
+ */
 async function finish({ phone, controller, user, save, photosOf, company, worsen, wait }: Days) {
   const field = controller();
   phone.signIn(user());
   for (let minutes = 0; !(await field.download()); minutes += 1) {
-    // A time-out ends no loop that waits for promises alone.
+    // This loop waits only for promises, so the test's time-out could not end it.
     if (minutes === 60) throw new Error(`No download in an hour: ${field.getSnapshot().message}`);
     phone.clock.advance(MINUTE_MS);
   }

@@ -89,7 +89,7 @@ test("a half-typed report outlasts a lock, for its driver alone", async () => {
   const before = enterToll(controller);
   controller.lock();
   expect(controller.getSnapshot()).toMatchObject({ grant: null, draft: null, queue: [], downloads: [] });
-  // Nobody was let in: that takes nothing away.
+  // An unlock that is refused loses nothing of the first driver's report.
   expect(await controller.unlock(driver2)).toBe(false);
   expect(controller.getSnapshot().draft).toBeNull();
 
@@ -157,7 +157,7 @@ test("photos join the report, up to its kind's number, and a cancelled camera ad
   await expect(photo()).rejects.toThrow("invalid");
   expect(photos).toHaveLength(3);
 
-  // Its photos stay on the phone: they may be the only proof.
+  // The photos of a discarded report stay on the phone: they may be the only proof.
   const { sourceId } = draftOf(controller);
   expect(await controller.discard(draftOf(controller))).toBe(true);
   expect(await store.drafts.read(driver)).toBeNull();
@@ -315,7 +315,7 @@ test.each(["before queue.insert", "after queue.insert", "before drafts.clear"])(
     phone.happening = onceAt(moment, () => controller.lock());
     expect(await controller.save(draftOf(controller))).toBe(true);
     expect(controller.getSnapshot()).toMatchObject({ grant: null, queue: [], busy: false, message: "" });
-    // Also when the phone ends the app before anybody comes back to it.
+    // The checkpoint is gone, even if the phone ends the app before the driver comes back.
     expect(await store.drafts.read(driver)).toBeNull();
     await controller.unlock(driver);
     expect(controller.getSnapshot()).toMatchObject({ draft: null, queue: [{ transfer: "saved" }] });
@@ -398,7 +398,7 @@ test("while a report is on its way, the driver enters, photographs and saves the
   expect(await controller.save(draft)).toBe(true);
   expect(controller.getSnapshot().sending).toBe("Sending report 1 of 2");
 
-  // Nor does what was sent disturb the one after that.
+  // What was sent doesn't disturb the next report, either.
   const next = enterToll(controller);
   answered.resolve();
   expect(await sending).toBe(true);
@@ -409,7 +409,7 @@ test("while a report is on its way, the driver enters, photographs and saves the
     message: "",
   });
   await controller.save(next);
-  // Whoever wants nothing else to happen meanwhile waits for what is on its way.
+  // `sync` waits for what `send` has under way.
   expect(await Promise.all([controller.send(), controller.sync()])).toEqual([true, true]);
   expect(controller.getSnapshot().queue.map(({ transfer }) => transfer)).toEqual(Array(3).fill("uploaded"));
 });
@@ -455,7 +455,7 @@ test.each<[string, boolean, (window2: FieldController) => Promise<unknown>]>([
     await window3.unlock(driver);
     window2.edit(draftOf(window2), { amount: "300" });
     expect(await controller.save(draftOf(controller))).toBe(true);
-    // Nothing was entered there that could be missed.
+    // Nothing was entered in this window, so nothing is missing in the saved report.
     await window3.refresh();
     expect(window3.getSnapshot()).toMatchObject({ draft: null, message: "" });
 
@@ -466,7 +466,7 @@ test.each<[string, boolean, (window2: FieldController) => Promise<unknown>]>([
         "This report was saved already, with other entries. What you entered here was not saved: tell the Office what must be changed.",
     };
     expect(window2.getSnapshot()).toMatchObject(told);
-    // Sending follows by itself, and leaves that to be read.
+    // Reports are then sent by themselves, and the message stays.
     expect(await window2.send()).toBe(true);
     expect(window2.getSnapshot()).toMatchObject({ ...told, queue: [{ transfer: "uploaded" }] });
   },
@@ -479,7 +479,7 @@ test("an unlock or a download that was overtaken opens nothing", async () => {
   expect(await controller.download()).toBe(false);
   expect(await store.grant(driver)).toEqual(stored);
 
-  // What is stored counts: photos are kept under the stored grant alone.
+  // The new grant is stored, so it must be used, even though the lease has changed: photos need the stored grant.
   phone.happening = onceAt("after saveDownloads", () => phone.signIn());
   expect(await controller.download()).toBe(true);
   phone.happening = () => {};

@@ -13,44 +13,43 @@ import { createReadingSteps } from "./reading-steps";
 import { createSendingSteps } from "./sending-steps";
 
 /**
- * The driver's workspace on the phone, with signal or without. An operation answers whether it was
- * done; what went wrong is told by the snapshot's message. Only what says so can also reject.
+ * The driver's workspace on the phone, with signal or without. Operations answer whether they were done, and
+ * the snapshot's message says what went wrong. They reject only where it says so below.
  */
 export interface FieldController {
   getSnapshot(): FieldControllerSnapshot;
   subscribe(listener: () => void): () => void;
   /**
-   * Hides everything at once. The report being entered comes back when the same driver's work is opened
-   * again; `forgetReport` drops it, but for what its last photo kept.
+   * Hides everything at once. The report in hand comes back when the same driver's work is opened again.
+   * `forgetReport` drops it, and then only its last checkpoint comes back.
    */
   lock(forgetReport?: boolean): void;
-  /** Shows this, also while the workspace is locked. */
+  /** Shows this message, even while the workspace is locked. */
   tell(message: string): void;
-  /** Opens what was downloaded, for as long as its download allows. Needs no signal. */
+  /** Opens the downloaded trips, until the time offline runs out. Needs no signal. */
   unlock(owner: FieldOwner): Promise<boolean>;
   /**
-   * The same for a user of whom only the phone's lock has told, whose company may not be known yet: then
-   * it is the one that was downloaded last. Answers whether any work is open now; that there is none to
-   * open is no failure.
+   * Opens the work of the user who passed the phone's lock. If their company isn't known yet, it is the one
+   * that was downloaded last. Answers whether any work is open now. Having none to open is no failure.
    */
   reopen(userId: string, companyId?: string): Promise<boolean>;
-  /** Whether the phone holds work of this user that only a download opens again: its time has run out. */
+  /** Whether the user's time offline has run out, so that only a download opens their work again. */
   hasRunOut(userId: string): Promise<boolean>;
   /**
-   * How many of the user's reports wait on this phone, also while their work is locked; those of everybody when
-   * nobody knows whose they are.
+   * How many reports of the user wait on this phone, even while their work is locked. Null counts those of
+   * everybody.
    */
   countUnsent(userId: string | null): Promise<number>;
-  /** Brings the trips that are assigned now, and leave to work with them offline. */
+  /** Gets the trips that are assigned now, and lets the driver work with them offline. */
   download(): Promise<boolean>;
   /**
-   * The same beside all other steps, for a driver at work: what they enter stays, and so does their leave, which
-   * then lasts longer. Says nothing of a failure but that the trips are behind.
+   * Gets the trips while the driver works on: their entries stay, and their time offline is prolonged. A
+   * failure only shows as `isBehind`.
    */
   read(): Promise<boolean>;
-  /** Whether the trips should be read again by themselves, when there is an occasion. */
+  /** Whether enough time has passed since the last reading to read the trips again. */
   isReadingDue(): boolean;
-  /** The driver has seen that these are their trips now. */
+  /** Notes that the driver has seen these trips. */
   see(trips: readonly FieldDownload[]): Promise<boolean>;
   /** Reads the phone's records again. Answers undefined while locked. */
   refresh(): Promise<boolean | undefined>;
@@ -60,33 +59,32 @@ export interface FieldController {
   /** The report's photo files stay on the phone. */
   discard(draft: FieldDraft): Promise<boolean>;
   /**
-   * Rejects with `FieldError` "forbidden" when the leave to work offline has ended meanwhile, and with
-   * "invalid" when the report has all the photos that it may have.
+   * Rejects with `FieldError`: "forbidden" when the time offline has run out, "invalid" when the report can't
+   * have more photos.
    */
   photo(draft: FieldDraft, acquire: AcquirePhoto): Promise<boolean>;
-  /** Goes on without the photo that was not finished. Rejects with "forbidden" as `photo` does. */
+  /** Goes on without the unfinished photo. Rejects with "forbidden" as `photo` does. */
   resumePhoto(draft: FieldDraft): Promise<boolean>;
   /** Whether the report could be saved as it is. */
   validate(draft: FieldDraft): Promise<boolean>;
-  /** Lapses the leave to work offline when its time has come; to be called every second. */
+  /** Locks the workspace when the time offline has run out. To be called every second. */
   expire(): void;
-  /** Puts the report into the queue of those to be sent. Rejects with "forbidden" as `photo` does. */
+  /** Saves the report, to be sent. Rejects with "forbidden" as `photo` does. */
   save(draft: FieldDraft): Promise<boolean>;
   /**
-   * Sends saved reports and asks how sent ones stand, and lets nothing else happen meanwhile. Rejects with
+   * Sends the saved reports and asks how the sent ones stand. No other operation runs meanwhile. Rejects with
    * "forbidden" unless the driver is online.
    */
   sync(): Promise<boolean>;
-  /** The same beside all other steps: over a slow line it takes minutes, in which the driver works on. */
+  /** Does the same while the driver works on, because it can take minutes over a slow line. */
   send(): Promise<boolean>;
-  /** Whether a saved report is to be sent now. One that was tried in vain waits, each time longer. */
+  /** Whether a saved report should be sent now. After a failed try, a report waits for a while. */
   hasDue(): boolean;
-  /** Ends all such waiting: the driver asks for it, or there is a new connection. */
+  /** Ends the waiting after failed tries: the driver pressed "Sync", or the phone has a new connection. */
   hurry(): void;
   /**
-   * Ends the user's leave to work offline in every company; that of everybody on this phone when nobody knows
-   * whose it is. Rejects when the phone could not store that; the workspace then stays locked until the app is
-   * started again.
+   * Ends the user's time offline in every company; null ends that of everybody on this phone. Rejects when the
+   * phone could not store that. The workspace then stays locked until the app is started again.
    */
   signout(userId: string | null): Promise<void>;
 }

@@ -6,13 +6,14 @@ import { LateEvidence, RefusedEvidence } from "../../field-protocol/synchronizer
 const MINUTE_MS = 60_000;
 const HOUR_MS = 60 * MINUTE_MS;
 
-/** On a line that keeps breaking, each try costs the driver's data, and gains nothing. */
+/** When a line keeps breaking off a photo, each try costs the driver's data and gains nothing: the pause doubles. */
 const pauseAfter = (cause: HeldBackReport, times: number) =>
   cause instanceof LateEvidence ? Math.min(2 ** (times - 1), 16) * MINUTE_MS : HOUR_MS;
 
 /**
- * The saved reports that were tried in vain while the others went on, and when the next try is due. Those of one
- * cause wait together, and one that gets through ends the wait of all. What is new gets a first try at once.
+ * Remembers which reports failed for a reason of their own, and when they are tried again. Reports with the
+ * same cause wait together, and the first that gets through ends the wait for all. A new report is tried at
+ * once.
  */
 export function createHeldReports(now: () => number) {
   const causes = new Map<FieldWire["sha256"], HeldBackReport>();
@@ -20,12 +21,12 @@ export function createHeldReports(now: () => number) {
 
   function isPausing(cause: HeldBackReport | undefined): boolean {
     const pause = pauses.get(cause?.constructor);
-    // A clock that was set back must not make it longer.
+    // If the clock was set back, the pause must not become longer.
     return pause !== undefined && now() >= pause.since && now() < pause.since + pause.lengthMs;
   }
 
   return {
-    /** How one that has arrived stands is asked all the same. */
+    /** Sent reports are always due: their result is asked for. */
     isDue: (record: FieldQueueRecord) => !isUnsent(record) || !isPausing(causes.get(record.wire.sha256)),
     hold({ sha256 }: FieldWire, cause: HeldBackReport) {
       causes.set(sha256, cause);
@@ -40,9 +41,9 @@ export function createHeldReports(now: () => number) {
       pauses.delete(LateEvidence);
       pauses.delete(RefusedEvidence);
     },
-    /** The next try of all is due now. */
+    /** Lets all reports be tried again now. */
     hurry: () => pauses.clear(),
-    /** What holds back the first waiting report of this queue. */
+    /** Why the first waiting report of this queue is held back. */
     causeIn(queue: readonly FieldQueueRecord[]): HeldBackReport | undefined {
       const waiting = queue.find((record) => isUnsent(record) && causes.has(record.wire.sha256));
       return waiting && causes.get(waiting.wire.sha256);

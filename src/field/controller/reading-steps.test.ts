@@ -71,7 +71,7 @@ test("the phone keeps what has become of the trips until its driver has seen it,
   await next.unlock(driver);
   expect(next.getSnapshot().known).toMatchObject({ seen, gone: fates });
 
-  // What comes after the driver has looked is news again.
+  // A change that comes after the driver has looked is news again.
   const shown = next.getSnapshot().downloads;
   await company.plan(moveTrip("trip-c", "2027-03-02"));
   await next.read();
@@ -87,7 +87,7 @@ test("a reading that fails says that the trips are behind, and nothing else", as
   phone.happening = failingAt("before download");
   expect(await controller.read()).toBe(false);
   expect(controller.getSnapshot()).toEqual({ ...before, isBehind: true });
-  // The sign-in was renewed on the way: under the new one it is read at once.
+  // The sign-in was renewed during the reading, so the trips are read again at once.
   phone.happening = onceAt("after download", () => {
     phone.signIn();
     throw new Error("Another lease");
@@ -107,10 +107,37 @@ test("a reading extends no leave that has ended, and shows nothing to whoever co
   expect(controller.getSnapshot().grant).toBeNull();
 });
 
+test("a reading that ends while another driver opens their saved work shows them none of its trips", async () => {
+  const { phone, controller, tripIds } = await driverAtWork();
+  phone.signIn(driver2);
+  await controller.download();
+  const own = tripIds();
+  phone.signIn();
+  await controller.download();
+
+  const [isStored, isOpening, isRead] = [deferred(), deferred(), deferred()];
+  phone.happening = onceAt("after renewDownloads", () => {
+    isStored.resolve();
+    return isOpening.promise;
+  });
+  const read = controller.read();
+  await isStored.promise;
+  controller.lock();
+  phone.lease = null;
+  phone.happening = onceAt("before drafts.read", () => {
+    isOpening.resolve();
+    return isRead.promise;
+  });
+  const opened = controller.unlock(driver2);
+  expect(await read).toBe(false);
+  isRead.resolve();
+  expect([await opened, tripIds()]).toEqual([true, own]);
+});
+
 test("where each reading takes a place at the company's server, trips are read each hour", async () => {
   const company = await startCompany();
   let readings = 0;
-  /** As earlier servers answer: with a new download of each trip. */
+  /** Answers as earlier servers do, with a new download of each trip. */
   const download: typeof company.intake.download = async (...caller) => {
     readings += 1;
     const trips = await company.intake.download(...caller);

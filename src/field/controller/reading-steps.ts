@@ -8,16 +8,17 @@ const LEAST_PAUSE_MS = 10_000;
 const PAUSE_WHERE_DEAR_MS = 3_600_000;
 
 /**
- * How the driver's trips are kept as the company has them, beside all that the driver does: a report in hand
- * answers its own download, whatever becomes of its trip meanwhile.
+ * Keeps the driver's trips as the company has them, while the driver works on. A report in hand keeps its own
+ * download, even if its trip changes.
  */
 export function createReadingSteps(core: ControllerCore, grantLifetimeMs: number) {
   const { memory, state, publish, requireHeld, reloadTrips } = core;
   const { store, now, lease: currentLease } = core.ports;
   const flight = createSingleFlight();
   /**
-   * A company has room for so many downloads. An earlier server stores new ones of trips that are as they were; one
-   * of today does so once, of a trip that was changed and changed back.
+   * How many readings in a row took up room at the server, although nothing was new. Earlier servers store each
+   * reading, and have room for a limited number. Today's server does so only once, when a trip was changed and
+   * changed back.
    */
   let dearReadings = 0;
 
@@ -27,7 +28,7 @@ export function createReadingSteps(core: ControllerCore, grantLifetimeMs: number
     return grant && isDriverOnline(lease, now(), grant) ? { grant, lease } : null;
   }
 
-  /** Reads once more under a new lease: the answer to the one before is nobody's. */
+  /** If the lease has changed meanwhile, the answer can't be used, and the trips are read again. */
   async function readTrips(): Promise<boolean> {
     const reader = driver();
     if (!reader) return false;
@@ -42,6 +43,7 @@ export function createReadingSteps(core: ControllerCore, grantLifetimeMs: number
       dearReadings = isDear ? dearReadings + 1 : 0;
       const expiresAt = now() + grantLifetimeMs;
       await store.renewDownloads(grant, downloads, expiresAt, () => requireHeld(grant));
+      requireHeld(grant);
       memory.prolong(expiresAt);
       await reloadTrips(grant);
       publish({ isBehind: false });
@@ -54,7 +56,10 @@ export function createReadingSteps(core: ControllerCore, grantLifetimeMs: number
     return true;
   }
 
-  /** Why trips have gone that the driver has seen. Without an answer, they are told that they have. */
+  /**
+   * Asks why trips are gone that the driver has seen. Without an answer, the driver is told only that they are
+   * gone.
+   */
   async function askForFates(): Promise<void> {
     const reader = driver();
     const { known, downloads } = state.get();
@@ -75,7 +80,7 @@ export function createReadingSteps(core: ControllerCore, grantLifetimeMs: number
       await store.noteTrips(grant, { gone }, () => requireHeld(grant));
       await reloadTrips(grant);
     } catch {
-      // An earlier server doesn't know the question.
+      // An earlier server can't answer this.
     }
   }
 
@@ -87,7 +92,7 @@ export function createReadingSteps(core: ControllerCore, grantLifetimeMs: number
       const { grant } = memory;
       if (!grant) return false;
       const sinceMs = now() - (grant.expiresAt - grantLifetimeMs);
-      // A clock that was set back must not make the pause longer.
+      // If the clock was set back, the pause must not become longer.
       return sinceMs < 0 || sinceMs >= (dearReadings > 1 ? PAUSE_WHERE_DEAR_MS : LEAST_PAUSE_MS);
     },
 

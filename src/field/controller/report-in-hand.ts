@@ -8,21 +8,21 @@ export interface ReportInHand {
   readonly draft: FieldDraft | null;
   /** The checkpoint that is known to be stored. */
   readonly checkpoint: DraftCheckpoint | null;
-  /** A change of it that nobody saw the end of: either `checkpoint` is stored or `next` is. */
+  /** A change of the checkpoint whose end isn't known: either `checkpoint` is stored or `next` is. */
   readonly unconfirmed: { readonly next: DraftCheckpoint | null } | null;
 }
 
 export const NO_REPORT: ReportInHand = Object.freeze({ draft: null, checkpoint: null, unconfirmed: null });
 
-/** Before a report can go on, its stored checkpoint must be known. */
+/** It must be known which checkpoint is stored before the report can go on. */
 export const mustBeChecked = ({ unconfirmed }: ReportInHand) => unconfirmed !== null;
 
-/** A photo was begun and not finished: the driver goes on without it, or gives the report up. */
+/** Whether a photo was begun and not finished. The driver goes on without it, or discards the report. */
 export const lacksPhoto = ({ checkpoint }: ReportInHand) => checkpoint?.phase === "pending";
 
 /**
- * How the report goes on, now that the phone was read. What is stored must be what the controller left
- * there, or would have left by its unconfirmed change: anything else is a "conflict".
+ * How the report goes on after the phone's records were read. Only the checkpoint that the controller stored,
+ * or was about to store, may be there. Anything else is a "conflict".
  */
 export function reconciled(
   { draft, checkpoint, unconfirmed }: ReportInHand,
@@ -33,7 +33,7 @@ export function reconciled(
   if (stored) {
     const isExpected = !checkpoint || [checkpoint, unconfirmed?.next].some((known) => isSame(known, stored));
     ensure(isExpected && (!draft || isSameReport(draft, stored.draft)), "conflict");
-    // Entries are newer in memory; photos are stored before they are shown.
+    // Memory has the newest entries. Photos are always stored before they are shown.
     const { photos } = stored.draft;
     const goingOn = deepFreeze({ ...(draft ?? stored.draft), photos, interactionId });
     return { draft: goingOn, checkpoint: stored, unconfirmed: null };
@@ -42,7 +42,7 @@ export function reconciled(
     ensure(unconfirmed?.next === null || isSaved(checkpoint.draft), "conflict");
     return NO_REPORT;
   }
-  // The app may have been left in the moment in which the report was saved.
+  // The app may have been left just when the report was saved.
   if (!draft || isSaved(draft)) return NO_REPORT;
   return { draft: deepFreeze({ ...draft, interactionId }), checkpoint: null, unconfirmed: null };
 }

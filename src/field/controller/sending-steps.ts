@@ -21,8 +21,8 @@ import { nextStepAfter, SAVED_OTHERWISE, unsentSentenceOf } from "./step-failure
 const SENT = "Queue checked. Each report shows its upload and Office review status.";
 
 /**
- * How saved reports reach the company: in a step of their own, or beside all that the driver does. There, those
- * with photos go one after the other, and no other report waits for them.
+ * Sends the saved reports, either as an operation of its own (`sync`) or while the driver works on (`send`). In
+ * `send`, reports with photos go one after the other, and no other report waits for them.
  */
 export function createSendingSteps(core: ControllerCore) {
   const { memory, state, publish, run, reload, reloadQueue, requireHeld } = core;
@@ -65,7 +65,7 @@ export function createSendingSteps(core: ControllerCore) {
         const isStored = await store.queue.update(current, next, check);
         if (isStored && isUnsent(current) && !isUnsent(next)) {
           held.arrived(hasPhotos(current));
-          // The driver reads it now: the rest can take minutes.
+          // Shown at once, because the remaining reports can take minutes.
           await reloadQueue(grant).catch(() => {});
         }
         return isStored;
@@ -95,7 +95,7 @@ export function createSendingSteps(core: ControllerCore) {
   /** Sends the reports without photos and asks how the sent ones stand. The snapshot's `sending` tells its progress. */
   async function drainAloud(grant: FieldGrant): Promise<void> {
     const begun = new Set<string>();
-    /** Also counts those that the driver saves meanwhile. */
+    /** Counts reports, too, that the driver saves meanwhile. */
     function tell() {
       const { queue, sending: told } = state.get();
       const waiting = queue.filter((record) => isUnsent(record) && !hasPhotos(record));
@@ -119,7 +119,7 @@ export function createSendingSteps(core: ControllerCore) {
     const isIncluded = (record: FieldQueueRecord) => isPhotoReport(record) && held.isDue(record);
     const first = state.get().queue.find(isIncluded);
     if (!first) {
-      // A new download may have ended the round that told of one.
+      // A new download may have ended the last round before it could clear this.
       if (state.get().photosOnWay) publish({ photosOnWay: "" });
       return;
     }
@@ -140,15 +140,18 @@ export function createSendingSteps(core: ControllerCore) {
     if (memory.grant !== grant) return;
     publish({ photosOnWay: "" });
     const isNewLease = currentLease() !== lease && isDriverOnline(currentLease(), now(), grant);
-    // The sign-in is renewed every hour, and some photos take longer. What has arrived is found again.
+    // The sign-in is renewed every hour, and some photos take longer. The next round finds what has arrived.
     if (failure && isNewLease) await drainPhotos(grant);
     else if (failure) say(failure);
   }
 
-  /** What was last said of reports that wait. */
+  /** The last message about waiting reports. */
   let warning = "";
 
-  /** Sending began by itself: what the driver reads or enters meanwhile stays on the screen. */
+  /**
+   * Tells how the sending ended. It began by itself, so it replaces nothing that the driver is reading or
+   * entering.
+   */
   function say(failure: unknown): void {
     const { queue, draft, message: shown } = state.get();
     if (draft !== null || shown === SAVED_OTHERWISE) return;
@@ -158,7 +161,7 @@ export function createSendingSteps(core: ControllerCore) {
       warning = unsentSentenceOf(failure) + nextStepAfter(failure);
       publish({ message: warning });
     } else {
-      // All that failed is a look at how the office judged: that is asked again, and leaves the driver nothing to do.
+      // Only the question about sent reports failed. It is asked again, and the driver has nothing to do.
       const refusal = refusalIn(failure);
       if (refusal || shown === warning) publish({ message: refusal ?? "" });
     }
@@ -175,7 +178,7 @@ export function createSendingSteps(core: ControllerCore) {
         try {
           await photoFlight.run(async () => flight.run(() => drain(grant, () => true)));
         } catch (failure) {
-          // Some reports may have arrived before it.
+          // Some reports may have arrived before the failure.
           if (memory.grant === grant) await reload(grant);
           throw failure;
         }

@@ -5,7 +5,7 @@ import { CostError } from "../../money-book/cost-error";
 
 const NOT_CONFIRMED =
   "Could not confirm this step. Keep original saved reports and photos. Reopen or sync to check their status.";
-/** Sending began by itself, as it does in every dead spot: nothing there is the driver's to check or to press. */
+/** Said when sending began by itself and failed, as in every dead spot. The driver has nothing to check or press. */
 const NOT_ANSWERED = "Your reports are saved on this phone. The company has not answered yet.";
 const PHOTO_UNREADABLE =
   "A saved report was not sent, because a photo of it can't be read on this phone. The other reports were checked.";
@@ -18,7 +18,10 @@ const COMPANY_FULL =
 export const SAVED_OTHERWISE =
   "This report was saved already, with other entries. What you entered here was not saved: tell the Office what must be changed.";
 
-/** What the phone keeps is not the report in hand: another window of the browser had it too, and saved it first. */
+/**
+ * The saved report differs from the one in hand: another window of the browser had it open, too, and saved it
+ * first.
+ */
 export class SavedOtherwise extends Error {
   override readonly name = "SavedOtherwise";
 
@@ -33,7 +36,7 @@ const TRIED_RARELY =
 
 const REFUSALS = [QueueFull, CostError, SavedOtherwise];
 
-/** Refusals come with their own sentence; of any other failure nobody knows how much was done. */
+/** Refusals have a sentence of their own. After any other failure, nobody knows how much was done. */
 export function sentenceOf(failure: unknown): string {
   if (REFUSALS.some((kind) => failure instanceof kind)) return (failure as Error).message;
   if (failure instanceof UnreadableEvidence) return PHOTO_UNREADABLE;
@@ -43,15 +46,15 @@ export function sentenceOf(failure: unknown): string {
   return failure instanceof LateEvidence ? PHOTO_LATE : NOT_CONFIRMED;
 }
 
-/** The same after sending that began by itself, while reports still wait on the phone. */
+/** The sentence after sending that began by itself, while reports still wait on the phone. */
 export function unsentSentenceOf(failure: unknown): string {
   const sentence = sentenceOf(failure);
   return sentence === NOT_CONFIRMED ? NOT_ANSWERED : sentence;
 }
 
-/** What becomes of reports that were not sent. */
+/** What happens next to reports that were not sent. */
 export function nextStepAfter(failure: unknown): string {
-  // No try brings a photo back that is gone from the phone.
+  // A photo that is gone from the phone can't be sent by another try.
   if (failure instanceof UnreadableEvidence) return " Tell the Office what that report says.";
   return failure instanceof HeldBackReport ? TRIED_RARELY : TRIED_AGAIN;
 }

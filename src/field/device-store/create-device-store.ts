@@ -14,8 +14,9 @@ import { createReviews } from "./reviews";
 import { createSeedChecks } from "./seed-checks";
 
 /**
- * The phone's store over a field database that has the tables of `./schema` and both journals'. Photos are
- * forgotten with their reports only where the server has its own: one on this device reads these very files.
+ * The phone's store over a field database, which has the tables of `./schema` and of both journals. A report's
+ * photos are deleted with it only if the server has its own copies: a server on this device reads the same
+ * files.
  */
 export function createDeviceStore(
   open: EncryptedDatabase["open"],

@@ -6,9 +6,9 @@ import { KNOWN_TRIPS_TABLE } from "./known-trips";
 
 /** A field database whose phone tables are ready: until `initializeDevice` has run, everything is "unavailable". */
 export interface DeviceDatabase {
-  /** On the shared connection, which sees what was committed. The check comes before and after. */
+  /** Runs on the shared connection, which sees what was committed. `check` is called before and after. */
   read<Result>(work: (connection: SqlConnection) => Promise<Result>, check?: StoreCheck): Promise<Result>;
-  /** In a transaction of its own: whatever the work throws undoes it. */
+  /** Runs in a transaction of its own, which is undone if the work throws. */
   write: EncryptedDatabase["transaction"];
 }
 

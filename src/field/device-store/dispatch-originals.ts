@@ -6,7 +6,7 @@ import { requireFieldWorkAdmission } from "../journals/work-admission";
 import type { DeviceDatabase } from "./device-database";
 
 export function createDispatchOriginals({ read, write }: DeviceDatabase, digest: Digest): DispatchOriginals {
-  /** Lets go of exactly this request. */
+  /** Deletes the kept request, which must be exactly this one. */
   const release: DispatchOriginals["complete"] = async (owner, bytes, check) => {
     await write(async (connection) => {
       check();
@@ -32,7 +32,7 @@ export function createDispatchOriginals({ read, write }: DeviceDatabase, digest:
           "INSERT INTO field_dispatch_originals (company_id, user_id, bytes, sha256) VALUES (?, ?, ?, ?)",
           [owner.companyId, owner.userId, bytes, await digest(bytes)],
         );
-        // What could not be read again would keep its user from all other work.
+        // If the request couldn't be read again, its user could never settle it, nor do any other work.
         await readDispatchOriginal(connection, owner, digest);
         check();
       });

@@ -5,7 +5,7 @@ import type { SqlConnection } from "../../platform/ports";
 
 const COLUMNS = "company_id, user_id, receipt_id, payload, sha256";
 
-/** Stores it as the newest; fails when it is stored already. */
+/** Stores a download as the newest. Fails when it is stored already. */
 export async function addDownload(
   connection: SqlConnection,
   download: FieldDownload,
@@ -18,8 +18,8 @@ export async function addDownload(
 }
 
 /**
- * Makes sure that it is stored. A driver may have begun a report before its trip was taken back: its
- * download returns as the oldest, so that it never hides a newer one of the same trip.
+ * Stores a download unless it is there already. A driver may have begun a report before its trip was taken
+ * back. Its download then returns as the oldest, so that it never hides a newer one of the same trip.
  */
 export async function keepDownload(
   connection: SqlConnection,

@@ -56,7 +56,7 @@ test("a trip that the server no longer lists goes, unless the driver has work on
   await store.saveDownloads(driver, [downloaded(4)], stored, none);
   expect(await store.downloads(driver)).toEqual([downloaded(4), reported]);
 
-  // A report may have been begun before its trip was taken back: it needs its download once it is kept.
+  // A report may have been begun before its trip was taken back: its download returns with the checkpoint.
   await store.drafts.write(null, checkpointOf(inHand), grant, () => 0, none);
   expect(await store.downloads(driver)).toEqual([downloaded(4), reported, inHand]);
   await store.saveDownloads(driver, [downloaded(5)], stored, none);

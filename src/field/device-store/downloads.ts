@@ -11,7 +11,7 @@ import type { DriverRecords } from "./driver-records";
 import { readGrant, saveGrant } from "./grants";
 import { readKnownTrips, saveKnownTrips } from "./known-trips";
 
-/** Above this number the oldest go that a newer download of the same trip has replaced. */
+/** Above this number, the oldest downloads are deleted that a newer one of the same trip has replaced. */
 const MOST_KEPT = 1000;
 /** More than the phone ever keeps. */
 const MOST_READ = 2000;
@@ -21,7 +21,7 @@ export function createDownloads(
   records: DriverRecords,
   digest: Digest,
 ): Pick<DeviceStore, "saveDownloads" | "renewDownloads" | "downloads" | "knownTrips" | "noteTrips"> {
-  /** What a driver no longer needs to whom the server now lists these trips. */
+  /** The downloads that the driver no longer needs, now that the server lists these trips. */
   async function outdated(
     connection: SqlConnection,
     owner: FieldOwner,
@@ -42,9 +42,9 @@ export function createDownloads(
       const { tripId, receiptId } = download;
       const next = newer.get(tripId);
       if (!needed.has(tripId)) gone.push(download);
-      // A draft can only be gone on with beside the very download that it answers.
+      // A draft can only go on with the very download that it answers.
       else if (next && receiptId !== inHand?.receiptId) {
-        // Read every few minutes, a trip that stays as it is would fill the phone.
+        // Trips are read every few minutes: repeated downloads of an unchanged trip would fill the phone.
         (saysTheSame(download, next) ? gone : replaced).push(download);
       }
       newer.set(tripId, download);
@@ -53,12 +53,12 @@ export function createDownloads(
     return [...gone, ...replaced.slice(Math.max(0, replaced.length - tooMany))];
   }
 
-  /** Stores what the server lists now, and lets go of what that replaces. */
+  /** Stores the trips that the server lists now, and deletes downloads that are no longer needed. */
   async function keep(connection: SqlConnection, owner: FieldOwner, downloads: readonly FieldDownload[]) {
     const listed = downloads.map((download) => parseDownload(download, owner));
     for (const download of listed) await addDownload(connection, download, digest);
     await deleteDownloads(connection, await outdated(connection, owner, listed));
-    // Whoever comes to a phone for the first time looks at all of their trips.
+    // At a driver's first download on a phone, all trips count as seen.
     const { seen, gone } = (await readKnownTrips(connection, owner, digest)) ?? { seen: listed, gone: [] };
     const known = {
       listed: listed.map(({ receiptId }) => receiptId),

@@ -20,7 +20,10 @@ export function createDraftCheckpoints(
 ): DraftCheckpoints {
   const { read, write } = createDeviceDatabase(open, transaction, ready);
 
-  /** Changes the owner's one row under the very grant that the driver works with, or changes nothing. */
+  /**
+   * Changes the driver's one checkpoint, or nothing. Before and after that, the stored grant must be the
+   * driver's.
+   */
   const change = (
     grant: FieldGrant,
     now: () => number,
@@ -93,7 +96,7 @@ export async function readDraftCheckpoint(
   return checkpoint;
 }
 
-/** Signing out, another download or the end of the grant stops what was begun before. */
+/** Fails after a sign-out, another download or the end of the grant. */
 async function requireHeld(connection: SqlConnection, grant: FieldGrant, now: () => number): Promise<void> {
   const stored = await readGrant(connection, grant);
   ensure(

@@ -5,7 +5,7 @@ import type { FieldQueueRecord } from "../../field-protocol/queue";
 import { unseal, type SealedRow } from "../../field-protocol/sealed-row";
 import type { SqlConnection } from "../../platform/ports";
 
-/** What a driver's phone gathers. */
+/** The records that a phone gathers for a driver. */
 export interface DriverRecords {
   /** In the order in which they were saved. */
   reports(connection: SqlConnection, owner: FieldOwner): Promise<FieldQueueRecord[]>;
@@ -15,15 +15,15 @@ export interface DriverRecords {
 
 export function createDriverRecords(digest: Digest): DriverRecords {
   return {
-    // Whoever uses a report checks it: one of a later version of the app is still listed.
+    // Reports are checked where they are used, so that one from a later version of the app is still listed.
     reports: sealedRows("field_queue", "ASC", (record) => deepFreeze(record) as FieldQueueRecord, digest),
     downloads: sealedRows("field_downloads", "DESC", parseDownload, digest),
   };
 }
 
 /**
- * Reads an owner's rows. Thousands of them would keep a driver waiting at every step, and few have
- * changed since the last time: a row whose text is still the very same is not digested and parsed again.
+ * Reads a driver's rows. A phone may have thousands, and checking them all at every step would keep the driver
+ * waiting. So a row whose text is the same as at the last reading is not hashed and parsed again.
  */
 function sealedRows<Value>(
   table: "field_queue" | "field_downloads",

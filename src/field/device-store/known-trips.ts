@@ -5,7 +5,7 @@ import { seal, unseal, type SealedRow } from "../../field-protocol/sealed-row";
 import type { SqlConnection } from "../../platform/ports";
 import type { KnownTrips } from "../device-store-port";
 
-/** Phones that are in use get it with their next start. Their earlier builds can still open what they hold. */
+/** Phones in use get this table at their next start. Earlier builds can still open a database that has it. */
 export const KNOWN_TRIPS_TABLE = `
   CREATE TABLE IF NOT EXISTS field_known_trips (
     company_id TEXT NOT NULL, user_id TEXT NOT NULL, payload TEXT NOT NULL, sha256 TEXT NOT NULL,

@@ -121,7 +121,8 @@ test("above 900 reports, those that have arrived make room, the oldest first", a
     ["report-6", 1],
     ["report-7", 1],
   ]);
-  // A delivered trip would else be offered again. One that may still have to be delivered stays.
+  // The downloads of delivered trips are gone, or the trips would be offered again. Trips that may still have
+  // to be delivered stay.
   expect(await store.downloads(driver)).toEqual([others, inHand, open, assignedAnew]);
 });
 

@@ -16,7 +16,7 @@ import { deleteDownloads } from "./download-rows";
 import { readDraftCheckpoint } from "./draft-checkpoints";
 import type { DriverRecords } from "./driver-records";
 
-/** With more reports than these, a new one takes the place of the oldest that has arrived. */
+/** When a phone has more reports than these, each new one replaces the oldest that has arrived. */
 const MOST_KEPT = 900;
 
 /** Deletes the photos of a report that the phone no longer holds. */
@@ -33,8 +33,8 @@ export function createQueueRows(
   forgetPhotos: ForgetPhotos = async () => {},
 ): FieldQueueRows {
   /**
-   * A phone that forgot nothing would one day take no more reports. Those that were uploaded are at the
-   * server; what is blocked or unsent is nowhere else, and stays. Gives the reports that went.
+   * Deletes the oldest reports that have arrived, or one day the phone could take no more. Blocked and unsent
+   * reports exist nowhere else, and stay. Returns the deleted ones.
    */
   async function makeRoom(connection: SqlConnection, owner: FieldOwner): Promise<FieldClaim[]> {
     const { companyId, userId } = owner;
@@ -45,14 +45,15 @@ export function createQueueRows(
     );
     let tooMany = stored!.reports + 1 - MOST_KEPT;
     if (tooMany <= 0) return forgotten;
-    // A checkpoint whose report could not be found here would be entered again.
+    // A checkpoint may be left of a report that was just saved. If that report were deleted, the driver would
+    // be asked to enter it again.
     const checkpoint = await readDraftCheckpoint(connection, owner, digest);
     const tripInHand = checkpoint?.draft.download.tripId;
     for (const report of await records.reports(connection, owner)) {
       if (tooMany <= 0) break;
       if (report.transfer !== "uploaded" || report.download.tripId === tripInHand) continue;
       const claim = await validateQueue(report, owner, digest).catch(() => null);
-      // A later version of the app wrote it, and only that version knows what it holds.
+      // A later version of the app wrote this report, and only that version can read it.
       if (!claim) continue;
       await forget(connection, report, claim);
       forgotten.push(claim);
@@ -62,9 +63,9 @@ export function createQueueRows(
   }
 
   /**
-   * A trip whose delivery report is gone would be shown as still to be reported, and the server takes one
-   * such report for each assignment. A trip that was assigned anew is open again, and one without a
-   * delivery report may be: it stays for as long as the server lists it.
+   * Deletes a report. With a delivery report go the trip's downloads up to its assignment: otherwise the trip
+   * would be shown as still to be reported, and the server takes one such report for each assignment. Downloads
+   * of a later assignment stay, since that one is still open.
    */
   async function forget(connection: SqlConnection, { download }: FieldQueueRecord, claim: FieldClaim) {
     const { companyId, userId, tripId, assignmentVersion } = download;
@@ -90,7 +91,7 @@ export function createQueueRows(
         check();
         return claims;
       });
-      // Photos never go before their report. An app that is ended here leaves some of them behind.
+      // Photos are deleted after their report. If the app is ended here, some of them stay on the phone.
       for (const { sourceId, evidence } of forgotten) {
         await forgetPhotos(record, sourceId, evidence).catch(() => {});
       }
@@ -134,7 +135,7 @@ export async function countUnsent(
   return unsent;
 }
 
-/** What never changes while a report is on its way. */
+/** The part of a record that never changes while the report is on its way. */
 function reportIn({ companyId, userId, wire, download }: FieldQueueRecord) {
   return [companyId, userId, wire.bytes, wire.sha256, download];
 }

@@ -2,16 +2,16 @@ import { ensure } from "../../field-protocol/field-error";
 import type { EncryptedDatabaseConfiguration } from "../../storage/encrypted-database";
 import { bringToVersion } from "../../storage/schema-version";
 
-/** The tables of a field database, as they are now and as they came to be so. */
+/** The tables of a field database, and the way there from earlier versions. */
 export interface FieldSchema {
   version: number;
-  /** What a database of this earlier version lacks; undefined where nothing leads on from it. */
+  /** The SQL that this earlier version lacks; undefined when it can't be brought to the newest. */
   since(version: number): string | undefined;
 }
 
 /**
- * Brings a field database to its newest version, or leaves it as it was. One of a later app stays as it is,
- * and so does one that holds something, but no version.
+ * Brings a field database to its newest version. Fails, and changes nothing, when a later app has written the
+ * database, or when it has tables but no version.
  */
 export function initializeSchema({
   version,

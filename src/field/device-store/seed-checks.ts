@@ -12,7 +12,7 @@ const DEVICE_TABLES = [
   "field_capture_drafts",
 ];
 
-/** A server's first records are never put beside what a phone has gathered under an earlier one. */
+/** Makes sure that a new server's first records never stand beside what a phone has gathered under an earlier one. */
 export function createSeedChecks(open: EncryptedDatabase["open"]): SeedChecks {
   return {
     async tables() {

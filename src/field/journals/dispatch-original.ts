@@ -4,7 +4,7 @@ import { parseDispatchRequest, type DispatchRequest } from "../../field-protocol
 import type { FieldOwner } from "../../field-protocol/download";
 import { ensure } from "../../field-protocol/field-error";
 
-/** The owner's retained dispatch request. A row that was damaged, or is another company's, is refused. */
+/** The member's kept dispatch request. Fails when the row is damaged or belongs to another company. */
 export async function readDispatchOriginal(
   connection: Pick<JournalConnection, "queryFirst">,
   { companyId, userId }: FieldOwner,

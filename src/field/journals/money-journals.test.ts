@@ -127,7 +127,7 @@ test("a kept request makes room once it is confirmed or discarded, and never for
   expect(await write(operations, { pending: null, discarded })).toBe(true);
   expect(await work()).toEqual(NOTHING);
 
-  // The same request may be made again, and what was discarded before is no leave to replace it.
+  // A discarded request may be made again. The earlier discard doesn't allow another request to replace it.
   expect(await write(operations, keep(bytes))).toBe(true);
   await expect(write(operations, { ...keep(other), discarded })).rejects.toThrow("conflict");
   expect(await write(operations, confirm(bytes, {}))).toBe(true);

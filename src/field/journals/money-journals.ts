@@ -10,8 +10,8 @@ import { requestIdOf, requireFieldWorkAdmission } from "./work-admission";
 type SqlJournal<Receipt> = (connection: ConnectionSource, owner: FieldOwner) => RetainedJournalStore<Receipt>;
 
 /**
- * The two journals of money requests in a field database. Each write is judged and stored in one
- * transaction, so that of two writers only one can have a new request kept.
+ * The two journals of money requests in a field database. Each write is checked and stored in one transaction,
+ * so that only one of two windows can keep a new request.
  */
 export function createFieldJournals(transaction: EncryptedDatabase["transaction"], digest: Digest) {
   const journals =
@@ -30,7 +30,7 @@ export function createFieldJournals(transaction: EncryptedDatabase["transaction"
           const own = await journal.read();
           if ((own?.revision ?? 0) !== expectedRevision) return false;
           if (own?.pending) {
-            // A kept request stays, is confirmed or is discarded: no other ever takes its place.
+            // A kept request can only stay, be confirmed or be discarded. No other request can take its place.
             const now = next.pending ?? next.completed ?? next.discarded;
             requireFinancial(now?.bytes === own.pending.bytes, "conflict");
           } else if (next.pending) {
@@ -49,8 +49,8 @@ export function createFieldJournals(transaction: EncryptedDatabase["transaction"
 }
 
 /**
- * The rule for a money request that is kept for the first time. The book knows requests of both journals
- * by their ids alone: one that settled a request of the companion can't name another.
+ * Checks a money request before it is first kept. The book knows requests of both journals by their ids alone,
+ * so it must not have the id of the request that the other journal has just settled.
  */
 export function requireNewFieldFinancialRequest(
   own: RetainedJournal | null,
@@ -64,5 +64,5 @@ export function requireNewFieldFinancialRequest(
   requireFinancial(moneyRequestId(bytes) !== settledId, "conflict");
 }
 
-/** Requests of both journals name themselves in the same place. */
+/** Requests of both journals have their id in the same place. */
 const moneyRequestId = (bytes: string) => requestIdOf({ protocol: "operation", bytes });

@@ -18,7 +18,7 @@ export interface FieldWork {
   readonly bytes: string;
 }
 
-/** What must be settled before another request can be kept. */
+/** The kind of request that must be settled before another one can be kept. */
 export function openWorkIn(kept: FieldPendingWork): OpenWork | null {
   const kinds = ["operation", "billing", "review", "dispatch"] as const;
   return kinds.find((kind) => kept[kind] !== null) ?? null;
@@ -43,8 +43,8 @@ export async function fieldPendingWork(
 }
 
 /**
- * A member has one request under way, of whatever kind: until its outcome is known, no other may change
- * the company's records. The work that is kept already is admitted again; without work, nothing may be kept.
+ * Fails while the member has another request open, of whatever kind. The request that is kept already is
+ * allowed again. Without `work`, nothing may be kept at all.
  */
 export async function requireFieldWorkAdmission(
   connection: JournalConnection,

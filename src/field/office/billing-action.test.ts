@@ -15,7 +15,7 @@ import { createFieldBillingAction } from "./billing-action";
 
 const DAY_MS = 86_400_000;
 
-/** An action at the phone of an owner, and what happens there between any two steps. */
+/** An owner's action on their phone. `moment` runs between any two of its steps. */
 async function openAction(name: EntryName = "receipt", moment = () => {}) {
   const opened = await openBillingPhone();
   const { reads, billing, finance, journals, member, session } = opened;
@@ -23,9 +23,9 @@ async function openAction(name: EntryName = "receipt", moment = () => {}) {
   const phone = {
     keeps: async () => {},
     looks: async () => {},
-    /** Between the reading of the records and whatever is asked for next. */
+    /** Runs after the records were read, before anything else is asked for. */
     hasRead: async () => {},
-    /** Of a kind that no money journal holds. */
+    /** An open request of a kind that no money journal holds. */
     otherWork: null as OpenWork | null,
   };
   const journal: typeof journals.billing = {

@@ -16,8 +16,8 @@ import {
 } from "../../field-protocol/billing-draft";
 import type { BillingPreview } from "../../field-protocol/billing-reads";
 import { json } from "../../field-protocol/checks";
-import { sentenceOf } from "../../field-protocol/field-error";
-import { CostError, type Refusal } from "../../money-book/cost-error";
+import { entryOf, sentenceOf } from "../../field-protocol/field-error";
+import { CostError, type EntryName, type Refusal } from "../../money-book/cost-error";
 import { FinancialError, requireFinancial } from "../../money-book/financial-error";
 import {
   parseFinancialRequest,
@@ -37,13 +37,13 @@ import { PendingFieldFinancialRequest, type OfficeBillingReads } from "../servic
 const END_OF_TIME = "9999-12-31";
 
 const PENDING = "Recover the retained original before starting another financial action.";
-/** In another window, where its user has read what became of it. */
+/** Said when the request was settled in another window, whose user has read what became of it. */
 const SETTLED_ELSEWHERE =
   "This save was checked in another window. Look for it in the current records before you enter it again.";
 
 export interface BillingActionPorts {
   reads: Pick<OfficeBillingReads, "context" | "preview">;
-  /** The member's own. */
+  /** The journal of this member. */
   journal: RetainedJournalStore<FinancialReceipt>;
   sender: RetainedSender;
   session: SessionSource;
@@ -55,12 +55,12 @@ export interface BillingActionPorts {
 interface BillingFields {
   context: BillingContext | null;
   draft: BillingDraft | null;
-  /** What the form began with: that is no entry. */
+  /** What the form began with, which doesn't count as entered. */
   begun: BillingDraft | null;
   confirmation: { readonly preview: BillingPreview } | null;
-  /** Of the request, once it is confirmed. */
+  /** The server's receipt, once the request is confirmed. */
   receipt: FinancialReceipt | null;
-  /** What was saved, once it is, with the records that it was made of. */
+  /** What was saved, with the records that it was made of. Null until then. */
   saved: SavedBilling | null;
 }
 
@@ -81,7 +81,7 @@ export function createFieldBillingAction(
   scope: RetainedScope,
   given: BillingIntent,
   { reads, journal, sender, session, newRequestId, openWork, clock = systemTimers }: BillingActionPorts,
-  /** What is known of the entries already. Only the first form begins with it. */
+  /** Entries that are known already. Only the first form begins with them. */
   known?: BillingPatch,
 ): FieldBillingAction {
   const member = emptyFinancialJournal(scope).scope;
@@ -121,7 +121,7 @@ export function createFieldBillingAction(
     return true;
   }
 
-  /** For a request that was kept and not confirmed at once: the journal says what has become of it. */
+  /** Shows what the journal says of a request that was kept and not confirmed at once. */
   async function showOutcome(saved: SavedBilling, current: () => unknown): Promise<boolean> {
     const kept = await journal.read();
     current();
@@ -144,8 +144,10 @@ export function createFieldBillingAction(
     try {
       return await reads.preview(buildBillingRequest(member.companyId, context, draft, requestId));
     } catch (failure) {
-      // The phone's clock may be wrong: it explains why a date was refused, and refuses none itself.
-      if (isRefusal(failure)) checkBilling(command, context, manilaDate(clock.now()));
+      // The phone's clock may be wrong. So it refuses no date itself, and only explains why an older server has
+      // refused one.
+      if (isRefusal(failure) && sentenceOf(failure) === undefined)
+        checkBilling(command, context, manilaDate(clock.now()));
       throw failure;
     }
   }
@@ -180,7 +182,7 @@ export function createFieldBillingAction(
           current();
           return { context, preview };
         };
-        // Between the two readings a colleague may save something.
+        // If a colleague saves something between the two readings, both are read again.
         const { context, preview } = await calculate().catch((failure: unknown) => {
           if (!isOutdated(failure)) throw failure;
           return calculate();
@@ -207,7 +209,7 @@ export function createFieldBillingAction(
         });
         const context = await reads.context(intent);
         current();
-        // Compared first: of a request for an older book, the server gives no preview.
+        // Compared first, because the server gives no preview of a request for an older book.
         const changed = { message: "Records changed. Review the current amounts before saving." };
         if (json(context) !== json(shown.context)) return refuse(changed, { context });
         const request = parseFinancialRequest(JSON.parse(bytes));
@@ -235,14 +237,14 @@ export function createFieldBillingAction(
   };
 }
 
-/** The preview, or what leads the user back to their entries. */
+/** The preview, or the refusal that leads the user back to their entries. */
 async function previewOrRefusal(preview: () => Promise<BillingPreview>): Promise<BillingPreview | Refusal> {
   try {
     return await preview();
   } catch (failure) {
     if (failure instanceof CostError) return failure;
     const sentence = sentenceOf(failure);
-    if (sentence !== undefined) return { message: sentence };
+    if (sentence !== undefined) return { message: sentence, entry: entryOf(failure) as EntryName };
     if (!isRefusal(failure)) throw failure;
     return { message: "Check every required field and review the current amounts again." };
   }

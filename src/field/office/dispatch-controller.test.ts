@@ -39,7 +39,7 @@ const assign = (driverId: string | null, expectedVersion = 1): DispatchCommand =
   driverId,
 });
 
-/** An office user whose every call has its moments, and a colleague. */
+/** An office user and a colleague. `world.moment` runs before and after each call of the user's app. */
 async function openOffice() {
   const { company, phone: firstRun, joined, deps, desk } = await openDispatchingCompany();
   let phone = firstRun;
@@ -140,7 +140,7 @@ test.each(["before-post", "lost-reply"] as const)(
       const original = dispatch.getSnapshot().original!;
       for (const early of [dispatch.retry, dispatch.discard])
         expect(await early(original, lease)).toBe(false);
-      // After a failure the original was read again: the screen's older one is no longer it.
+      // After the failure the original was read again, so the screen's older object is refused.
       expect(await dispatch.result(original, lease)).toBe(false);
       expect(dispatch.getSnapshot()).toMatchObject({ original, message: NOT_CONFIRMED });
 
@@ -189,7 +189,7 @@ test("a change that a colleague forestalled is not kept, or can be given up", as
     message: "Not saved. The company service did not accept this entry. Check the details and review again.",
   });
 
-  // Lost first, and refused when it is sent again.
+  // The first post is lost, and the second one refused.
   dispatch.service.arm("before-post");
   await save(dispatch, assign(driver.userId, 2), lease);
   await dispatch.result(dispatch.getSnapshot().original!, lease);
@@ -198,7 +198,7 @@ test("a change that a colleague forestalled is not kept, or can be given up", as
   expect(dispatch.getSnapshot()).toMatchObject({ refused: true, message: REFUSED });
   await dispatch.refresh(lease);
   expect(dispatch.getSnapshot()).toMatchObject({ refused: true, notFound: false });
-  // Sent once more without an answer, its outcome is open again.
+  // When the request is sent again without an answer, its outcome is open again.
   await dispatch.result(dispatch.getSnapshot().original!, lease);
   dispatch.service.arm("before-post");
   await dispatch.retry(dispatch.getSnapshot().original!, lease);
@@ -214,7 +214,7 @@ test("a change that a colleague forestalled is not kept, or can be given up", as
   });
   expect(await phone().pending(office)).toEqual(FREE);
 
-  // The driver has left: the server would take a new post for one of somebody who may not.
+  // The driver has left. The server would refuse a new post as if the user had lost their access.
   dispatch.service.arm("before-post");
   await save(dispatch, assign(driver.userId, 3), lease);
   desk.drivers = [];
@@ -303,7 +303,7 @@ test("who may not dispatch is told so, and so is who has other work to settle", 
     "Not saved. Changing an existing customer needs your authenticator code. Use Verify authenticator in Account and company, then try again.",
   );
 
-  // The same of one that was lost under a sign-in that had proved more.
+  // The same goes for a request that was lost under a sign-in with the authenticator.
   const [proven, unproven] = [leaseOf(office), desk.lease];
   desk.lease = proven;
   dispatch.service.arm("before-post");

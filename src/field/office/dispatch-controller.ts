@@ -26,9 +26,9 @@ import {
 
 export interface DispatchSnapshot extends OriginalSnapshot<DispatchRequest> {
   readonly directory: OfficeDirectory | null;
-  /** What waits to be confirmed. */
+  /** The change that the user is asked to confirm. */
   readonly preview: DispatchPreview | null;
-  /** Of the last request that was saved, until the next preview. */
+  /** The receipt of the last saved request, until the next preview. */
   readonly receipt: DispatchReceipt | null;
 }
 
@@ -44,7 +44,7 @@ export interface FieldDispatchController {
   dismissPreview(): void;
   refresh(lease: CompanySessionLease): Promise<boolean>;
   preview(command: DispatchCommand, lease: CompanySessionLease): Promise<boolean>;
-  /** Under the lease of the preview. */
+  /** Sends what was previewed, under the lease of the preview. */
   confirm(preview: DispatchPreview): Promise<boolean>;
   /** Asks what became of the original. */
   result(original: DispatchRequest, lease: CompanySessionLease): Promise<boolean>;
@@ -104,7 +104,7 @@ export function createFieldDispatchController(
   async function run(
     lease: CompanySessionLease,
     work: (step: Step) => Promise<void>,
-    /** Says that nothing has come of it, and why. */
+    /** The message after a failure that left no request open. */
     tell = notSaved,
   ): Promise<boolean> {
     if (session.getSnapshot() !== lease) {
@@ -139,7 +139,7 @@ export function createFieldDispatchController(
     return isDone === true;
   }
 
-  /** Shows what is kept after a failure, and what that means. Says nothing once the lease has ended. */
+  /** After a failure, shows the request that is kept and what that means. Shows nothing once the lease has ended. */
   async function explain(failure: unknown, check: () => void, tell: typeof notSaved): Promise<void> {
     check();
     let isOpen = true;
@@ -149,7 +149,7 @@ export function createFieldDispatchController(
       isOpen = hasSent || original !== null;
       publish({ original, preview: null, notFound: false });
     } catch {
-      // Unread, it may be there.
+      // The kept request can't be read, so there may be one.
     }
     check();
     if (failure instanceof OriginalRefused) publish({ message: failure.message });
@@ -157,7 +157,10 @@ export function createFieldDispatchController(
     else publish({ message: tell(failure) });
   }
 
-  /** After a request was settled. It stays settled when the list can't be read: then none is shown. */
+  /**
+   * Reads the list after a request was settled. If that fails, no list is shown, and the request is still
+   * settled.
+   */
   async function showDirectory(check: () => void): Promise<void> {
     const directory = await service.directory().catch(() => null);
     check();
@@ -235,19 +238,25 @@ export function createFieldDispatchController(
   };
 }
 
-/** What is kept may be sent under another sign-in, on another day: it has to prove as much as the first. */
+/**
+ * A kept request may be sent later under another sign-in, which must have the authenticator if the first needed
+ * it.
+ */
 const stepUpFor = (failure: unknown) =>
   reasonOf(failure) === "mfa_required" ? SENTENCES["mfa_required"] : undefined;
 
 const notSaved = (failure: unknown) => `Not saved. ${reasonWhy(failure)}`;
 
 function reasonWhy(failure: unknown): string {
-  // The trip rules refuse with a sentence of their own, which the hosted server tells as "invalid".
+  // The trip rules refuse with a `TripError`. The hosted server says "invalid" instead.
   const reason = failure instanceof TripError ? "invalid" : reasonOf(failure);
   return sentenceOf(failure) ?? SENTENCES[reason ?? "unavailable"] ?? UNREACHABLE;
 }
 
-/** A trip can't be given to a driver who has left. To post it again would only cost the user their sign-in. */
+/**
+ * Whether the request assigns a trip to a driver who has left. If it were posted again, the refusal would lock
+ * the user's sign-in.
+ */
 function lacksDriver({ command }: DispatchRequest, directory: OfficeDirectory | null): boolean {
   if (command.kind !== "assign-trip" || command.driverId === null || !directory) return false;
   return !directory.drivers.some(({ id }) => id === command.driverId);

@@ -12,13 +12,16 @@ import {
   type Settlement,
 } from "./kept-original";
 
-/** What becomes of one message: it is lost, its answer is, or the server says this. */
+/** What happens to one message: it is lost, its answer is lost, or the server answers this. */
 type Answer = "lost" | "lost answer" | "taken" | "conflict" | "full" | "invalid" | "none";
 interface Original {
   requestId: string;
 }
 
-/** A request whose messages meet these answers in turn, and a user who always takes the one way on. */
+/**
+ * Sends a request whose messages get these answers, one after the other. The user always takes the one step
+ * offered.
+ */
 async function send(...answers: readonly Answer[]) {
   const left = [...answers];
   const sent: SendMode[] = [];
@@ -52,7 +55,7 @@ async function send(...answers: readonly Answer[]) {
     (failure) => failure instanceof OriginalRefused,
   );
   const presses: Settlement[] = [];
-  // A press that sends nothing would be made for ever.
+  // A press that sends nothing would be repeated for ever.
   while (state.get().original && left.length > 0 && presses.length <= answers.length) {
     const press = state.get().refused ? "discard" : state.get().notFound ? "retry" : "result";
     presses.push(press);
@@ -87,7 +90,7 @@ test.each<[string, Answer[], Settlement[], string | null]>([
     ["result", "discard"],
     DISCARDED,
   ],
-  // The lost post may have been taken by a server that could still read it.
+  // The server may have taken the lost post when it could still read the request.
   [
     "the server can't look for, after a lost post",
     ["lost answer", "invalid", "invalid"],

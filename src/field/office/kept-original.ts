@@ -28,11 +28,11 @@ export type Settlement = "result" | "retry" | "discard";
 /** One operation under way. */
 export interface Step {
   readonly lease: CompanySessionLease;
-  /** After every wait: refuses once the lease has ended. */
+  /** Called after every wait. Fails once the lease has ended. */
   check(): void;
 }
 
-/** What makes one kind of request: how it is sent and kept, and what its users read. */
+/** What each kind of request has of its own: how it is sent and kept, and what its users read. */
 export interface OriginalRules<Original, Receipt, Snapshot> {
   /** The server's reply as it came. */
   send(original: Original, mode: SendMode, step: Step): Promise<unknown>;
@@ -47,8 +47,8 @@ export interface OriginalRules<Original, Receipt, Snapshot> {
   /** What is shown of a request that was confirmed. */
   confirmed(receipt: Receipt): Partial<Snapshot>;
   /**
-   * Asked when the server has no result: whether the company's records have moved on, so that it will never
-   * take the original.
+   * Asked when the server has no result. True if the company's records have changed, so that the server will
+   * never take the original.
    */
   isOvertaken(original: Original, step: Step): boolean | Promise<boolean>;
   /** Said when the original may be sent again. */
@@ -76,24 +76,24 @@ export class OriginalRefused extends Error {
 }
 
 /**
- * Sends a kept request and settles it. One that a colleague forestalled can be given up, or it would keep
- * its user from all other work for good. Both must be known: that no earlier post of it arrived, and that
- * a later one would not be taken.
+ * Sends a kept request and settles it. A request that can never be saved must be given up, or it would keep its
+ * user from all other work. For that, two things must be known: that no earlier post of it was saved, and that
+ * a later one would be refused.
  */
 export function createKeptOriginal<
   Original extends { readonly requestId: string },
   Receipt,
   Snapshot extends OriginalSnapshot<Original>,
 >(state: Observable<Snapshot>, rules: OriginalRules<Original, Receipt, Snapshot>) {
-  /** A look-up found no result of it. */
+  /** The id of the request that the last look-up found no result of. */
   let absentId: string | undefined;
-  /** Nothing that is posted of it will be taken any more. */
+  /** The id of the request that the server will not take any more. */
   let refusedId: string | undefined;
-  /** Posted once in its whole life, and called invalid: nothing of it can have arrived. */
+  /** The id of a request that was posted only once, and refused as invalid: the server has saved nothing of it. */
   let invalidId: string | undefined;
-  /** The server can't even look for it. */
+  /** The id of the request that the server can't even look up. */
   let unreadableId: string | undefined;
-  /** What the server said of it. */
+  /** The server's own sentence about why it refused the request. */
   let refusal: string | undefined;
 
   function mayDiscard(original: Original | null): boolean {
@@ -108,8 +108,8 @@ export function createKeptOriginal<
   }
 
   /**
-   * For a request that was never posted before. After a certain refusal its result is asked for at once. Fails
-   * with `OriginalRefused` when that leaves nothing to wait for.
+   * Posts the request, and after a certain refusal asks for its result at once. Fails with `OriginalRefused` if
+   * the request can then be given up. `isFirst` says that it was never posted before.
    */
   async function post(original: Original, step: Step, isFirst = true): Promise<void> {
     refusedId = undefined;
@@ -133,7 +133,7 @@ export function createKeptOriginal<
     ensure(await confirm(original, reply, step), "unavailable");
   }
 
-  /** True when the server has no result, or can have none. */
+  /** Asks for the request's result. True when the server has none, or can't have one. */
   async function isAbsent(original: Original, step: Step): Promise<boolean> {
     let reply: unknown;
     try {
@@ -144,7 +144,7 @@ export function createKeptOriginal<
       absentId = undefined;
       if (original.requestId !== invalidId) throw failure;
       absentId = unreadableId = original.requestId;
-      // It can't be sent again: after a second post, nobody would know any more what became of it.
+      // The request can't be sent again: after a second post, nobody would know whether it was saved.
       publish({ notFound: false });
       return true;
     }
@@ -168,7 +168,7 @@ export function createKeptOriginal<
     return true;
   }
 
-  /** Whether the original is the very one that the screen shows, and this may be done with it now. */
+  /** Whether the screen shows this very original, and offers this step for it now. */
   function isOffered(settlement: Settlement, original: Original): boolean {
     const { original: shown, notFound, refused } = state.get();
     const offers = { result: true, retry: notFound, discard: refused };
@@ -182,7 +182,7 @@ export function createKeptOriginal<
       await post(original, step, false);
       return;
     }
-    // Asked also before a discard: an earlier post may have been on its way for long.
+    // The result is asked for before a discard, too, because an earlier post may have arrived late.
     if (!(await isAbsent(original, step))) return;
     if (settlement === "discard") {
       await rules.discard(original, step);
@@ -197,8 +197,9 @@ export function createKeptOriginal<
 }
 
 /**
- * "forbidden" is none: it is said of the sign-in, of a photo to be looked at again, and even after a
- * save, when the sign-in has changed meanwhile.
+ * Whether the server will never take the request. "forbidden" doesn't mean that: it may be about the sign-in,
+ * or a photo that must be looked at again. It can even come after a save, when the sign-in has changed
+ * meanwhile.
  */
 function isFinal(failure: unknown): boolean {
   return refusalOf(failure) !== undefined || failure instanceof TripError;

@@ -46,9 +46,9 @@ async function openOffice() {
   let ids = 900;
   const desk = {
     lease: leaseOf(office) as CompanySessionLease | null,
-    /** What befalls the next post. */
+    /** What is lost of the next post. */
     lost: null as "post" | "answer" | null,
-    /** What happens while a call is waited for. */
+    /** Runs while the app waits for a call. */
     moment: () => {},
     beforeInbox: async () => {},
     posted: [] as string[],
@@ -177,7 +177,7 @@ test("an approval that a colleague forestalled can be given up, whenever they di
     const { original, refused, message } = review.getSnapshot();
     expect({ way, refused, message }).toEqual({ way, refused: true, message: REFUSED });
 
-    // Whoever leaves the page and comes back is still offered the way out.
+    // After leaving the page and coming back, the user can still give the approval up.
     await review.refresh();
     expect(review.getSnapshot()).toMatchObject({ original, refused: true, notFound: false });
     await review.discard(review.getSnapshot().original!, desk.lease!);
@@ -193,7 +193,7 @@ test("an approval that arrives late is confirmed, not given up", async () => {
   desk.lost = "post";
   await approve(review, desk.lease!);
   const original = review.getSnapshot().original!;
-  // It arrives between the look for its result and the look at the reports.
+  // The approval arrives after its result was asked for, and before the reports are read.
   desk.beforeInbox = async () => {
     await intake.review(office.userId, original, "post");
   };

@@ -35,8 +35,8 @@ export interface FieldReviewController {
   clear(): void;
   refresh(): Promise<void>;
   /**
-   * Rejects, and changes nothing, when the row is no longer one of the snapshot's, or something is
-   * kept already. The screen catches that: what it showed was out of date.
+   * Rejects, and changes nothing, when the row is no longer in the snapshot, or a request is kept already. The
+   * screen catches that, because it was only out of date.
    */
   confirm(
     row: FieldInboxRow,
@@ -76,9 +76,9 @@ export function createFieldReviewController(
   const state = createObservable(NOTHING);
   const flight = createSingleFlight();
   const opened = createGeneration();
-  /** Whether nothing was cleared since the operation under way began. */
+  /** Whether `clear` hasn't been called since the operation under way began. */
   let isOpenSince = opened.next();
-  /** The reports were asked for while an operation from before the clearing was still at work. */
+  /** The reports must be read once the operation under way has ended, which began before `clear`. */
   let isReadingDue = false;
 
   const { publish, post, isOffered, settle } = createKeptOriginal(state, {
@@ -94,7 +94,7 @@ export function createFieldReviewController(
     },
     /** The reports are read anew: a colleague may have been faster. */
     async isOvertaken(original, step) {
-      // What was asked for is known, also when the list doesn't come.
+      // The look-up has found its answer, even if the list can't be read.
       const rows = await readRows(step).catch(() => state.get().rows);
       step.check();
       publish({ rows });
@@ -128,7 +128,7 @@ export function createFieldReviewController(
     else publish({ busy: flight.busy() });
   }
 
-  /** What the lease before has left at work ends first. Without the reading after it, the list would seem empty. */
+  /** An operation from before `clear` ends first. Without the reading after it, the list would seem empty. */
   async function refresh(): Promise<void> {
     isReadingDue = flight.busy() && !isOpenSince();
     await run(async (step) => {
@@ -210,7 +210,7 @@ function reviewedBy(row: FieldInboxRow, { claimId, reviewVersion }: ReviewReceip
   return { ...row, receipt: { ...row.receipt, review: "approved", reviewVersion } };
 }
 
-/** Versions only rise: an approval of an earlier one is never taken again. */
+/** Versions only rise, so an approval of an earlier version will never be taken. */
 function isReviewedSince({ claim, receipt }: FieldInboxRow, original: DeliveryReview): boolean {
   return claim.sourceId === original.claimId && receipt.reviewVersion > original.expectedVersion;
 }

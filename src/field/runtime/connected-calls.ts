@@ -7,24 +7,30 @@ export interface ConnectedCallPorts {
   session: Pick<CompanySessionBridge, "getSnapshot">;
   /** The companies of the token's user, as the service lists them now. */
   companies(token: string): ReturnType<AccessGateway["listCompanies"]>;
-  /** The user has lost the lease's company. */
+  /** Called when the user no longer belongs to the lease's company. */
   onCompanyGone(lease: CompanySessionLease): Promise<void>;
-  /** The server refused the current lease, and may say why, or the token that it came with has ended. */
+  /**
+   * Called when the server has refused the current lease. `hasEnded` is true if only its token had ended. `why`
+   * is the server's sentence, if it gave one.
+   */
   onRefused(lease: CompanySessionLease, hasEnded: boolean, why: string | undefined): void;
 }
 
-/** What a refused lease comes to: its company is gone, its token has ended, or neither is known. */
+/** Why a lease was refused: its company is gone, its token has ended, or nobody knows. */
 type Refusal = "gone" | "ended" | "unexplained";
 
 /**
- * Calls of the company's hosted server. What it answers counts only under the lease that it was asked under:
- * an answer that comes later may be another user's, and a refusal says nothing of whoever is there now.
+ * Calls of the company's hosted server. Answers count only under the lease that they were asked under: a later
+ * one could reach another user, and a refusal says nothing about whoever is signed in by then.
  */
 export function createConnectedCalls(ports: ConnectedCallPorts): FieldCall {
   const { session, companies, onCompanyGone, onRefused } = ports;
   const refusals = new WeakMap<CompanySessionLease, Promise<Refusal>>();
 
-  /** The field server gives no reason. The service is asked once for each lease, however many calls are refused. */
+  /**
+   * The field server doesn't say why it refuses a lease. So the app API is asked for the user's companies, once
+   * for each lease.
+   */
   function explain(lease: CompanySessionLease): Promise<Refusal> {
     const refusal = refusals.get(lease) ?? ask(lease);
     refusals.set(lease, refusal);

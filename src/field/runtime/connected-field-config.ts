@@ -4,16 +4,16 @@ import type { SessionSettings } from "../../session/settings";
 
 /** Where a connected build finds the company's server. */
 export interface ConnectedFieldConfig {
-  /** Of the project, without a "/" at its end. */
+  /** The address of the project, without a "/" at its end. */
   origin: string;
   publishableKey: string;
-  /** What lists the user's companies. */
+  /** The address of the app API, which lists the user's companies. */
   apiOrigin: string;
 }
 
 const SECURE = "https://";
 
-/** Checks what the build was given; "forbidden" when it could not reach a company's server with that. */
+/** Checks the build's settings. "forbidden" when no company's server can be reached with them. */
 export function connectedFieldConfig(settings: Partial<SessionSettings> = {}): ConnectedFieldConfig {
   const { enabled, authUrl: origin, publishableKey, apiOrigin } = settings;
   ensure(enabled === true, "forbidden");
@@ -26,5 +26,5 @@ export function connectedFieldConfig(settings: Partial<SessionSettings> = {}): C
   return { origin, publishableKey, apiOrigin };
 }
 
-/** The settings are a file that somebody wrote. */
+/** The settings are written by hand, and may hold anything. */
 const isText = (value: unknown): value is string => typeof value === "string";

@@ -4,6 +4,7 @@ import { membership } from "../../../test-support/sign-in/sign-in";
 import { USER } from "../../../test-support/sign-in/tokens";
 import { until } from "../../../test-support/until";
 import { createConnectedWorkspace, USER_2 } from "../../../test-support/workspaces/connected-workspace";
+import { bill } from "../../../test-support/workspaces/office-after-reports";
 import { saveReport } from "../../../test-support/workspaces/preview-workspace";
 import { manilaDate } from "../../basics/dates";
 import { parseClaim, type FieldClaim } from "../../field-protocol/claim";
@@ -51,7 +52,7 @@ test("a driver's photos arrive before their report, and the office approves what
   }
   await review.confirm(row!, lease, photoIds, "");
   expect(review.getSnapshot().rows[0]?.receipt.review).toBe("approved");
-  // A colleague whose list is older opens it next: that is no reason to lock their sign-in.
+  // A colleague with an older list opens the same photo next. That must not lock their sign-in.
   const late = service.openProof(lease.companyId, lease.token, sourceId, photoIds[0]!);
   await expect(late).rejects.toThrow("conflict");
   expect(session.getSnapshot()).toBe(lease);
@@ -137,7 +138,7 @@ test("whoever opens an expense just as it is decided reads so, and stays signed 
   await faster!.open();
   faster!.change({ decision: "rejected", note: "Paid twice" });
   await faster!.review();
-  // The record was read as it was, and what its form needs is asked for after the decision.
+  // The slower user reads the record before the decision, and what its form needs after it.
   workspace.onWay = async (operation, way) => {
     if (operation !== "context-read" || way === "back") return;
     workspace.onWay = () => {};
@@ -177,10 +178,34 @@ test("a money request about a driver who has left since is given up, and its sen
   expect(await recovery.discard()).toBe(true);
   expect(await runtime.finance.openWork()).toBeNull();
 
-  // Nor does it cost them their sign-in to look at that driver's money.
+  // Looking at the money of that driver doesn't lock the user's sign-in, either.
   const records = runtime.financialNavigation(lease);
   expect(await records.select(cash)).toBe(false);
   expect(runtime.session.getSnapshot()).toBe(lease);
+});
+
+test("what only the company's book can refuse says why, at its entry", async () => {
+  const workspace = await createConnectedWorkspace();
+  const { runtime, lease } = await workspace.enter("owner");
+  const [customer] = (await runtime.billingDirectory()).customers;
+  const date = manilaDate(workspace.phone.clock.now());
+  const paid = { date, method: "cash", note: "Counted", amount: "900", reference: "OR 1" } as const;
+  const sourceId = await bill({ runtime }, { kind: "record-customer-receipt", sourceId: customer!.id }, paid);
+  const refund = runtime.billingAction(lease, { kind: "record-refund", sourceId });
+  await refund.open();
+  refund.change({
+    total: "100",
+    date: "2020-01-01",
+    method: "cash",
+    reference: "RF 1",
+    note: "Paid too much",
+  });
+  refund.change({ verified: true });
+  expect(await refund.review()).toBe(false);
+  expect(refund.getSnapshot().refusal).toEqual({
+    message: `Refund date must be between receipt date (${date}) and today (${date}).`,
+    entry: "date",
+  });
 });
 
 test("a delivery that the company has from another phone is told apart from every other conflict", async () => {
@@ -214,7 +239,7 @@ test("a photo that is lost on this phone holds up its own report alone", async (
     ["intake"],
   ]);
   await files.move(`${photo}.lost`, photo);
-  // The first photo is there already, which is as good.
+  // The storage has the first photo already, which counts as uploaded.
   expect(await runtime.field.sync()).toBe(true);
   expect(transfers(runtime)).toEqual(["uploaded", "uploaded"]);
 });
@@ -235,7 +260,7 @@ test("what could not be sent goes by itself: a slow photo keeps no other back, a
   await idle(runtime);
   const { evidence } = JSON.parse(field.getSnapshot().queue[0]!.wire.bytes) as FieldClaim;
   const [first, second] = evidence.map(({ id }) => id);
-  // What came of the money is read once a report has arrived, and not after each vain try.
+  // The results of the money are read once a report has arrived, and not after each try in vain.
   const tried = new Set<string>();
   workspace.onWay = (operation) => void tried.add(operation);
   await aMinuteLater();
@@ -259,7 +284,7 @@ test("what could not be sent goes by itself: a slow photo keeps no other back, a
   expect(workspace.asked.filter((operation) => [first, second].includes(operation))).toEqual([first, second]);
   workspace.asked.length = 0;
   await field.discard(draft!);
-  // What became of the money is read once the draft is out of the way. Then there is nothing left to ask.
+  // The results of the money are read once the draft is discarded. After that, nothing is left to ask.
   await expect.poll(() => workspace.asked).toContain("financial-outcomes");
   const askedInAMinute = async () => {
     workspace.asked.length = 0;
@@ -399,7 +424,7 @@ test("each photo is sent once, also when the driver downloads trips while the fi
   await saveReport(runtime, 0, { photos: 3 });
   await onWay.promise;
   expect(await runtime.field.download()).toBe(true);
-  // The next round of the queue has come to the same report.
+  // By now the next round of the queue has come to the same report.
   await expect.poll(() => asked).toContain("result");
   await new Promise((resolve) => setTimeout(resolve, 20));
   arrived.resolve();
@@ -460,7 +485,7 @@ test("a sign-out ends the user's work offline, and everybody's when nobody knows
   await account.signout();
   expect([await field.unlock(second), await field.unlock(lease)]).toEqual([false, true]);
 
-  // The next run of the app finds a sign-in that its lock was not opened for.
+  // The next run of the app finds a sign-in that wasn't opened by the phone's lock.
   await workspace.signIn(runtime);
   await field.download();
   const next = workspace.startField().runtime;
@@ -470,7 +495,7 @@ test("a sign-out ends the user's work offline, and everybody's when nobody knows
   expect(next.account.getSnapshot().kind).toBe("signed_out");
   expect(await next.field.unlock(lease)).toBe(false);
 
-  // Nor is it left where nobody can read who is signed in.
+  // A sign-out ends the time offline, too, when nobody can read who is signed in.
   await workspace.signIn(next);
   await next.field.download();
   await workspace.store.set("session", "{");

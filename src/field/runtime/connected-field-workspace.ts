@@ -35,10 +35,13 @@ export interface ConnectedFieldWorkspaceOptions
   clock?: TimerPorts;
 }
 
-/** All that the hosted client must have of a service, whose answers it hands on unchecked. */
+/** The operations that the hosted client must have for a service. Their answers are passed on unchecked. */
 type OperationsOf<Service> = Record<keyof Omit<Service, "arm">, unknown>;
 
-/** Field work of a real company: its server is hosted, and the phone keeps what its users do until that has it. */
+/**
+ * Field work of a real company. Its server is hosted, and the phone keeps its users' work until the server has
+ * it.
+ */
 export function createConnectedFieldWorkspace(options: ConnectedFieldWorkspaceOptions): FieldRuntime {
   const { store, digest, newId, evidence, clock = systemTimers } = options;
   const { now } = clock;
@@ -47,7 +50,7 @@ export function createConnectedFieldWorkspace(options: ConnectedFieldWorkspaceOp
   const account: SessionController = {
     ...options.account,
     signin(...credentials) {
-      // A report that is being entered stays its driver's: whoever else opens field work drops it.
+      // A report in hand belongs to its driver. If somebody else opens field work next, it is dropped.
       runtime.field.lock();
       return options.account.signin(...credentials);
     },
@@ -63,9 +66,9 @@ export function createConnectedFieldWorkspace(options: ConnectedFieldWorkspaceOp
   };
   const session = createCompanySessionBridge(account, availability, clock);
 
-  /** Who last worked here. Their lease has ended when they sign out of a locked session. */
+  /** Who last worked here. When a user signs out of a locked session, its lease has already ended. */
   let lastUserId: string | null = null;
-  /** The user reads why the server keeps them out, until they come back with another lease. */
+  /** True while the screen says why the server keeps the user out. Their next lease ends that. */
   let isKeptOut = false;
   const stopWatching = session.subscribe(() => {
     if (isKeptOut && session.getSnapshot()) {
@@ -87,7 +90,10 @@ export function createConnectedFieldWorkspace(options: ConnectedFieldWorkspaceOp
 
   const hosted = createHostedFieldClient({ ...options, lease: session.getSnapshot });
 
-  /** For whom the client remembers answers. They outlast a lock of the phone, but no other user and no lost access. */
+  /**
+   * The member whose answers the client remembers: also while the phone is locked, but not for another user or
+   * after a loss of access.
+   */
   let reader = "";
   function forgetForOthers() {
     const lease = session.getSnapshot();
@@ -119,7 +125,7 @@ export function createConnectedFieldWorkspace(options: ConnectedFieldWorkspaceOp
     availability,
     store,
     evidence,
-    // Whoever works with an answer, or keeps it, checks it there.
+    // Answers are checked where they are used or stored.
     service: hosted.intake satisfies OperationsOf<FieldIntake> as FieldIntake,
     finance: createFieldFinancialService({
       store,
@@ -143,13 +149,13 @@ export function createConnectedFieldWorkspace(options: ConnectedFieldWorkspaceOp
     call: createConnectedCalls({
       session,
       companies: options.companies,
-      // A failure is told by field work itself, which stays locked.
+      // If this fails, field work itself says so and stays locked.
       onCompanyGone({ userId }) {
         hosted.forget();
         return runtime.field.signout(userId).catch(() => {});
       },
       onRefused({ token }, hasEnded, why) {
-        // What was refused is asked again under the next lease.
+        // The refused question is asked again under the renewed lease.
         if (hasEnded && account.distrust(token)) void session.refresh();
         else {
           account.lock();

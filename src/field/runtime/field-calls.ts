@@ -4,10 +4,10 @@ import type { FieldIntake } from "../../field-protocol/intake";
 /** Every call of the company's services goes through one of these. */
 export type FieldCall = <Answer>(mode: SendMode, work: () => Promise<Answer>) => Promise<Answer>;
 
-/** What a service does on this phone alone: there is nobody to reach. */
+/** Operations that ask no server. */
 const OWN_OPERATIONS: ReadonlySet<string> = new Set(["arm", "clearProofReads"]);
 
-/** The same service, with each operation that asks the company's server as one call. */
+/** The same service, each of whose other operations goes through `call`. */
 export function throughCalls<Service extends object>(service: Service, call: FieldCall): Service {
   const operations = Object.entries(service).map(([name, operation]) => [
     name,
@@ -18,7 +18,7 @@ export function throughCalls<Service extends object>(service: Service, call: Fie
   return Object.fromEntries(operations) as Service;
 }
 
-/** The screens open photos by themselves, and tell later that one was shown. */
+/** Both go through `call`: opening a photo, and telling the server later that it was shown. */
 export function openingProof(
   { openProof }: Pick<FieldIntake, "openProof">,
   call: FieldCall,

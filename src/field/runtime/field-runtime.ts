@@ -25,10 +25,7 @@ import { keepReading } from "../trip-reading";
 import { openingProof, throughCalls } from "./field-calls";
 import { createRuntimeMoney, type RuntimeMoney, type RuntimeMoneyParts } from "./runtime-money";
 
-/**
- * All that the screens of field work stand on, one object for a whole run of the app: who is signed in,
- * what the driver and the office do, and what hides it again.
- */
+/** All that the screens of field work need, in one object for a whole run of the app. */
 export interface FieldRuntime extends RuntimeMoney {
   account: SessionController;
   /** Who acts now, in which company. */
@@ -45,7 +42,7 @@ export interface FieldRuntime extends RuntimeMoney {
   financialStatus: FieldFinancialStatus;
   /** Sends the driver's saved reports by itself. */
   sync: FieldSyncCoordinator;
-  /** What had no answer can be asked again then. */
+  /** Tells of each connection that the phone gets: unanswered questions can then be asked again. */
   onConnection: OnConnection;
   /** How the office changes its setup list and its trips. */
   dispatch: FieldDispatchController;
@@ -65,7 +62,7 @@ export interface FieldRuntime extends RuntimeMoney {
   today: {
     directory(): Promise<OfficeDirectory>;
     inbox(companyId: string, token: string): Promise<readonly FieldInboxRow[]>;
-    /** Nothing is told while a money request of the reader's own is open: it may change every balance. */
+    /** Only `pending` while a money request of the reader's own is open, because it may change every balance. */
     money(): Promise<CompanyMoneyReply | { pending: true }>;
   };
   /**
@@ -82,7 +79,7 @@ export interface RuntimeDispatchService extends OfficeDispatchService {
   arm?(fault: SyntheticFault): void;
 }
 
-/** What a workspace on this device alone and one over the company's server differ in. */
+/** What differs between a workspace on this device alone and one over the company's server. */
 export interface FieldRuntimeParts
   extends
     Pick<
@@ -100,7 +97,7 @@ export interface FieldRuntimeParts
   store: FieldControllerPorts["store"] & Parameters<typeof createFieldReviewController>[0];
   service: FieldIntake;
   dispatchService: RuntimeDispatchService;
-  /** Carries a driver's reports, each within one call. */
+  /** Sends a driver's reports. Each sending goes through `call`. */
   transport: FieldTransport;
   digest: Digest;
   isConnected: boolean;
@@ -159,7 +156,7 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
   const dispatchService = throughCalls(parts.dispatchService, call);
   const dispatch = createFieldDispatchController(dispatchService, session, newFieldId, now, isConnected);
 
-  /** What was read under one lease is shown under no other. */
+  /** Clears what the office has read: it is never shown under another lease. */
   function clearOffice() {
     review.clear();
     dispatch.clear();
@@ -171,8 +168,8 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
     account.access.subscribe(() => {
       const access = account.access.getSnapshot();
       const { grant } = field.getSnapshot();
-      // Every unlock of the phone leads through the choice: the report being entered must outlast it. What
-      // the phone's lock has opened meanwhile stays open.
+      // Each unlock of the phone leads through the choice of a company. So the report in hand isn't forgotten
+      // here, and work that the phone's lock has opened meanwhile stays open.
       if (access.kind === "choose_company" && account.openedUserId() === null) field.lock();
       if (access.kind === "ready" && grant && grant.companyId !== access.company.companyId) field.lock(true);
     }),
@@ -183,7 +180,7 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
   const stopTrying = keepTrying(field, clock, onConnection);
   const stopReading = keepReading(field, session, clock, onConnection);
 
-  /** What was tried in vain need not wait any longer. */
+  /** Tries again at once what has failed before. */
   function syncNow() {
     field.hurry();
     void field.read();

@@ -17,10 +17,10 @@ import { workspaceCompanies, type WorkspaceAccount } from "../../workspaces/samp
  */
 const COMPANY = workspaceCompanies[0]!.id;
 const { workspacePassword, workspaceAuthenticatorCode } = WORKSPACE_SIGN_IN;
-/** Some four times what the longest day takes. */
+/** About four times as many steps as the longest day takes. */
 const MOST_STEPS = 100;
 
-/** One step into the company; the lease once the user is there. */
+/** Takes one step into the company. Returns the lease once the user is there. */
 async function enter({ runtime, phone }: PreviewWorkspace, { id, email }: WorkspaceAccount) {
   const { account, session } = runtime;
   phone.moveTo("foreground");
@@ -116,11 +116,11 @@ async function workDay(n: number, happens: "left" | "killed") {
   async function work() {
     await workspace.open();
     let lastFailure: unknown;
-    // No time-out ends a loop that waits for promises alone.
+    // This loop waits only for promises, so the test's time-out could not end it.
     for (let steps = 0; !done.approval; steps += 1) {
       if (steps === MOST_STEPS) throw stuck(workspace, done, lastFailure);
       await goOn().catch((failure: unknown) => void (lastFailure = failure));
-      // What began by itself gets on meanwhile.
+      // Lets work go on that began by itself.
       await new Promise((resolve) => setTimeout(resolve));
     }
   }

@@ -1,6 +1,7 @@
 import { readFileSync } from "node:fs";
 import { expect, onTestFinished, test, vi } from "vitest";
 import session from "../../../backend/session.json";
+import { PATIENCE_MS } from "../../../test-support/patience";
 import { USER } from "../../../test-support/sign-in/tokens";
 import { until } from "../../../test-support/until";
 import {
@@ -19,8 +20,9 @@ import { financialViews } from "../../money-book/messages/financial-read";
 import type { ActionIntent } from "../../money-book/messages/source-actions";
 
 /**
- * What each record of the server's answers consists of, as the phones in use take it: they refuse a whole answer
- * for one member more or less. A line is added for a new operation, and for what these phones take already.
+ * The members of each record in the server's answers, as the phones in use accept them: they refuse a whole
+ * answer for one member more or less. Add a line for a new operation, or for a member that these phones already
+ * accept.
  */
 const TAKEN = readFileSync("src/field/runtime/phones-in-use.txt", "utf8");
 
@@ -38,7 +40,8 @@ test("phones that aren't updated go on with a server that has learnt something n
   const { fetcher } = company;
   const answered = new Set<string>();
   company.fetcher = async (address, init) => {
-    // Whatever this build asks for besides, phones that aren't updated don't.
+    // Without the newer members that this build asks for in its address: phones that aren't updated don't ask
+    // for them.
     const [asked] = address.split("?");
     const reply = await fetcher(asked!, init);
     const operation = /\/field\/([\w-]+)$/.exec(asked!)?.[1];
@@ -50,7 +53,7 @@ test("phones that aren't updated go on with a server that has learnt something n
   expect(`${[...answered].sort().join("\n")}\n`).toBe(TAKEN);
 
   const ask = createHostedCalls(
-    { ...service(fetcher), timeoutMs: 1000 },
+    { ...service(fetcher), timeoutMs: PATIENCE_MS },
     () => lease,
     async () => {},
   );
@@ -70,7 +73,7 @@ const service = (fetcher: Fetcher) => ({
   fetcher,
 });
 
-/** Asks the company's server for what leaving work on a phone doesn't need. */
+/** Asks the company's server the questions that leaving work on a phone doesn't need. */
 async function askTheRest(workspace: ConnectedWorkspace) {
   await workspace.kill();
   workspace.hasSignal = true;

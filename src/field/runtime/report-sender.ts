@@ -14,22 +14,29 @@ export interface ReportSenderPorts {
   evidence: Pick<FieldEvidence, "fieldEvidence">;
 }
 
-/** Sends a driver's report. Its photos go before it: the server takes in none whose photos it can't test. */
+/**
+ * Sends a driver's report. Its photos are uploaded first, because the server must test them before it takes the
+ * report in.
+ */
 export function createReportSender({
   session,
   hosted,
   evidence,
 }: ReportSenderPorts): Required<FieldTransport> {
   /**
-   * By their ids, the photos that have arrived or are on their way. A phone whose screen goes dark gives the
-   * report up, and not its photo: over a slow line that would never arrive if it began anew each time.
+   * The photos that have arrived or are on their way, by their ids. When the phone's screen goes dark, the
+   * report's sending ends and its photo's upload goes on: over a slow line it would never arrive if it began
+   * anew each time.
    */
   const uploads = new Map<string, Promise<void>>();
-  /** The reports that were sent before, in this run of the app or in an earlier one: photos may have arrived. */
+  /**
+   * The reports that were sent before, in this run of the app or in an earlier one: their photos may have
+   * arrived.
+   */
   const sentBefore = new Set<string>();
   /**
-   * By their hashes, who posts each report. A download and a look at the account begin a new round of the queue while
-   * the old one still waits for a photo: the others would be sent by both.
+   * The latest round of each report's sending, by the report's hash. A download or a look at the account begins
+   * a new round while the old one may still wait for a photo. Only the latest may send the other photos.
    */
   const posts = new Map<string, Generation>();
 
@@ -50,7 +57,7 @@ export function createReportSender({
     const mayHaveArrived = sentBefore.has(wire.sha256);
     const caller = {
       companyId: lease.companyId,
-      /** Some photos take longer than a token holds. Nobody asks after them for a driver who has left. */
+      /** The current token, since some photos take longer than one lasts. Fails when the driver has left. */
       get token() {
         const current = session.getSnapshot();
         ensure(current?.userId === lease.userId && current.companyId === lease.companyId, "forbidden");
@@ -69,7 +76,7 @@ export function createReportSender({
     await upload;
   }
 
-  /** Nothing is sent for somebody who has left meanwhile. */
+  /** Fails once the lease has changed. */
   function requireLease(lease: CompanySessionLease) {
     ensure(session.getSnapshot() === lease, "forbidden");
   }
@@ -98,7 +105,8 @@ export function createReportSender({
       } catch (failure) {
         if (failure instanceof HeldBackReport || reasonOf(failure) !== "unavailable") throw failure;
         requireTurn();
-        // Without signal this fails too, and nothing else is tried. With an answer, the others can go on.
+        // Asks for the report's result, to learn whether the server answers. Without signal this fails, too,
+        // and ends the round. With an answer, only this report waits.
         await hosted.intake.intake(companyId, token, wire, "result");
         throw new LateEvidence();
       }
@@ -107,7 +115,7 @@ export function createReportSender({
     try {
       return await hosted.intake.intake(companyId, token, wire, "post");
     } catch (failure) {
-      // The server may have missed one: whether it is there is asked before it is sent once more.
+      // The server may not have found a photo. The next try asks whether each is there before sending it again.
       for (const { id } of photos) uploads.delete(id);
       throw failure;
     }
@@ -121,12 +129,12 @@ export function createReportSender({
           ? post(wire, token)
           : hosted.intake.intake(wire.companyId, token, wire, mode));
       } finally {
-        // The queue asks for the result of whatever may have been sent, and does so first.
+        // The queue asks for a report's result before it posts it again, also after a restart of the app.
         sentBefore.add(wire.sha256);
       }
     },
   };
 }
 
-/** The queue has checked the report before it sends it. */
+/** The queue has checked the report already. */
 const claimIn = ({ bytes }: FieldWire) => JSON.parse(bytes) as FieldClaim;

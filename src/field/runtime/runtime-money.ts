@@ -33,26 +33,26 @@ import type { OfficeBillingReads } from "../services/billing-service";
 import { openingProof, throughCalls, type FieldCall } from "./field-calls";
 
 /**
- * How the office works with the company's money. What is made for a member here is new with every call, and
- * whoever asked for it disposes it.
+ * How the office works with the company's money. Controllers for a member are made anew with every call, and
+ * the caller has to dispose them.
  */
 export interface RuntimeMoney {
   /** What the office decides on the money that drivers report. */
   finance: RuntimeFinance;
   /** Sends requests about customers' money. */
   billing: RuntimeBilling;
-  /** Whom and what the office can bill, and which request must be settled before. */
+  /** The customers, drivers and trips that the office can bill, and the request that must be settled first. */
   billingDirectory: OfficeBillingReads["directory"];
   /** Refused while a money request of the reader's own is open. */
   billingContext: OfficeBillingReads["context"];
-  /** Its form begins with what is known of the entries already. */
+  /** The form begins with the `known` entries. */
   billingAction(scope: RetainedScope, intent: BillingIntent, known?: BillingPatch): FieldBillingAction;
   billingRecovery(scope: RetainedScope): RetainedRecoveryView<FinancialReceipt>;
   /** An action on a record of the money of trips and drivers. */
   financialAction(scope: RetainedScope, intent: ActionIntent, known?: ActionPatch): SourceActionWorkflow;
   financialRead(scope: RetainedScope): FinancialReadController;
   financialNavigation(scope: RetainedScope): SourceNavigation;
-  /** Whose money the office can open. */
+  /** The people whose money the office can open. */
   financialDirectory(): Promise<MoneyDirectory>;
   financialRecovery(scope: RetainedScope): RetainedRecoveryView<OperationReceipt>;
 }
@@ -61,9 +61,12 @@ export interface RuntimeFinance
   extends
     Pick<FieldFinancialService, "clearProofReads" | "openProof" | "outcomes" | "decisions">,
     RetainedSender {
-  /** Takes a report into the company's book, once, and names the decision that it waits for. */
+  /**
+   * Takes a report into the company's book, unless it is there already, and returns the decision that it waits
+   * for.
+   */
   prepare(sourceId: string): Promise<ActionIntent>;
-  /** The request of the reader's own that must be settled before another one, of whatever kind. */
+  /** Finds the member's open request, of whatever kind, that must be settled before another one. */
   openWork: FindOpenWork;
   /** Only in preview builds: the next decision that is posted meets this fault. */
   arm?(fault: SyntheticFault): void;
@@ -86,7 +89,7 @@ export interface RuntimeMoneyParts {
   billing: RuntimeBilling;
   billingReads: OfficeBillingReads;
   moneyReaders: RuntimeMoneyReaders;
-  /** The phone's, where each member's money requests are kept. */
+  /** The phone's store, which keeps each member's money requests. */
   journals: Pick<DeviceStore, "journal" | "billingJournal">;
   session: SessionSource;
   call: FieldCall;
@@ -130,7 +133,7 @@ export function createRuntimeMoney(parts: RuntimeMoneyParts): RuntimeMoney {
     billingRecovery: (scope) =>
       createFinancialRecoveryView(scope, journals.billingJournal(scope), billing, session, clock),
     financialAction(scope, intent, known) {
-      // As many as the largest server has: the one of a preview build offers fewer.
+      // The largest server offers so many trips, and that of a preview build fewer.
       const mostTrips = PILOT_FIELD_LIMITS.trips;
       const ports = { ...sourcePorts(scope), newRequestId, openWork: finance.openWork, mostTrips };
       return createSourceAction(scope, intent, ports, known);
@@ -144,8 +147,9 @@ export function createRuntimeMoney(parts: RuntimeMoneyParts): RuntimeMoney {
 }
 
 /**
- * The server forbids also an action that a colleague has just taken: that ends nobody's access. Who has lost
- * theirs hears so when the record itself is read again.
+ * The server also says "forbidden" when a colleague has just taken the same action. That must not lock the
+ * user's sign-in, so it becomes a "conflict" here. Users who have really lost access are told so when the
+ * record itself is read again.
  */
 function outdatedWhereForbidden(context: SourceReaders["context"]): SourceReaders["context"] {
   return {

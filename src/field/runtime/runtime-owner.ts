@@ -27,14 +27,14 @@ export function createRuntimeOwner({ open, appEvents, isPreview }: RuntimeOwnerP
 
   function own(runtime: FieldRuntime): FieldRuntimeOwner {
     const { availability } = runtime;
-    /** A preview has a switch of its own for being offline. */
+    /** In a preview build, the user has a switch for being offline. */
     const follow = (foreground: boolean, online: boolean) =>
       availability.set({ foreground, online: isPreview ? online : foreground });
 
     follow(appEvents.state() === "foreground", true);
     const stopListening = appEvents.onStateChange((state) => {
       const isForeground = state === "foreground";
-      // Before the availability changes: whoever listens to it finds everything hidden.
+      // Locked before the availability changes, so that its listeners find everything hidden.
       if (!isForeground) runtime.lock();
       follow(isForeground, availability.getSnapshot().online);
     });
@@ -50,14 +50,14 @@ export function createRuntimeOwner({ open, appEvents, isPreview }: RuntimeOwnerP
 
   return {
     /**
-     * The owner, made by the first call that may make it. In a connected build only a forced call has
-     * one: what merely looks at field work opens nothing there.
+     * The one owner, made when it is first asked for. In a connected build only calls with `force` get it:
+     * screens that merely show something of field work open nothing there.
      */
     fieldRuntimeOwner(force = false): FieldRuntimeOwner | null {
       if (!isPreview && !force) return null;
       if (!owner) {
         owner = own(open());
-        // Later: a screen may ask while it renders, and others must not change meanwhile.
+        // Listeners are called later: a screen may ask while it renders, and no other screen may change during that.
         queueMicrotask(tellListeners);
       }
       return owner;

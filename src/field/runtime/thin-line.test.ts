@@ -30,7 +30,7 @@ async function startDay(random: Random) {
   const line = createThinLine(clock, random);
   workspace.line = line.over;
 
-  /** The app and its server do all that they can at this moment. */
+  /** Lets the app and its server do everything that takes no time. */
   async function rest() {
     for (let turn = 0; turn < 4; turn += 1) {
       await new Promise((resolve) => setImmediate(resolve));
@@ -50,7 +50,7 @@ async function startDay(random: Random) {
     runtime,
     line,
     pass,
-    /** Does it while time goes on. */
+    /** Waits for this work while time goes on. */
     async over<Result>(work: Promise<Result>) {
       let isDone = false;
       const end = () => {
@@ -105,9 +105,9 @@ test("over any usable line, what is saved arrives by itself: photos in some time
     const isAllThere = () => unsent().length === 0;
     const photosTakeS = photoBytes / line.bytesPerSecond;
     await pass(240 + 3 * photosTakeS, isAllThere);
-    // After a bad day, a photo may still be waiting for its next try.
+    // After a bad day, a photo may still wait for its next try. Then the driver is told so.
     const isTold = isAllThere() || runtime.field.getSnapshot().message.includes("press Sync");
-    // Nothing tells a phone that bytes have stopped for good: it waits much longer than they would take.
+    // A phone can't tell that a connection has died, so it waits much longer than the bytes would take.
     expect(isTold || hasMovedOn).toBe(true);
     await pass(2400, isAllThere);
     expect(unsent()).toEqual([]);

@@ -30,7 +30,7 @@ export function createFieldBillingService<Server extends RetainedSender>(
   return { ...ports.server, ...createAdmittedSender(ports, "billing", parseFinancialRequest) };
 }
 
-/** What a billing action is prepared with. Nothing can be, while a request of the member's own is open. */
+/** The readings that a billing action is prepared with. They fail while the member has a request open. */
 export function createFieldBillingReads(ports: MoneyPorts<BillingReadsServer>): OfficeBillingReads {
   const { server } = ports;
   const openWork = async () => openMoneyWork(await keptWork(ports));

@@ -25,9 +25,9 @@ export interface DispatchServer {
 }
 
 export interface DispatchLeasePort {
-  /** The lease of whoever may dispatch now; refuses when there is none. */
+  /** Returns the current lease. Fails unless its user may dispatch. */
   capture(): CompanySessionLease;
-  /** Refuses once the lease has ended, or what the request or the list says of drivers is no longer so. */
+  /** Fails once the lease has ended, or when what the request or the list says about drivers has changed. */
   check(lease: CompanySessionLease, request?: DispatchRequest, drivers?: readonly DriverFacts[]): void;
 }
 
@@ -40,7 +40,7 @@ export interface DispatchServicePorts {
 }
 
 export interface OfficeDirectory extends DispatchDirectory {
-  /** What this office user has kept and not settled. */
+  /** The requests that this office user has kept and not settled. */
   readonly pending: FieldPendingWork;
 }
 
@@ -52,7 +52,7 @@ export interface OfficeDispatchService {
   /** What the request would change. Refused while any other request is kept. */
   preview(request: DispatchRequest): Promise<DispatchPreview>;
   retain(request: DispatchRequest): Promise<void>;
-  /** The reply as it came. */
+  /** Returns the server's reply as it came. */
   send(request: DispatchRequest, mode: SendMode): Promise<unknown>;
   complete(request: DispatchRequest, receipt: DispatchReceipt): Promise<void>;
   /** Gives the kept request up. Only for one that the server refused for good, and holds no result of. */
@@ -65,7 +65,7 @@ export function createFieldDispatchService({
   lease: leases,
   now,
 }: DispatchServicePorts): OfficeDispatchService {
-  /** The caller's lease, with the check that the store makes around whatever it reads or writes. */
+  /** The caller's lease, and the check that the store calls around each reading and writing. */
   function begin() {
     const lease = leases.capture();
     return { lease, check: () => leases.check(lease) };
@@ -75,7 +75,7 @@ export function createFieldDispatchService({
     const { lease, check } = begin();
     const bytes = json(parseDispatchRequest(request));
     const original = await store.dispatch.original(lease, check);
-    // What is kept was judged before it was: it may be sent again also after its day has passed.
+    // A kept request was checked before it was kept, and may be sent again even after its day has passed.
     if (original && json(original) === bytes) return;
     await requireAdmittedOrCommitted(
       async () => {

@@ -17,7 +17,10 @@ export function createFieldFinancialService<Server extends FinancialServer>(port
     ...createAdmittedSender(ports, "operation", parseOperationRequest),
     /** The request of the member's own that must be settled before another one, of whatever kind. */
     openWork: async () => openWorkIn(await keptWork(ports)),
-    /** While another request is kept, no report enters the book: one that is there already is still opened. */
+    /**
+     * While another request is kept, no new report enters the book. One that is there already can still be
+     * opened.
+     */
     async prepare(sourceId: string): Promise<ActionIntent> {
       const mayAdmit = openMoneyWork(await keptWork(ports)) === null;
       return parseActionIntent(await server.prepare(sourceId, mayAdmit));
@@ -25,7 +28,7 @@ export function createFieldFinancialService<Server extends FinancialServer>(port
   };
 }
 
-/** The company's money, as long as no request of the reader's own may still change it. */
+/** Reads the company's money. Tells only `pending` while a request of the reader's own may still change it. */
 export function createFieldFinancialReaders<Server extends { companyMoney(): Promise<unknown> }>(
   ports: MoneyPorts<Server>,
 ) {

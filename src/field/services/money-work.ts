@@ -7,7 +7,7 @@ import type { DeviceStore } from "../device-store-port";
 import type { FieldPendingWork } from "../journals/work-admission";
 import { requireAdmittedOrCommitted } from "./admission";
 
-/** What the phone's side of the money services stands on. */
+/** What the money services on the phone need. */
 export interface MoneyPorts<Server> {
   store: Pick<DeviceStore, "pending" | "admit">;
   session: Pick<CompanySessionBridge, "getSnapshot">;
@@ -15,7 +15,7 @@ export interface MoneyPorts<Server> {
   server: Server;
 }
 
-/** What whoever is signed in has kept and not settled. */
+/** The requests that the signed-in member has kept and not settled. */
 export async function keptWork({
   store,
   session,
@@ -31,7 +31,7 @@ export function openMoneyWork({ operation, billing }: FieldPendingWork): "operat
   return billing === null ? null : "billing";
 }
 
-/** Posts a request only while the phone has no other one under way. Whoever asks for a result may always do so. */
+/** Posts a request only while the member has no other one open. Results can always be asked for. */
 export function createAdmittedSender(
   { store, server }: Pick<MoneyPorts<RetainedSender>, "store" | "server">,
   protocol: "operation" | "billing",

@@ -18,7 +18,7 @@ import { createFieldBillingReads, createFieldBillingService } from "./billing-se
 import { createFieldFinancialReaders, createFieldFinancialService } from "./financial-service";
 import type { MoneyPorts } from "./money-work";
 
-/** In preview builds the company's server is on this phone, and its money in the store of the phone's own requests. */
+/** In preview builds the company's server is on this phone, and uses the same store as the phone's own requests. */
 type Shared<Deps> = Deps & Pick<MoneyPorts<unknown>, "store">;
 
 export function createPreviewFinancialService(deps: Shared<FinancialServiceDeps>) {
@@ -38,7 +38,7 @@ export function createPreviewBillingReads(deps: Shared<BillingReadsDeps>) {
   return createFieldBillingReads({ ...deps, server: createServerBillingReads(deps) });
 }
 
-/** A request that was refused for good can be given up, in whichever protocol the server said so. */
+/** Turns the server's refusals into those of the money protocol: only after these can a request be given up. */
 function refusingAsHosted<Service extends RetainedSender>(service: Service): Service {
   return { ...service, send: (...message) => service.send(...message).catch(refuseAsMoney) };
 }

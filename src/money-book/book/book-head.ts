@@ -15,7 +15,10 @@ export function emptyHead(companyId: string): BookHead {
   };
 }
 
-/** The head after one more event. Writes what every book keeps of reviews and fuel changes, whoever loads it. */
+/**
+ * Returns the head after one more event. Also writes what every book keeps of reviews and fuel changes,
+ * whether it was loaded or has grown by commands.
+ */
 export function indexEvent(state: WritableBookState, entry: BookJournalEntry, head: BookHead): BookHead {
   const { command, at } = entry.event;
   const counts: { -readonly [Name in keyof BookHead["counts"]]: number } = {

@@ -10,7 +10,7 @@ export const bookKey = {
   summary: (kind: string, id: string) => `summary:${kind}:${id}`,
 };
 
-/** What commands write themselves. */
+/** The kinds of records that commands write. Folds write all others. */
 const RECORDED = [
   "expense",
   "collection",

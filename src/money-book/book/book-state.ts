@@ -3,7 +3,7 @@ import type { BookJournalEntry } from "../model/events";
 import type { EntityKind, EntityValues } from "../model/records";
 import type { Centavos } from "../money";
 
-/** Who owns a unique key: the record's or request's id, and the place of the event that set it. */
+/** The record or request that a unique key belongs to, and the place of the event that set the key. */
 export interface KeyRef {
   id: string;
   /** -1 for a key rebuilt from a stored list. */
@@ -44,11 +44,11 @@ export interface BookHead {
   expenses: number;
   collections: number;
   receiptTotal: Centavos;
-  /** The date of the first opening, and its place. */
+  /** The company's cutover date, and the place of the first opening, which set it. */
   cutover: { date: string; index: number } | null;
 }
 
-/** Point reads of one company's book, whether it lives in memory or in rows. */
+/** Reads single records of a company's book, whether that is in memory or in a server's rows. */
 export interface BookState {
   head(): BookHead;
   event(requestId: string): BookJournalEntry | null;
@@ -57,18 +57,18 @@ export interface BookState {
   children(kind: ChildKind, parentId: string): readonly string[];
   key(kind: KeyKind, value: string): KeyRef | null;
   folded(letter: FoldLetter): boolean;
-  /** Builds the fold unless it is built. A state that always has its folds offers none. */
+  /** Works out the fold, if that has not been done yet. Missing where all folds are kept up to date. */
   ensure?(letter: FoldLetter): void;
 }
 
 export interface WritableBookState extends BookState {
   put<Kind extends EntityKind>(kind: Kind, id: string, value: EntityValues[Kind]): void;
   link(kind: ChildKind, parentId: string, childId: string): void;
-  /** The first owner keeps the key. */
+  /** Gives the key to its owner. If it has one already, that one keeps it. */
   setKey(kind: KeyKind, value: string, owner: KeyRef): void;
 }
 
-/** Where a step writes: besides what the event records, the event itself and the head after it. */
+/** The state that a step writes to. Besides records it takes the event itself, and the head after it. */
 export interface StepState extends WritableBookState {
   addEntry(entry: BookJournalEntry): void;
   setHead(head: BookHead): void;
@@ -82,21 +82,21 @@ export type KeyWrite = readonly [kind: KeyKind, value: string, owner: KeyRef];
 export interface BookChangeSet {
   head: BookHead;
   events: readonly BookJournalEntry[];
-  /** By kind, U+0000 and id. */
+  /** The key is the kind, U+0000 and the id. */
   entities: ReadonlyMap<string, EntityWrite>;
   links: readonly LinkWrite[];
-  /** By kind, U+0000 and value. */
+  /** The key is the kind, U+0000 and the value. */
   keys: ReadonlyMap<string, KeyWrite>;
 }
 
-/** Updates one kind of derived state for one event. Runs over new events and over replayed ones alike. */
+/** Updates one kind of derived state by one event, whether that is new or replayed. */
 export type FoldStep = (state: WritableBookState, entry: BookJournalEntry) => void;
 
 export function companyOf(state: BookState): string {
   return state.head().companyId;
 }
 
-/** True when nothing in the book is later than the posting time: such texts sort in time. */
+/** True when nothing in the book is later than the posting time. Times in this form can be compared as texts. */
 export function notBefore(latest: string | null, at: string): boolean {
   return latest === null || latest <= at;
 }
@@ -110,7 +110,10 @@ export function placeOf(
   return state.event(requestId) ?? { index: head.size, maxAtBefore: head.maxAt };
 }
 
-/** Who owned a key before that place: what is repeated or replayed is judged by what preceded it. */
+/**
+ * The owner that a key had before this place. So an event that is repeated or replayed is judged by the same
+ * facts as the first time.
+ */
 export function ownerBefore(state: BookState, kind: KeyKind, value: string, index: number): KeyRef | null {
   const owner = state.key(kind, value);
   return owner && owner.index < index ? owner : null;

@@ -7,7 +7,10 @@ import { handOver, MemoryBookState, memoryOf } from "./memory-book";
 import type { MoneyBook } from "./money-book";
 import { stepBook, takeEvent } from "./money-step";
 
-/** Books that were fully validated here, or grew from one by commands. Equal copies are none. */
+/**
+ * Books that were checked event by event here, or made from such a book by a command. An equal copy isn't
+ * among them.
+ */
 const validated = new WeakSet<MoneyBook>();
 
 export function emptyExpenseBook(companyId: string): MoneyBook {

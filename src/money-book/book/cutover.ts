@@ -6,14 +6,15 @@ import { cutoverSubjects } from "./activity";
 import { ownerBefore, placeOf, type BookState } from "./book-state";
 
 /**
- * Once a company has its opening balances, whoever has one takes no transaction from before the
- * cutover date: the opening already speaks for that time.
+ * Refuses money from before the cutover date for a customer or driver who has an opening balance, because
+ * that balance counts it already.
  */
 export function validateAfterCutoverOn(state: BookState, event: MoneyEvent): void {
   const { cutover } = state.head();
   const { kind, requestId } = event.command;
   if (!cutover || kind === "record-opening") return;
-  // A driver may be reimbursed before their opening is approved. Asked for again, that payment stands.
+  // Only an opening from before this event counts: a driver may have been reimbursed earlier, and a repeat of
+  // that payment must not be refused.
   const { index } = placeOf(state, requestId);
   if (!cutoverSubjects(event).some((subject) => ownerBefore(state, "opening-of", subject, index))) return;
 

@@ -22,7 +22,7 @@ const ENTRIES: Readonly<Record<keyof BookLimits, string>> = {
   writeOffs: "write-offs",
 };
 
-/** The book has room for no more of something. */
+/** Refuses a command because the book has reached the limit for its kind. */
 export class BookFull extends CostError {
   constructor(message: string, limit: keyof BookLimits, most: number) {
     super(message, `Your company’s records hold ${most} ${ENTRIES[limit]}, and take no more.`);

@@ -20,7 +20,7 @@ test("a book holds the same whenever it was loaded, and whichever balances were 
     const stored = grown.book();
     post(grown, next);
     const loaded = MemoryBookState.fromBook(stored);
-    // Each place reads others first: none, each one alone, and their mixes.
+    // At each place another combination of folds is worked out first, from none to all.
     for (const [turn, letter] of FOLD_LETTERS.entries()) if (place & (1 << turn)) loaded.ensure(letter);
     post(loaded, next);
     expect(entitiesOf(loaded)).toEqual(entitiesOf(grown));

@@ -30,7 +30,7 @@ export class MemoryBookState implements StepState {
   private readonly keyMaps = new Map<KeyKind, Map<string, KeyRef>>();
   private readonly journal: BookJournalEntry[] = [];
   private readonly byId = new Map<string, BookJournalEntry>();
-  /** Lists that a loaded book carried, even empty ones: it is written with them again. */
+  /** The lists that the loaded book had, even empty ones, so that it is written with the same lists. */
   private readonly present = new Set<string>();
   private readonly built = new Set<FoldLetter>();
   private readonly building = new Set<FoldLetter>();
@@ -46,7 +46,7 @@ export class MemoryBookState implements StepState {
     return state;
   }
 
-  /** Indexes a book of this program's own making. It trusts the lists, and checks none of their records. */
+  /** Indexes a book that this program has made. The records in its lists are not checked. */
   static fromBook(book: MoneyBook): MemoryBookState {
     requireCost(book.revision === book.events.length, "Invalid local expense history");
     const state = new MemoryBookState(book.companyId);
@@ -103,7 +103,7 @@ export class MemoryBookState implements StepState {
   }
 
   ensure(letter: FoldLetter): void {
-    // A fold step reads its own kinds while it is being built.
+    // While a fold is worked out, it reads records of its own, which must not start it again.
     if (this.built.has(letter) || this.building.has(letter)) return;
     this.building.add(letter);
     try {
@@ -185,7 +185,7 @@ export class MemoryBookState implements StepState {
     if (!this.byId.has(requestId)) this.byId.set(requestId, entry);
   }
 
-  /** A fold that failed leaves nothing half-built behind: the next read starts it again. */
+  /** Removes what a failed fold has written, so that the next read starts it anew. */
   private clearFold(letter: FoldLetter): void {
     for (const kinds of [this.maps, this.childLists, this.keyMaps]) {
       for (const kind of kinds.keys())
@@ -200,7 +200,7 @@ function inner<Kind, Value>(maps: Map<Kind, Map<string, Value>>, kind: Kind): Ma
   return map;
 }
 
-/** The state of each book that is in use, so that a chain of commands never rebuilds it. */
+/** The state of each book in use. A command takes it over for the next book, so that it isn't rebuilt each time. */
 const states = new WeakMap<MoneyBook, MemoryBookState>();
 
 export function memoryOf(book: MoneyBook): MemoryBookState {
@@ -209,7 +209,7 @@ export function memoryOf(book: MoneyBook): MemoryBookState {
   return state;
 }
 
-/** Moves a state that has taken a command to the book it now describes. */
+/** Moves the state from the book before a command to the book after it. */
 export function handOver(from: MoneyBook | null, to: MoneyBook, state: MemoryBookState): void {
   if (from) states.delete(from);
   states.set(to, state);

@@ -64,7 +64,7 @@ test("whatever an event holds, the book refuses it in its own words, or takes it
       if (taken !== "refused") expect(step(JSON.parse(JSON.stringify(copy)))).toEqual(taken);
     }
     state.commit(stepBook(state, event, PILOT_BOOK_LIMITS)!);
-    // Under an id that the book holds, there is the same request or none.
+    // A damaged event under an id that the book holds is refused, unless it still means the same request.
     const repeats = copies.filter(({ command }) => command?.requestId === event.command.requestId);
     expect(repeats.map(step).filter((taken) => taken !== null && taken !== "refused")).toEqual([]);
   }

@@ -28,8 +28,8 @@ export function stepBook(state: BookState, event: MoneyEvent, limits: BookLimits
 }
 
 /**
- * The step itself, writing into the state as it goes: one that refuses an event is good for nothing more.
- * The event comes frozen, and the book keeps it. Answers false when this very request is in the book already.
+ * Takes the event into the state, which is useless after a refusal. The event must be frozen, since the book
+ * keeps it. False when the book holds this same request already.
  */
 export function takeEvent(state: StepState, event: MoneyEvent, limits: BookLimits): boolean {
   requireCost(isRecord(event) && isRecord(event.command), "Invalid expense command");
@@ -66,7 +66,7 @@ export function takeEvent(state: StepState, event: MoneyEvent, limits: BookLimit
     state.ensure?.(letter);
     FOLDS[letter](state, entry);
   }
-  // A fold that nobody has read yet finds the event in the journal when it is built.
+  // A fold that was not worked out yet is left out: it will find this event in the journal.
   for (const letter of FOLD_LETTERS) {
     if (!forced.includes(letter) && state.folded(letter)) FOLDS[letter](state, entry);
   }

@@ -52,7 +52,10 @@ export class Overlay implements StepState {
     return this.base.folded(letter);
   }
 
-  /** Builds the fold below, from committed events alone: nothing of it enters this step's changes. */
+  /**
+   * Works out the fold in the state below, which has only committed events. So its records aren't among this
+   * step's changes.
+   */
   ensure(letter: FoldLetter): void {
     this.base.ensure?.(letter);
   }

@@ -3,14 +3,17 @@ import { receiptReferenceKey } from "../receipts/references";
 import type { WritableBookState } from "./book-state";
 import type { MoneyBook } from "./money-book";
 
-/** One list of the stored book: the kind its records have in a book state, and what is indexed with each. */
+/**
+ * A list of the stored book. `load` puts one of its records into a book state, with the keys and links that
+ * belong to it.
+ */
 interface StoredList<Kind extends EntityKind> {
   list: Exclude<keyof MoneyBook, "companyId" | "revision" | "events">;
   kind: Kind;
   load(state: WritableBookState, record: EntityValues[Kind]): void;
 }
 
-/** The place of an owner that was loaded from a list: before every event. */
+/** Stands for the event that set a key, when the key was made from a loaded list: a place before every event. */
 const LOADED = -1;
 
 const expenses: StoredList<"expense"> = {
@@ -86,5 +89,8 @@ function loadReference(
   }
 }
 
-/** In the order in which a book carries them; it always has its expenses, the others once they were used. */
+/**
+ * The lists in the order in which a book has them. Expenses are always there, each other list from its first
+ * record on.
+ */
 export const STORED_LISTS = [expenses, coverage, charges, corrections, receipts, collections] as const;

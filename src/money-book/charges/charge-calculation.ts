@@ -12,8 +12,8 @@ import { validateChargeSource } from "./charged-delivery";
 const HAULING_MODES: readonly HaulingMode[] = ["included", "separate", "none"];
 
 /**
- * What the customer owes for a confirmed delivery at these rates. It reads no book: forms show the
- * amounts before anything is sent, and every later reader computes them again from what was kept.
+ * What the customer owes for a confirmed delivery at these rates. It needs no book, so forms can show the
+ * amounts before anything is sent, and a stored charge can be worked out again at any time.
  */
 export function calculateTripCharges(command: RecordCharges, source: ChargeSource): ChargeCalculation {
   validateChargeSource(source, source?.companyId);
@@ -37,7 +37,10 @@ export function calculateTripCharges(command: RecordCharges, source: ChargeSourc
   return deepFreeze({ lines, haulingCentavos, totalCentavos });
 }
 
-/** The review that a correction's sheet would be, had it been the first one for this delivery. */
+/**
+ * Turns a correction into the review that it would have been as the delivery's first one, so that both are
+ * calculated in the same way.
+ */
 export function correctionAsReview(correction: CorrectCharges, source: ChargeSource): RecordCharges {
   const { requestId, tripId, expectedRevision, rates, haulingMode, haulingPesos, reviewed } = correction;
   return {

@@ -16,7 +16,7 @@ import { stepBook } from "../book/money-step";
 import type { MoneyEvent } from "../model/events";
 import { tripChargeMargin } from "../views/trip-margin";
 
-/** Charges in turn, then round after round of corrections over all of them. */
+/** Each trip is charged, and then all charges are corrected, round after round. */
 function corrected(charges: number, corrections: number): MoneyEvent[] {
   return Array.from({ length: charges + corrections }, (_, index) => {
     const charge = index % charges;
@@ -48,7 +48,10 @@ function chargedBook(charges: number): MoneyBook {
   return bookOf(corrected(charges, 2 * charges), PILOT_BOOK_LIMITS);
 }
 
-/** A trip's margin, each time in the next book: its charges are known, but nothing of the book itself. */
+/**
+ * Each run has a new book with the same charges: what was remembered for a charge is still there, what was
+ * remembered for the book isn't.
+ */
 function* marginsInNextBooks(charges: number) {
   const book = chargedBook(charges);
   for (;;) {
@@ -57,7 +60,7 @@ function* marginsInNextBooks(charges: number) {
   }
 }
 
-/** A trip's margin in each of so many books that were just read: nothing is known of their charges either. */
+/** Each run has books that were just read from storage: nothing is remembered, not even for their charges. */
 function* marginsInReadBooks(books: number, charges: number) {
   const book = chargedBook(charges);
   for (;;) {
@@ -81,7 +84,8 @@ export const benchmarks: Benchmark[] = [
     },
   },
   {
-    // Over as many charges each time: a small book alone would fit the processor's cache, and look too fast.
+    // Both runs have as many charges in all. A single small book would fit into the processor's cache, and
+    // look too fast.
     work: "A trip's margin in books just read, of 500 charges and 1,000 corrections in all",
     mustHold: "linear: one large book takes no longer than ten small ones",
     runs: {

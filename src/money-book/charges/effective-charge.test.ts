@@ -76,7 +76,7 @@ test.each<[string, ChargeCorrection[], string]>([
   ],
   ["a step that changes nothing", [first, unchanged], "Charge correction has no changed rates or hauling."],
 ])("refuses a stored chain with %s", (_name, chargeCorrections, message) => {
-  // The sound chain is known already: nothing may be taken over from it.
+  // The sound chain is remembered now. The damaged one must be checked all the same.
   effectiveChargeReview(book, charge);
   expect(() => effectiveChargeReview({ ...book, chargeCorrections }, charge)).toThrow(message);
 });

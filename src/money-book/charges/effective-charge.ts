@@ -12,7 +12,7 @@ import { calculateTripCharges, correctionAsReview, isSameCalculation } from "./c
 
 interface ChargeSheet {
   amounts: ChargeCalculation;
-  /** The review itself, or the review that a correction would be. */
+  /** The review or, for a correction, the review that it amounts to (`correctionAsReview`). */
   command: RecordCharges;
 }
 
@@ -36,8 +36,8 @@ export function effectiveChargeReview(
 }
 
 /**
- * Replays a charge with its corrections, oldest first. Each must follow from the one before it, so
- * that nobody reads amounts that the kept delivery does not bear out.
+ * Works out a charge with its corrections, oldest first. Each must follow from the one before it, and its
+ * amounts from the delivery that is kept with the charge.
  */
 export function effectiveChargeReviewOf(
   companyId: string,
@@ -75,8 +75,8 @@ export function requireChangedSheet(before: ChargeSheet, after: ChargeSheet): vo
 }
 
 /**
- * The step that a correction was found to make. It holds while the version before it is the same
- * one: a long chain is verified once, and then costs only its own length.
+ * For each correction that was checked, the charge before and after it. It counts only while the charge
+ * before it is the same object. So a long chain is checked once, not anew for each correction.
  */
 const verifiedSteps = new WeakMap<ChargeCorrection, { before: ChargeVersion; after: ChargeVersion }>();
 

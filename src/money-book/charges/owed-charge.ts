@@ -6,8 +6,9 @@ import { openingSourceOn } from "../receipts/opening-parts";
 import { chargeSourceSignature, validateChargeSource } from "./charged-delivery";
 
 /**
- * Checks that a payment or a write-off names what this customer owes: a trip charge, with the delivery
- * still as it was charged, or an opening debt, which has no delivery. Each family refuses in its own words.
+ * Checks that a payment or a write-off names something that this customer owes: a trip charge, whose delivery
+ * must be as it was charged, or an opening debt, which has no delivery. `refusals` has the sentences of the
+ * command's family.
  */
 export function requireOwedCharge(
   state: BookState,

@@ -79,7 +79,7 @@ test("a rejected claim brings no money, and its reference stays taken", () => {
   expect(rejected.collections?.[0]).toMatchObject({ status: "rejected", version: 2 });
   expect(rejected.customerReceipts).toBeUndefined();
   const again = claim({ requestId: "collection-2", expectedRevision: 2, reference: "cr  7" }, {}, 90);
-  // Others than the book's own user are told how the same money gets into it.
+  // `sentence` is the longer refusal, which says how this money gets into the book after all.
   expect(() => applyExpenseCommand(rejected, again)).toThrow(
     expect.objectContaining({
       message: "Collection reference already recorded. Review the original report or receipt",

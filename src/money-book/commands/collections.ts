@@ -72,11 +72,14 @@ export const submitCollection: CommandRule<SubmitCollection> = {
     ]);
   },
 
-  // Whatever a driver reports can be looked at, and rejected.
+  // A report of any date is taken, so that the office can look at it and reject it.
   transactionDate: () => null,
 };
 
-/** Approving a claim makes it real money: a customer receipt, and cash in the driver's hands when it was cash. */
+/**
+ * Approving a claim makes a customer receipt of it and, if it was paid in cash, adds the money to the
+ * driver's cash.
+ */
 export const reviewCollection: CommandRule<ReviewCollection> = {
   capacity: "collectionEvents",
   countedAs,
@@ -122,7 +125,7 @@ export const reviewCollection: CommandRule<ReviewCollection> = {
     const collection = state.entity("collection", collectionId);
     return collection && decision === "rejected" ? null : collection?.command.receivedDate;
   },
-  // The reference stays with the report that is rejected.
+  // A rejected report keeps its reference, so the next one needs another.
   dateIsMendedBy:
     "reject this report, and have the driver send it again with the true day and another reference",
 };
@@ -133,7 +136,10 @@ function requireCurrent(state: BookState, { command, at }: CollectionEvent): voi
   requireCost(notBefore(maxAt, at), "Collection cannot precede recorded evidence");
 }
 
-/** What both kinds are told apart by: who, when, and the trip, customer and driver as they stood. */
+/**
+ * The part of the signature that reports and reviews have in common: who, when, and the trip, customer and
+ * driver as they stood.
+ */
 function sharedDetails({ actor, command, at, collectionTrip, receiptCustomer, cashDriver }: CollectionEvent) {
   const trip = collectionTrip!;
   return [

@@ -13,23 +13,26 @@ export interface CommandRule<Command extends MoneyCommand = MoneyCommand> {
   /** Throws what is wrong with the command, judged by the book as it stands. Runs for repeats as well. */
   check(state: BookState, event: MoneyEvent<Command>): void;
   /**
-   * Writes what the command itself records, and returns the totals it changes. Folds write the rest. The
-   * event is the book's own and frozen: records may hold parts of it.
+   * Writes the command's own records, and returns the totals that it changes. Folds write the rest. The event
+   * is frozen and stays in the book, so records may share parts of it.
    */
   apply(state: WritableBookState, event: MoneyEvent<Command>, limits: BookLimits): HeadTotals | void;
   /** Two events with the same request id are the same request when their signatures are equal. */
   signature(event: MoneyEvent<Command>): string;
-  /** The capacity that its events fill, together with those counted under these names (else its own kind alone). */
+  /**
+   * The limit that counts this command's events. `countedAs` names all events that count for it, where these
+   * are more than the command's own kind.
+   */
   capacity: keyof BookLimits;
   countedAs?(command: Command): readonly (keyof BookHead["counts"])[];
-  /** Folds that must take the event in at once: they check it too. */
+  /** The folds that check the event, too, and so must take it in within the same step. */
   needs?: readonly FoldLetter[];
   /**
-   * The business date that the cutover is compared with, when it is not the day of posting; null when no money
-   * moves. It is asked before the check, when the command's members may still be anything.
+   * The date to compare with the cutover, where that isn't the day of posting; null when no money moves. It
+   * runs before `check`, so the command may still hold anything.
    */
   transactionDate?(state: BookState, event: MoneyEvent<Command>): unknown;
-  /** What to do about such a date when it is refused and was wrong, unless it is only to be entered again. */
+  /** What the user is told to do when that date was wrong, where it isn't enough to enter the money again. */
   dateIsMendedBy?: string;
 }
 

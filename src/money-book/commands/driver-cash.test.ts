@@ -107,7 +107,8 @@ test("a driver's cash is tracked from the opening on, and a count only compares 
     collection: 25_000,
   });
 
-  // One is read from folds built later from the journal, the other from folds that took every event in.
+  // The first position comes from folds that are worked out from the journal afterwards, the second from
+  // folds that took in each event.
   const stored = JSON.parse(JSON.stringify(book)) as typeof book;
   expect(positionOf(stored)).toEqual(position);
   expect(positionOf(parseExpenseBook(stored, COMPANY))).toEqual(position);

@@ -97,7 +97,7 @@ export function validateCashEvent(state: BookState, event: MoneyEvent<RecordDriv
   return amountCentavos;
 }
 
-/** Cash pays an expense of the driver whole, and nothing else names one. */
+/** The action "expense" pays one approved expense of the driver in full. No other action may name an expense. */
 function requirePaidExpense(state: BookState, command: RecordDriverCash, amountCentavos: Centavos): void {
   if (command.action !== "expense") {
     requireCost(

@@ -71,7 +71,7 @@ export const allocateFuel: CommandRule<AllocateFuel> = {
       "Allocation cannot precede source approval or earlier allocations",
     );
     const active = activeFuelAllocations(expense);
-    // Reversed lines stay in the history, and a history beyond its end could never be read again.
+    // Reversed lines stay in the history, whose length has a limit, too: a longer one could never be read again.
     requireCost(
       active.length + command.lines.length <= MAX_FUEL_TARGETS &&
         (expense.fuelAllocations?.length ?? 0) + command.lines.length <= MAX_REVERSAL_EVENTS,

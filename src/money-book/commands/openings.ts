@@ -18,7 +18,7 @@ import {
 } from "../subjects";
 import { signatureOf, type CommandRule } from "./command-rule";
 
-/** Leaves room for the ids of the opening's parts, which are identifiers too. */
+/** Short enough that the ids of the opening's parts, which contain this one, are still valid. */
 const LONGEST_REQUEST_ID = 70;
 
 /** The balance that a customer or driver had before the company kept its money in the book. */
@@ -59,7 +59,10 @@ export const recordOpening: CommandRule<RecordOpening> = {
   },
 };
 
-/** Judges an opening by what the book held before it: the same at its posting, when it is repeated and in a replay. */
+/**
+ * Judges an opening by what the book held before it. So the answer is the same when it is posted, repeated
+ * and replayed.
+ */
 export function validateOpeningOn(state: BookState, event: MoneyEvent<RecordOpening>): void {
   const { actor, command, at, receiptCustomer, cashDriver } = event;
   const company = companyOf(state);
@@ -99,7 +102,7 @@ export function validateOpeningEntries(command: RecordOpening, today: string): v
   else parsePesos(command.custodyPesos, "custody");
 }
 
-/** All of a company's openings are of one day. */
+/** All openings of a company have the same date. */
 export function requireSameCutover(established: string | null, { cutoverDate }: RecordOpening): void {
   requireCost(
     established === null || established === cutoverDate,
@@ -108,7 +111,7 @@ export function requireSameCutover(established: string | null, { cutoverDate }: 
   );
 }
 
-/** What was before the cutover, the opening says already. */
+/** Refuses money from before the cutover date, because the opening balance counts it already. */
 export function requireAfterCutover(
   date: unknown,
   cutoverDate: string,
@@ -122,7 +125,7 @@ export function requireAfterCutover(
   );
 }
 
-/** An opening comes first of all, and once. */
+/** Refuses a second opening, and one for a customer or driver who has money records already. */
 export function requireNoHistory(isOpened: boolean, isActive: boolean): void {
   if (isOpened) {
     const refusal = "Opening already approved for this customer or driver";
@@ -136,7 +139,10 @@ export function requireNoHistory(isOpened: boolean, isActive: boolean): void {
   }
 }
 
-/** An opening speaks for all the time before the book: one for each subject, at one date for the company. */
+/**
+ * A customer or driver has one opening, before any other money record, and all openings of a company have the
+ * same date.
+ */
 function requireNothingBefore(state: BookState, command: RecordOpening, at: string): void {
   const { index, maxAtBefore } = placeOf(state, command.requestId);
   const { cutover } = state.head();

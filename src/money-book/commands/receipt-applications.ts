@@ -78,7 +78,7 @@ export function validateApplicationEntries({
   return total;
 }
 
-/** The money is a receipt of this customer, or what an opening balance holds for them. */
+/** Checks that the money belongs to this customer: a receipt, or an opening deposit or credit. */
 function requireOwnFund(state: BookState, { receiptId, customerId }: AllocateReceipt): void {
   const receipt = state.entity("receipt", receiptId);
   const opening = openingSourceOn(state, receiptId);

@@ -2,7 +2,7 @@ import { isCanonicalTime, manilaDate } from "../../basics/dates";
 import { isWhole } from "../../basics/whole-numbers";
 import { companyOf, notBefore, type BookState } from "../book/book-state";
 import { authorizeExpense, expenseDate, expenseText, isPaymentMethod } from "../checks";
-import { requireCost } from "../cost-error";
+import { CostError, requireCost } from "../cost-error";
 import { expenseId } from "../identifier";
 import type { RecordRefund } from "../model/commands";
 import type { MoneyEvent } from "../model/events";
@@ -89,11 +89,13 @@ export function validateRefundEntries(
     "amount",
   );
   expenseDate(command.paidDate);
-  requireCost(
-    received.date <= command.paidDate && command.paidDate <= today,
-    "Refund date must be between receipt date and today",
-    "date",
-  );
+  if (command.paidDate < received.date || command.paidDate > today) {
+    throw new CostError(
+      "Refund date must be between receipt date and today",
+      `Refund date must be between receipt date (${received.date}) and today (${today}).`,
+      "date",
+    );
+  }
   requireCost(isPaymentMethod(command.method), "Choose cash or bank transfer", "method");
   requireCost(
     isReference(command.reference),
@@ -105,7 +107,7 @@ export function validateRefundEntries(
   return totalRefunded;
 }
 
-/** How much money came in, and when: from a receipt, or held for the customer when the book began. */
+/** How much money came in, and when: by a receipt, or by an opening deposit. */
 function moneyReceived(state: BookState, { receiptId, customerId }: RecordRefund): ReceivedFund {
   const opening = openingSourceOn(state, receiptId);
   if (opening) {

@@ -39,7 +39,10 @@ export const COMMANDS = Object.freeze({
 
 export const COMMAND_KINDS = Object.freeze(Object.keys(COMMANDS) as CommandKind[]);
 
-/** The rule of a kind that may be any text: "constructor" is no kind. */
+/**
+ * The rule of a kind, which may be any value from outside. So names that every object has, such as
+ * "constructor", are no kinds.
+ */
 export function ruleOf(kind: unknown): CommandRule | undefined {
   const known = typeof kind === "string" && Object.hasOwn(COMMANDS, kind);
   return known ? (COMMANDS as unknown as Record<string, CommandRule>)[kind] : undefined;

@@ -81,7 +81,8 @@ test("each payment is what the new total adds to the last", () => {
   expect(memoryOf(book).entity("reimbursement-total", "company")).toBe(50_000);
   expect(driverCashBalance(book, office, cashDriver()).balance).toBe(0);
 
-  // One is read from a fold built later from the journal, the other from a fold that took every event in.
+  // The first answer comes from a fold that is worked out from the journal afterwards, the second from a fold
+  // that took in each event.
   const stored = JSON.parse(JSON.stringify(book)) as typeof book;
   expect(driverReimbursements(stored, office, cashDriver())).toEqual(payables);
   expect(driverReimbursements(parseExpenseBook(stored, COMPANY), office, cashDriver())).toEqual(payables);

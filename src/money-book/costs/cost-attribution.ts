@@ -14,7 +14,7 @@ export const COVERAGE_STATES: readonly CoverageState[] = ["unknown", "complete",
 
 /** The costs of one trip and category as they stand now. */
 export interface CategoryCostBasis {
-  /** Changes whenever one of the costs does: a checklist decision holds for the basis it was made on. */
+  /** Changes with every change of these costs. A checklist decision holds as long as this is the same. */
   basis: string;
   approvedCentavos: Centavos;
   pendingCount: number;
@@ -22,9 +22,9 @@ export interface CategoryCostBasis {
 
 /** A company's expenses as far as one trip is concerned, in record order. */
 export interface TripExpenses {
-  /** Those that count against the trip, each with the amount that does. */
+  /** The expenses that count against the trip, each with the amount that counts. */
   attributed: readonly ExpenseRecord[];
-  /** Those submitted for the trip or ever split to it, as they are. */
+  /** All expenses that were submitted for the trip or ever split to it, with their whole amounts. */
   linked: readonly ExpenseRecord[];
 }
 
@@ -68,7 +68,7 @@ export function categoryCostBasis(
   };
 }
 
-/** What the costs say against a checklist status, or null when it can stand. "unknown" always can. */
+/** Why the costs don't allow a checklist status; null when they do. */
 export function conflictWithCosts(
   state: CoverageState,
   { approvedCentavos, pendingCount }: Omit<CategoryCostBasis, "basis">,
@@ -117,8 +117,8 @@ function requireSoundExpenses({ companyId, records }: ExpenseList): void {
 }
 
 /**
- * An expense counts whole against its own trip. Once it was split it counts by its active lines alone:
- * what is not allocated, or was taken back, counts against no trip.
+ * Before a split, an expense counts in full against its own trip. After it only the active lines count, each
+ * against its trip: an amount that isn't allocated, or was taken back, counts against none.
  */
 function countedFor(tripId: string, linked: readonly ExpenseRecord[]): TripExpenses {
   const attributed = linked.flatMap((expense) => {

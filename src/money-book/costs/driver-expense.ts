@@ -4,7 +4,10 @@ import { isEventOf } from "../model/events";
 import type { ExpenseRecord } from "../model/records";
 import { parsePesos } from "../money";
 
-/** The driver's approved expense, paid in this way, if it still says what the driver claimed. */
+/**
+ * The driver's approved expense that was paid in this way. Null when the expense differs from what the driver
+ * claimed.
+ */
 export function approvedDriverExpense(
   state: BookState,
   expenseId: string,

@@ -27,7 +27,7 @@ export function fuelAllocationBalance(expense: ExpenseRecord): FuelBalance {
   };
 }
 
-/** The active lines of histories that were checked, or grew from a checked one. */
+/** The active lines of each expense whose history was checked, or made from a checked one. */
 const activeByExpense = new WeakMap<ExpenseRecord, readonly FuelAllocationLine[]>();
 
 /** The lines that no reversal took back, oldest first. Refuses a history that does not hold together. */
@@ -39,7 +39,7 @@ export function activeFuelAllocations(expense: ExpenseRecord): readonly FuelAllo
   return active;
 }
 
-/** The expense with more lines. The caller has judged them by the lines that are active now. */
+/** The expense with more lines, which the caller has checked. */
 export function withFuelLines(expense: ExpenseRecord, lines: readonly FuelAllocationLine[]): ExpenseRecord {
   return changedSplit(expense, { fuelAllocations: [...(expense.fuelAllocations ?? []), ...lines] }, [
     ...activeFuelAllocations(expense),
@@ -95,7 +95,7 @@ function checkFuelHistory(expense: ExpenseRecord): readonly FuelAllocationLine[]
     linesByKey.set(key, line);
   }
 
-  // Lines are taken out as they are reversed: what remains is active.
+  // Each reversal removes its line here, and the active lines remain.
   const reversalIds = new Set<string>();
   for (const reversal of reversals ?? []) {
     expenseId(reversal.allocationRequestId);
@@ -119,12 +119,12 @@ function checkFuelHistory(expense: ExpenseRecord): readonly FuelAllocationLine[]
   return Object.freeze(active);
 }
 
-/** The name of one line: an allocation has one line for each of its trips. */
+/** Identifies a line by its allocation and its trip. */
 export function fuelLineKey(allocationRequestId: string, tripId: string): string {
   return JSON.stringify([allocationRequestId, tripId]);
 }
 
-/** When an approved expense was last approved, split or corrected. Nothing joins a history before its latest entry. */
+/** The time of the latest approval, split or reversal of an approved expense. A new entry can't be earlier. */
 export function latestFuelTime({ decision, fuelAllocations, fuelReversals }: ExpenseRecord): string {
   const split = fuelAllocations?.at(-1)?.at ?? decision?.at ?? "";
   const reversed = fuelReversals?.at(-1)?.at ?? "";

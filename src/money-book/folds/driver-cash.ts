@@ -11,7 +11,7 @@ import { cashDelta } from "./cash-movements";
 
 type Place = Pick<BookJournalEntry, "index" | "maxAtBefore">;
 
-/** What an event says of a driver's cash; the balances follow from the entries before it. */
+/** The part of a cash entry that comes from the event. The balances are worked out from the entries before it. */
 type CashMovement = Pick<
   CashEntry,
   | "driverId"
@@ -25,8 +25,8 @@ type CashMovement = Pick<
 >;
 
 /**
- * Keeps the company cash that each driver holds. An event is judged by its own place in the journal,
- * so that a new event and a replay write the same.
+ * Keeps the company cash that each driver holds. An event is judged by its own place in the journal, so that
+ * a replay writes the same as the first time.
  */
 export const cashStep: FoldStep = (state, entry) => {
   const { event } = entry;
@@ -38,7 +38,7 @@ export const cashStep: FoldStep = (state, entry) => {
 function openCustody(state: WritableBookState, event: MoneyEvent<RecordOpening>): void {
   const { command } = event;
   if (command.target !== "driver") return;
-  // The openings' own fold checks them: one that doesn't hold brings no cash.
+  // The fold of the openings checks this opening. If it is wrong, that fold fails here, and no cash is written.
   state.ensure?.("O");
   requireCost(
     !state.entity("driver-cash", command.driverId),

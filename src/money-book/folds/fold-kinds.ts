@@ -24,7 +24,7 @@ export const ENTITIES_BY_FOLD = {
   M: ["reimbursement", "reimbursed", "reimbursement-total"],
 } as const satisfies Record<FoldLetter, readonly EntityKind[]>;
 
-/** Their child lists and unique keys. What no fold derives is always there. */
+/** The child lists and unique keys that each fold writes. All others are there without a fold. */
 const INDEXES_BY_FOLD: Record<FoldLetter, readonly (ChildKind | KeyKind)[]> = {
   O: ["opening-of", "opening-ref", "activity"],
   S: ["application", "refund-ref", "writeoff-ref"],

@@ -6,7 +6,10 @@ import { isEventOf, type MoneyEvent } from "../model/events";
 import { openingParts } from "../receipts/opening-parts";
 import { receiptReferenceKey } from "../receipts/references";
 
-/** Keeps the opening balances, and who has had activity since: such a customer or driver gets none any more. */
+/**
+ * Keeps the opening balances, and which customers and drivers have money records: those can't get an opening
+ * any more.
+ */
 export const openingStep: FoldStep = (state, { event, index }) => {
   if (isEventOf(event, "record-opening")) {
     keepOpening(state, event, index);

@@ -7,7 +7,7 @@ import { openingStep } from "./openings";
 import { reimbursementStep } from "./reimbursements";
 import { settlementStep } from "./settlement";
 
-/** They take events that their commands' rules have just let in. */
+/** These steps expect events that the rules of their commands have checked. */
 export const FOLDS: Readonly<Record<FoldLetter, FoldStep>> = Object.freeze({
   O: openingStep,
   S: settlementStep,
@@ -15,7 +15,7 @@ export const FOLDS: Readonly<Record<FoldLetter, FoldStep>> = Object.freeze({
   M: reimbursementStep,
 });
 
-/** The commands that a fold takes at their word. */
+/** The commands whose checks a fold relies on, and doesn't repeat. */
 const CHECKED_BEFORE: Readonly<Record<FoldLetter, readonly CommandKind[]>> = {
   O: ["record-opening"],
   S: ["record-refund", "record-writeoff", "reverse-writeoff"],
@@ -23,7 +23,10 @@ const CHECKED_BEFORE: Readonly<Record<FoldLetter, readonly CommandKind[]>> = {
   M: ["record-reimbursement"],
 };
 
-/** Takes in an event of a loaded book, which no step has checked: one that doesn't hold must give no balances. */
+/**
+ * Takes in an event of a loaded book, which no step has checked here. So it is checked first: a wrong event
+ * must not change any balance.
+ */
 export function foldLoaded(letter: FoldLetter, state: WritableBookState, entry: BookJournalEntry): void {
   const { kind } = entry.event.command;
   if (CHECKED_BEFORE[letter].includes(kind)) ruleOf(kind)!.check(state, entry.event);

@@ -6,8 +6,8 @@ import { parsePesos, subtractCentavos, sumCentavos } from "../money";
 import { receiptReferenceKey, requireNewReference } from "../receipts/references";
 
 /**
- * Turns the totals that payments ask for into what each of them paid. An event is judged by its own
- * place in the journal, so that a new event and a replay write the same.
+ * Each payment names the new total for its expense: this works out what the payment itself added. An event is
+ * judged by its own place in the journal, so that a replay writes the same as the first time.
  */
 export const reimbursementStep: FoldStep = (state, { event, index, maxAtBefore }) => {
   if (!isEventOf(event, "record-reimbursement")) return;

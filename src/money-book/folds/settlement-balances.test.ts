@@ -34,7 +34,7 @@ test("balances add up after every event, whatever is asked, and a replay finds t
   await forSeeds(40, (random) => {
     let book = emptyExpenseBook(COMPANY);
     for (let turn = 0; turn < 90; turn += 1) {
-      // Balances from before the book come first, or not at all.
+      // Openings come in the first two turns, if at all.
       const kind = turn < 2 ? "record-opening" : random.pick(KINDS);
       const next = MAKERS[kind](situation(random, book, turn));
       const after = attempt(book, next);
@@ -48,7 +48,7 @@ test("balances add up after every event, whatever is asked, and a replay finds t
     expect(derivedOf(MemoryBookState.fromBook(book))).toEqual(derived);
     expect(derivedOf(memoryOf(parseExpenseBook(JSON.parse(JSON.stringify(book)), COMPANY)))).toEqual(derived);
   });
-  // Each kind must get through often enough for the sums to mean something; one seed alone says less.
+  // Each kind must be accepted often enough to prove something. A single seed (`SEED`) can't do that.
   const rare = KINDS.filter((kind) => (taken.get(kind) ?? 0) < 40);
   expect(process.env["SEED"] ? [] : rare).toEqual([]);
 });
@@ -63,7 +63,7 @@ function attempt(book: MoneyBook, next: MoneyEvent): MoneyBook {
   }
 }
 
-/** Whom and what the next event is about: mostly what belongs together, at times not. */
+/** The customer, money and charge that the next event is about. Mostly they belong together, sometimes not. */
 function situation(random: Random, book: MoneyBook, turn: number) {
   const state = memoryOf(book);
   const strays = random.chance(0.05);
@@ -95,7 +95,7 @@ function situation(random: Random, book: MoneyBook, turn: number) {
     onCharge,
     posted: { requestId: `r-${turn}`, expectedRevision: random.chance(0.02) ? 0 : book.revision },
     reference: `R ${random.below(500)}`,
-    /** Often just what there is, or a centavo too much. */
+    /** Half the time exactly what there is, or a centavo more. */
     upTo: (most: Centavos) => pesos(random.chance(0.5) ? random.below(most + 1) : most + random.below(2)),
     claims: book.collections ?? [],
   };
@@ -244,7 +244,7 @@ class Sums {
   }
 }
 
-/** All that the folds of openings and settlement derive, in its order. */
+/** All records that the folds of openings and settlement have written, in their order. */
 function derivedOf(state: MemoryBookState) {
   return ENTITY_KINDS.filter((kind) => ["O", "S"].includes(foldOf(kind) ?? "")).map((kind) => [
     kind,

@@ -23,7 +23,7 @@ const pay = (
   totalAppliedPesos: string,
   command: Partial<AllocateReceipt> = {},
 ) => event<MoneyCommand>(allocateReceipt({ requestId, receiptId, totalAppliedPesos, ...command }), 0, facts);
-/** A correction that leaves so much to pay: the material for nothing, and this fee. */
+/** A correction after which only this hauling fee is owed. */
 const correctTo = (haulingPesos: string, command: Partial<CorrectCharges> = {}) => {
   const rates = correctCharges().rates.map((rate) => ({ ...rate, ratePesos: "0" }));
   const sheet = correctCharges({ rates, haulingMode: "separate", haulingPesos, ...command });
@@ -96,7 +96,8 @@ test("money that a correction gave back can pay the charge again", () => {
   const again = pay("again", "receipt-2", "350", { expectedChargeVersion: 3 });
   const lower = correctTo("550", { requestId: "correction-3", expectedVersion: 3 });
   const events = [...paid, down, up, again, lower];
-  // Of ₱350 from the second receipt, ₱250 came back and was applied anew: the new one goes first.
+  // Of ₱350 from the second receipt, ₱250 was given back and then applied again. This newest application is
+  // given back first.
   expect(released(events)).toEqual({
     releases: [
       ["correction-1/newer", 25_000],

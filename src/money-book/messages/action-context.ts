@@ -12,7 +12,7 @@ import { exactActionFields, parseActionIntent, type ActionIntent, type SourceDet
 import { isReplyTo, requireOfficeReader, type OfficeRole } from "./source-messages";
 import { isUncountedCash, type UncountedCash } from "./unrecorded-money";
 
-/** Asks for what the form of one action needs beyond the record it acts on. */
+/** Asks for the choices that an action's form shows besides the record itself. */
 export interface ActionContextRequest extends ActionIntent {
   protocol: 1;
   companyId: string;
@@ -23,13 +23,13 @@ export interface ActionContext extends ActionContextRequest {
   role: OfficeRole;
   /** The same as that of the record: both are read at once. */
   revision: number;
-  /** Where fuel can be split to. */
+  /** The trips that fuel can be split to. */
   trips: readonly TripChoice[];
   /** What the driver bought with company money and has not accounted for yet. */
   cashExpenses: readonly CashExpenseChoice[];
   /** The photos of an expense under review. */
   attachments: readonly ExpenseAttachment[];
-  /** Of the driver whose cash is recorded. Older servers don't tell it. */
+  /** The uncounted cash of the driver whose cash is recorded. Older servers leave it out. */
   uncounted?: UncountedCash;
 }
 

@@ -65,7 +65,7 @@ export interface CostSourceCategory {
   stale: boolean;
   approvedCentavos: Centavos;
   pendingCount: number;
-  /** Of the latest decision, whether it still holds or not. */
+  /** The reason of the latest decision, even if that doesn't hold any more. */
   reason: string | null;
 }
 

@@ -73,10 +73,10 @@ export type FinancialReadPage = { [View in FinancialView]: PageOf<View> }[Financ
 interface PageOf<View extends FinancialView> extends Omit<FinancialReadRequest, "view" | "snapshot"> {
   view: View;
   userId: string;
-  /** Drivers are not told. */
+  /** Null for drivers, who aren't told how much is in the book. */
   revision: number | null;
   snapshot: string;
-  /** All rows of the view, and those within the days asked for. */
+  /** How many rows the view has, and how many of them are within the days asked for. */
   total: number;
   matching: number;
   pages: number;
@@ -113,7 +113,7 @@ export interface FinancialReadRow {
   method: string | null;
   businessDate: string | null;
   actorId: string;
-  /** These three belong to a driver's cash alone. */
+  /** The next three are for a driver's cash alone. */
   cashDelta: Centavos | null;
   cashBalanceAfter: Centavos | null;
   countDifference: Centavos | null;
@@ -152,7 +152,7 @@ const COMPLETENESS: readonly unknown[] = [
   "costs_checked",
 ] satisfies TripReadSummary["completeness"][];
 
-/** Every other figure is a whole number from 0. */
+/** The figures that may be null or negative. Every other is a whole number from 0. */
 const SUMMARY_RULES: Readonly<Record<string, (value: unknown) => boolean>> = {
   balance: (value) => isWhole(value),
   chargesCentavos: (value) => value === null || isWhole(value, 0),
@@ -228,7 +228,7 @@ export function parseFinancialReadPage(
     Array.isArray(page.rows) && page.rows.length === rowsOnPage(page.matching, request.page),
     "unavailable",
   );
-  // In the lists of the whole company, a driver is shown only what they recorded.
+  // In the lists of the whole company, a driver sees only their own records.
   const author = role === "driver" && SHARED_VIEWS.includes(request.view) ? userId : null;
   const seen = new Set<unknown>();
   for (const row of page.rows as unknown[]) {

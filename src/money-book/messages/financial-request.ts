@@ -147,7 +147,7 @@ export function maySendFinancial(role: CompanyRole, kind: FinancialKind): boolea
   return maySend(role, kind, FORMAT);
 }
 
-/** The network takes any text that is there; the book refuses the blank ones, and pesos written with leading zeros. */
+/** Refuses an empty text. Blank ones, and pesos with leading zeros, are left for the book to refuse. */
 function requireText(name: string, value: unknown): void {
   requireFinancial(
     typeof value === "string" && value.length >= 1 && value.length <= LONGEST_TEXT,

@@ -5,14 +5,17 @@ import { requireFinancial } from "../financial-error";
 import { financialId } from "../identifier";
 import type { CompanyRole } from "../model/snapshots";
 
-/** A money command on its way to the company's book. Its canonical text is its identity, on the phone and on the server. */
+/**
+ * A money command on its way to the company's book. Phone and server tell two requests apart by their
+ * canonical texts.
+ */
 export interface MoneyRequest<Command> {
   protocol: 1;
   companyId: string;
   command: Command;
 }
 
-/** What every receipt of a money request says: this command of this member was posted at this time. */
+/** The common part of every receipt: this member's command was posted at this time. */
 export interface MoneyReceipt<Kind extends string> {
   protocol: 1;
   companyId: string;
@@ -22,17 +25,17 @@ export interface MoneyReceipt<Kind extends string> {
   postedAt: string;
 }
 
-/** One kind of command as the network knows it. */
+/** The form of one kind of command. */
 export interface KindFormat<Command> {
-  /** Whose role may send it. */
+  /** The roles that may send it. */
   sentBy: readonly CompanyRole[];
-  /** Its members beside those that every kind has. Some kinds need others, depending on what the command says. */
+  /** The members that this kind has besides those of every kind. For some kinds they depend on the command's values. */
   members: readonly MemberOf<Command>[] | ((command: UnknownRecord) => readonly MemberOf<Command>[]);
 }
 
 type MemberOf<Command> = Command extends unknown ? keyof Command & string : never;
 
-/** What a protocol of money commands says for itself; the rest is the same in all. */
+/** What differs between the protocols of money commands. */
 export interface CommandFormat {
   kinds: Readonly<Record<string, KindFormat<never>>>;
   everyKind: readonly string[];
@@ -81,7 +84,7 @@ export function isReceiptOf(
   );
 }
 
-/** Every member is judged by its name: the first rule that fits it. */
+/** Checks a member by the first rule that fits its name. */
 function requireMember(name: string, value: unknown, { lists, text }: CommandFormat): void {
   if (Object.hasOwn(lists, name)) lists[name]!(value);
   else if (name.endsWith("Id")) financialId(value);

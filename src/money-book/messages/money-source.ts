@@ -16,7 +16,7 @@ import {
   type SourceRequest,
 } from "./source-messages";
 
-/** What the office opens on the side of driver money, by view. */
+/** The records of driver money that the office can open, by view. */
 export interface MoneySources {
   collection: CollectionSource;
   cash: CashSource;
@@ -68,7 +68,7 @@ export interface DriverCashSource {
   entryCount: number;
 }
 
-/** An approved expense that the driver paid, and what came back of it. */
+/** An approved expense that the driver paid, and how much of it was paid back. */
 export interface ReimbursementSource {
   id: string;
   tripId: string;
@@ -263,7 +263,7 @@ function requireLastPayment(payment: unknown, reimbursedCentavos: Centavos, paym
     isWhole(amountCentavos, 1) && isWhole(totalCentavos, 1) && totalCentavos === reimbursedCentavos,
     "invalid_request",
   );
-  // Each of the payments before it added a centavo at least.
+  // Each earlier payment was at least one centavo.
   const paidBefore = totalCentavos - amountCentavos;
   requireFinancial(paymentCount === 1 ? paidBefore === 0 : paidBefore >= paymentCount - 1, "invalid_request");
   expenseDate(payment.paidDate);

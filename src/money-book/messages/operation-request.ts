@@ -142,7 +142,7 @@ const FORMAT: CommandFormat = {
   text: requireText,
 };
 
-/** Members that say one of a few words, whatever the kind of their command. */
+/** Members that must have one of a few values, the same in all kinds of commands. */
 const CHOICES: Readonly<Record<string, readonly unknown[]>> = {
   category: COST_CATEGORIES,
   decision: ["approved", "rejected"] satisfies ReviewDecision[],
@@ -160,7 +160,7 @@ export function parseOperationRequest(value: unknown): OperationRequest {
     requireFinancial(!isOpeningSourceId(request.command.requestId), "invalid_request");
     return deepFreeze(canonicalCopy(request));
   } catch {
-    // The book's rules refuse in sentences for its users; a broken message has no user to tell.
+    // The book's rules throw sentences for users. A broken message gets a reason instead.
     throw new FinancialError("invalid_request");
   }
 }

@@ -26,7 +26,7 @@ export interface SourceSelection {
   sourceId: string;
 }
 
-/** What somebody wants to do with it: an action is named by the command that carries it out. */
+/** What the user wants to do with the record. An action has the name of its command. */
 export interface ActionIntent extends SourceSelection {
   action: SourceAction;
 }
@@ -79,7 +79,7 @@ export function parseActionIntent(value: unknown): ActionIntent {
   return Object.freeze({ view, sourceId, action } as ActionIntent);
 }
 
-/** Refuses anything but a record with exactly these members, written with blanks between them. */
+/** Refuses a record that doesn't have exactly these members. `names` lists them with blanks between. */
 export function exactActionFields<Names extends string>(
   value: unknown,
   names: Names,
@@ -87,7 +87,7 @@ export function exactActionFields<Names extends string>(
   requireFinancial(hasExactKeys(value, names.split(" ")), "invalid_request");
 }
 
-/** An expense is reviewed while its trip goes on; approved fuel can be split at any time after. */
+/** An expense is reviewed while its trip goes on. Approved fuel can also be split later. */
 function expenseActions(
   { status, fuel }: CostSourceExpense,
   isTripActive: boolean,

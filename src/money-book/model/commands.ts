@@ -1,7 +1,7 @@
 import type { ExpenseAttachment } from "../costs/photos";
 import type { CostCategory } from "../money";
 
-/** The wishes that change a book, as members send them. Amounts are peso texts, exactly as entered. */
+/** The commands that change a book, as members send them. Amounts are texts in pesos, exactly as entered. */
 export interface CommandTypes {
   submit: SubmitExpense;
   review: ReviewExpense;
@@ -133,7 +133,7 @@ export interface RecordDriverCash extends RevisionedCommand<"record-driver-cash"
   reference: string;
   note: string;
   verified: boolean;
-  /** Both belong to the action "expense" alone. */
+  /** This and the next are for the action "expense" alone. */
   expenseId?: string;
   expectedExpenseVersion?: number;
 }

@@ -16,7 +16,10 @@ import type { MoneyEvent } from "./events";
 import type { MaterialUnit } from "./materials";
 import type { ChargeSource, CustomerFacts } from "./snapshots";
 
-/** Every kind of value that a book holds, by its kind. The first six stand in the stored book; folds derive the rest. */
+/**
+ * The type of each kind of record in a book. The first six are stored with the book. The rest is worked out
+ * from its events.
+ */
 export interface EntityValues {
   expense: ExpenseRecord;
   collection: CollectionRecord;
@@ -25,7 +28,10 @@ export interface EntityValues {
   receipt: CustomerReceipt;
   coverage: CoverageDecision;
   "coverage-latest": CoverageDecision;
-  /** The journal places of the reviews and fuel changes of an expense: its version at any time. */
+  /**
+   * The places in the journal where an expense was reviewed, split or taken back. They tell its version at
+   * any time.
+   */
   "expense-touches": readonly number[];
   opening: MoneyEvent<RecordOpening>;
   "opening-source": OpeningSource;
@@ -35,7 +41,7 @@ export interface EntityValues {
   "charge-use": ChargeUse;
   application: ReceiptApplication;
   "application-active": Centavos;
-  /** What is applied now from one fund to one charge. */
+  /** How much of one fund is applied to one charge now. */
   pair: Centavos;
   release: ApplicationRelease;
   refund: Refund;
@@ -179,7 +185,10 @@ export interface CollectionRecord {
 
 export type OpeningPart = "debt" | "deposit" | "credit";
 
-/** One part of a customer's opening balance: it stands where a charge or a receipt stands. */
+/**
+ * One part of a customer's opening balance. A debt is paid like a charge, a deposit or credit is used like a
+ * receipt.
+ */
 export interface OpeningSource {
   event: MoneyEvent<RecordOpening>;
   part: OpeningPart;

@@ -19,7 +19,7 @@ export interface ActorFacts {
 export interface TripFacts {
   id: string;
   companyId: string;
-  /** Null while nobody drives it: costs are checked off for such trips too. */
+  /** Null while the trip has no driver. Its costs can be checked off all the same. */
   driverId: string | null;
   active: boolean;
 }
@@ -36,7 +36,7 @@ export interface CustomerFacts {
   active: boolean;
 }
 
-/** Of a company at a time. Its field server takes no longer list of them. */
+/** The most drivers that a company can have at a time. Its field server refuses a longer list. */
 export const MOST_DRIVERS = 50;
 
 export interface DriverFacts {

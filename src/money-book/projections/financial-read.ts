@@ -75,7 +75,7 @@ export async function financialProjection(
   return PROJECTORS[view](lookup, book, actor, subjectId ?? "");
 }
 
-/** What a trip cost and earned. Until it is charged, nothing says which costs are missing: all may be. */
+/** What a trip cost and earned. Before it is charged, all kinds of costs count as missing. */
 export function financialTripHistoryProjection(
   book: MoneyBook,
   actor: ActorFacts,

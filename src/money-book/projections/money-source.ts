@@ -37,8 +37,8 @@ export interface MoneySourceBook {
   cashBalance(driverId: string): Centavos;
   cashEntryCount(driverId: string): number;
   /**
-   * Asked only for an approved expense that the driver paid; null when `approvedDriverExpense` knows no
-   * such claim of a driver, and none can be paid back. The payments are in posting order.
+   * What was paid back of an approved expense that the driver paid, with the payments in posting order. Null
+   * when the expense differs from what the driver claimed, so that it can't be paid back.
    */
   reimbursed(
     driverId: string,
@@ -46,7 +46,7 @@ export interface MoneySourceBook {
   ): { paid: Centavos; payments: readonly LastPayment[] } | null;
 }
 
-/** The people and the trip around a source, as they are now. Each view needs its own. */
+/** The people and the trip of a record, as they are now. Which of them are needed depends on the view. */
 export interface MoneySourceSubjects {
   driver: DriverFacts;
   collectionTrip?: CollectionTripFacts | null;

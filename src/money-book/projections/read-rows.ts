@@ -85,7 +85,7 @@ export function reimbursementReadRow(payment: ReadablePayment): FinancialReadRow
   };
 }
 
-/** Of expenses or collections, or of the rows that they are read as. */
+/** How many of these expenses, collections or rows have each status. */
 export function statusCounts(records: readonly { status: string | null }[]) {
   const countOf = (status: ExpenseRecord["status"]) =>
     records.filter((record) => record.status === status).length;

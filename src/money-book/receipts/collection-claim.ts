@@ -11,7 +11,10 @@ import type { Centavos } from "../money";
 import { validateCashDriver } from "../subjects";
 import { validateCustomerReceipt } from "./customer-receipt";
 
-/** Finds the claim that a review is about, after every check of both: it was true then, and still fits now. */
+/**
+ * Finds the claim that a review is about. Checks that the claim was valid when it was made, and still fits
+ * the trip, driver and customer.
+ */
 export function collectionSource(
   state: BookState,
   event: MoneyEvent<ReviewCollection>,

@@ -55,7 +55,10 @@ export function validateReceivedMoney(money: ReceivedMoney, today: string): Cent
 export const RECEIPT_RECORDED =
   "Receipt reference already recorded. Read its saved history; do not create a duplicate.";
 
-/** Puts verified money in the book: received by the office, or collected by a driver and approved. */
+/**
+ * Adds a receipt to the book, for money that the office received, or that a driver collected and the office
+ * approved.
+ */
 export function addCustomerReceipt(
   state: WritableBookState,
   event: MoneyEvent<RecordCustomerReceipt>,

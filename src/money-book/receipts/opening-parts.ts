@@ -6,12 +6,12 @@ import { parsePesos, type Centavos } from "../money";
 const PARTS: readonly OpeningPart[] = ["debt", "deposit", "credit"];
 const SOURCE = "opening-source-";
 
-/** The id under which a part of an opening balance stands where a charge or a receipt would. */
+/** The id of a part of an opening balance, for commands that otherwise name a charge or a receipt. */
 export function openingSourceId(requestId: string, part: OpeningPart): string {
   return `${SOURCE}${requestId}-${part}`;
 }
 
-/** Such ids belong to opening balances: no request may take one. */
+/** Ids of this form belong to opening balances, so no request may have one. */
 export function isOpeningSourceId(id: string): boolean {
   return id.startsWith(SOURCE);
 }
@@ -20,7 +20,7 @@ export function openingSourceOn(state: BookState, id: unknown): OpeningSource | 
   return typeof id === "string" ? state.entity("opening-source", id) : null;
 }
 
-/** The parts of a customer's opening balance that there is money in. */
+/** The parts of a customer's opening balance whose amount isn't zero. */
 export function openingParts(
   opening: CustomerOpening,
 ): { id: string; part: OpeningPart; amount: Centavos }[] {

@@ -5,7 +5,7 @@ import type { CustomerReceipt } from "../model/records";
 import { parsePesos } from "../money";
 import { receiptCustomerSignature } from "../subjects";
 
-/** Whether a stored receipt says what the event that was posted for it says: its own, or a collection's approval. */
+/** Whether a stored receipt agrees with the event that made it: `posted`, a receipt or the approval of a collection. */
 export function saysWhatWasPosted(
   receipt: CustomerReceipt,
   { actor, command, at, receiptCustomer }: MoneyEvent<RecordCustomerReceipt>,

@@ -4,7 +4,7 @@ import type { RecordCustomerReceipt } from "../model/commands";
 import { isEventOf, type MoneyEvent } from "../model/events";
 import { collectionSource } from "./collection-claim";
 
-/** The receipt that an event stands for: its own, or the money that an approved collection brings in. */
+/** The receipt that an event brings into the book: its own, or that of an approved collection. Null for all others. */
 export function receiptSourceEvent(
   state: BookState,
   event: MoneyEvent,
@@ -15,7 +15,7 @@ export function receiptSourceEvent(
   const { actor, command: review, at, receiptCustomer } = event;
   const { command: claim } = collectionSource(state, event);
   const claimIndex = state.event(review.collectionId)?.index ?? -1;
-  // Inside the step that takes the review in, it is not in the journal yet.
+  // While the approval is still being posted, it isn't in the journal yet.
   const reviewIndex = state.event(review.requestId)?.index ?? Infinity;
   requireCost(claimIndex >= 0 && claimIndex < reviewIndex, "Collection source must precede approval");
   const reviewed = state.key("collection-review", review.collectionId);

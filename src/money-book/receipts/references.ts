@@ -4,7 +4,7 @@ import { CostError } from "../cost-error";
 export const LONGEST_REFERENCE = 60;
 const REFERENCE = /^[A-Za-z0-9][A-Za-z0-9 /_-]{0,59}$/;
 
-/** The rule for references of receipts, payments and openings; each family refuses in its own words. */
+/** The form of references, the same for receipts, payments and openings. */
 export function isReference(value: unknown): value is string {
   return isTextUpTo(value, LONGEST_REFERENCE) && REFERENCE.test(value.trim());
 }
@@ -14,7 +14,10 @@ export function receiptReferenceKey(reference: string): string {
   return reference.trim().replace(/ +/g, " ").toUpperCase();
 }
 
-/** Whose record a reference belongs to, the one who enters it may not see: they read how to go on. */
+/**
+ * Refuses a reference that is taken. The user may not be allowed to see the record that has it, so the
+ * sentence says how to go on.
+ */
 export function requireNewReference(
   isTaken: unknown,
   reference: string,
@@ -29,7 +32,7 @@ export function requireNewReference(
   );
 }
 
-/** How a reported payment stands whose reference belongs to another record: the book will never take it. */
+/** The status of a reported payment whose reference belongs to another record, so that the book will never take it. */
 export const REFERENCE_USED = "reference_used";
 
 export const REPORT_AGAIN = "have the driver report it again with another reference";

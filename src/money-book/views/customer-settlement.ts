@@ -94,7 +94,7 @@ export function customerSettlementOf(
   return settlementOf(settlement, customer);
 }
 
-/** Grouped once for all customers: a list of them costs no more than its longest. */
+/** Groups the records by customer once, so that a list of many customers doesn't go through all records for each. */
 const groupsOf = rememberFrozen((settlement: SettlementState) => {
   const { funds, charges, writeOffs, applications, releases, refunds } = settlement;
   const customerOf = (record: { customerId: string }) => record.customerId;

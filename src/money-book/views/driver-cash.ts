@@ -34,7 +34,7 @@ export type UnverifiedExpense = Pick<
 >;
 
 export interface DriverCashLedger {
-  /** Of all drivers, in posting order. */
+  /** The entries of all drivers, in posting order. */
   entries: readonly CashEntry[];
   /** By driver id. */
   balances: ReadonlyMap<string, Centavos>;
@@ -68,7 +68,7 @@ export function historicalDriverCashBalance(
   return driverCashPosition(book, driver.id);
 }
 
-/** It checks nobody: for callers that have admitted their reader. */
+/** Doesn't check who reads it: the caller must have done so. */
 export function driverCashPosition(book: MoneyBook, driverId: string): DriverCashPosition {
   const { balances, paidExpenses } = driverCashLedger(book);
   const entries = cashEntriesOf(book, driverId);
@@ -97,12 +97,12 @@ export function driverCashPosition(book: MoneyBook, driverId: string): DriverCas
   });
 }
 
-/** The driver's cash history, in posting order. It checks nobody. */
+/** The driver's cash history, in posting order. The caller must have checked who reads it. */
 export function cashEntriesOf(book: MoneyBook, driverId: string): readonly CashEntry[] {
   return entriesByDriver(book).get(driverId) ?? [];
 }
 
-/** Every driver's cash. It checks nobody: for callers that have admitted their reader. */
+/** The cash of all drivers. The caller must have checked who reads it. */
 export const driverCashLedger = rememberFrozen((book: MoneyBook): DriverCashLedger => {
   const state = memoryOf(book);
   const balances = new Map<string, Centavos>();

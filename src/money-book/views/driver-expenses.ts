@@ -7,8 +7,8 @@ import type { PaymentClaim } from "../model/commands";
 import type { ExpenseRecord } from "../model/records";
 
 /**
- * The driver's approved expenses that were paid in this way, in record order: those that a payment may
- * name. What the same person submitted as office staff is not among them.
+ * The driver's approved expenses that were paid in this way, in the order of the book. Expenses that the same
+ * person submitted as office staff are left out, because they can't be settled with a driver.
  */
 export function approvedExpensesOf(
   book: MoneyBook,

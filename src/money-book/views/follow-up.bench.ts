@@ -7,7 +7,10 @@ import { historicalFinancialFollowUp } from "./follow-up";
 
 const LISTS = 20;
 
-/** The list of so many customers and as many drivers, each time after another command: nothing is known of that book yet. */
+/**
+ * Each run lists so many customers and as many drivers after one more command, when nothing is remembered for
+ * the book yet.
+ */
 function* lists(size: number, people: number) {
   const events = companyEvents(size, { customers: people, drivers: people });
   const known = events.slice(0, -LISTS);

@@ -194,7 +194,7 @@ test("a book gives each subject its figures, and no row to who has settled", () 
     drivers: ["driver-1"],
   });
 
-  // Who has left still holds the company's money.
+  // A driver who has left may still hold the company's money.
   const left = cashDriver({ active: false });
   expect(historicalFinancialFollowUp(book, office, customers, [left]).rows).toMatchObject([
     { id: "driver-1", active: false },

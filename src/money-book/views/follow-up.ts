@@ -24,7 +24,7 @@ export interface FollowUpList<Row extends FollowUpRow = FollowUpRow> {
 }
 
 export type FollowUpRow = CustomerFollowUp | DriverFollowUp;
-/** A row that also says whether its subject still works with the company. */
+/** A row that also says whether its customer or driver is still active. */
 export type HistoricalFollowUpRow = FollowUpRow & { active: boolean };
 
 export interface CustomerFollowUp extends CustomerFigures {
@@ -70,7 +70,7 @@ export interface FollowUpFacts {
   driver(driver: RegisteredSubject): DriverFigures;
 }
 
-/** The ids of all that the book's money is about. */
+/** The ids of all customers and drivers that the book has money records of. */
 export interface RequiredSubjects {
   customers: readonly string[];
   drivers: readonly string[];
@@ -93,7 +93,7 @@ export function matchesFollowUp(row: FollowUpRow, filter: FollowUpFilter): boole
   return FILTERS[filter](row);
 }
 
-/** The list over registries of active customers and drivers alone. */
+/** The list for customers and drivers who are all active. */
 export function financialFollowUp(
   book: MoneyBook,
   actor: ActorFacts,
@@ -113,7 +113,7 @@ export function financialFollowUp(
   );
 }
 
-/** The list over registries that also remember who has left. */
+/** The list for customers and drivers of whom some may have left. */
 export function historicalFinancialFollowUp(
   book: MoneyBook,
   actor: ActorFacts,
@@ -125,7 +125,10 @@ export function historicalFinancialFollowUp(
   return historicalFollowUpOf(book.companyId, customers, drivers, () => factsOf(book, actor, limits));
 }
 
-/** The same from facts that were read without the book. It checks nobody: for callers that have admitted their reader. */
+/**
+ * The same list from facts that a server has loaded without the whole book. The caller must have checked who
+ * reads it.
+ */
 export function historicalFollowUpOf(
   companyId: string,
   customers: readonly RegisteredSubject[],
@@ -163,7 +166,7 @@ export function followUpRequiredIds(book: MoneyBook): RequiredSubjects {
   for (const collection of collections) drivers.add(collection.driverId);
   const state = memoryOf(book);
   for (const { id, authorId, status, paymentClaim } of book.records) {
-    // The office submits expenses too, and is no driver for it.
+    // Office staff submit expenses, too, and don't become drivers by that.
     const isByDriver = state.event(id)?.event.actor.role === "driver";
     if (status === "approved" && paymentClaim !== "unpaid" && isByDriver) drivers.add(authorId);
   }

@@ -17,7 +17,7 @@ export interface MarginFixture {
   companyId: string;
   tripId: string;
   tripState: "confirmed" | "failed" | "cancelled";
-  /** Whether the charges are all that the trip has. */
+  /** Whether all charges of the trip are entered. */
   chargesComplete: boolean;
   charges: readonly FixtureRecord[];
   costs: readonly FixtureCost[];

@@ -52,7 +52,10 @@ export function customerReceiptBalance(
   });
 }
 
-/** Every receipt of the book, once each was found to say what its event said, and none to be missing. */
+/**
+ * The receipts of the book by customer. Checks that each agrees with the event that made it, and that none is
+ * missing.
+ */
 const receiptsByCustomer = rememberFrozen((book: MoneyBook) => {
   const state = memoryOf(book);
   const receipts = book.customerReceipts ?? [];

@@ -6,7 +6,7 @@ import { authorizeExpense } from "../checks";
 import type { ActorFacts, CustomerFacts } from "../model/snapshots";
 import { customerSettlement, type CustomerSettlement, type SettledFund } from "./customer-settlement";
 
-/** Money that may be refunded, with what its paper says. */
+/** Money that may be refunded, with the reference and date of its receipt. */
 export interface RefundableFund extends SettledFund {
   reference: string;
   receivedDate: string;

@@ -11,7 +11,7 @@ import { subtractCentavos, sumCentavos, type Centavos } from "../money";
 import { validateCashDriver } from "../subjects";
 import { approvedExpensesOf } from "./driver-expenses";
 
-/** What a driver paid for the company, and what came back of it. */
+/** What a driver paid for the company, and how much of it was paid back. */
 export interface DriverPayables<Payment = ReimbursementPayment> {
   /** The driver's approved personal-funds expenses. */
   expenses: readonly PayableExpense[];
@@ -33,13 +33,13 @@ export interface PayableExpense extends Pick<
 export type ReadablePayment = Omit<ReimbursementPayment, "note"> & { note?: string };
 
 export interface ReimbursementLedger {
-  /** Of all drivers, in posting order. */
+  /** The payments to all drivers, in posting order. */
   entries: readonly ReimbursementPayment[];
   /** By expense id. */
   totals: ReadonlyMap<string, Centavos>;
 }
 
-/** A driver's payables for the screen of a member. Drivers read their own alone. */
+/** What the company owes a driver for expenses. A driver may read only their own. */
 export function driverReimbursements(
   book: MoneyBook,
   actor: ActorFacts,
@@ -56,7 +56,7 @@ export function driverReimbursements(
   return deepFreeze({ ...payables, entries: payables.entries.map(({ note: _note, ...payment }) => payment) });
 }
 
-/** It checks nobody: for callers that have admitted their reader. */
+/** Doesn't check who reads it: the caller must have done so. */
 export function reimbursementPayables(book: MoneyBook, driverId: string): DriverPayables {
   const { totals } = reimbursementLedger(book);
   const expenses = approvedExpensesOf(book, driverId, "personal_funds").map(

@@ -27,7 +27,7 @@ export interface SettlementState {
   applications: readonly ReceiptApplication[];
   releases: readonly ApplicationRelease[];
   refunds: readonly Refund[];
-  /** What is still applied of each application. */
+  /** How much of each application is still applied. */
   active: ReadonlyMap<string, Centavos>;
   funds: ReadonlyMap<string, Fund>;
   charges: ReadonlyMap<string, ChargeState>;
@@ -37,12 +37,12 @@ export interface SettlementState {
   availableFromReceipt(fundId: string): Centavos;
 }
 
-/** Whoever holds the records of the settlement fold, by kind and id. */
+/** Where the records of the settlement fold are read from, by kind and id. */
 export interface SettlementRecords {
   all<Kind extends EntityKind>(kind: Kind): ReadonlyMap<string, EntityValues[Kind]>;
 }
 
-/** The settlement of a book as it stands in this record of it, also when the book has moved on since. */
+/** The settlement of this very book, also after later commands have made newer ones. */
 export const receiptSettlement = rememberFrozen((book: MoneyBook): SettlementState =>
   settlementFrom(memoryOf(book)),
 );

@@ -29,7 +29,7 @@ export interface StatementRow {
     | "writeoff"
     | "writeoff-reversal"
     | CashEntry["action"];
-  /** Only a correction's can be negative. */
+  /** Negative only for a correction that lowers a charge. */
   amountCentavos: Centavos;
   at: string;
   by: string;
@@ -41,7 +41,7 @@ export interface StatementRow {
   method?: Fund["method"];
   relatedIds: readonly string[];
   reason?: string;
-  /** These three are for drivers' cash alone. */
+  /** The next three are for a driver's cash alone. */
   cashDelta?: Centavos;
   cashBalanceAfter?: Centavos;
   countDifference?: Centavos;

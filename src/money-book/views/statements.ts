@@ -15,7 +15,10 @@ import { pageCount, pageOf, rowsBetween } from "./posted-rows";
 import { receiptSettlement } from "./settlement";
 import { customerRows, driverRow, type StatementRow } from "./statement-rows";
 
-/** Which rows to show: business dates, inclusive, and a page from 0. What is absent or empty is open. */
+/**
+ * Which rows to show: the business dates from and to, both included, and the page, from 0. Without a date
+ * that side is open.
+ */
 export interface StatementRange {
   from?: string;
   to?: string;
@@ -47,7 +50,7 @@ export interface CustomerTotals extends Pick<
   | "unapplied"
   | "refunded"
 > {
-  /** Those of trips, without the opening debt. */
+  /** The charges of trips, without the opening debt. */
   charges: Centavos;
 }
 
@@ -62,7 +65,7 @@ export interface DriverTotals {
   unverifiedExpenses: number;
 }
 
-/** The subject's figures now, and all that led to them, oldest first. */
+/** The customer's or driver's figures now, and all rows that led to them, oldest first. */
 export interface StatementData<Totals> {
   current: Totals;
   rows: readonly StatementRow[];
@@ -103,7 +106,7 @@ export function customerStatementData(
   return historicalCustomerStatementData(book, actor, customer);
 }
 
-/** Also for a customer who is no longer active. */
+/** The statement's figures and rows of a customer, who may have left. */
 export function historicalCustomerStatementData(
   book: MoneyBook,
   actor: ActorFacts,
@@ -115,7 +118,7 @@ export function historicalCustomerStatementData(
   return deepFreeze({ current: customerTotals(settlement), rows: customerStatementRows(valid, customer.id) });
 }
 
-/** All lines of a customer, oldest first. It checks nobody: for callers that have admitted their reader. */
+/** All rows of a customer, oldest first. The caller must have checked who reads it. */
 export function customerStatementRows(book: MoneyBook, customerId: string): readonly StatementRow[] {
   const settlement = settlementOf(receiptSettlement(book), { id: customerId });
   const { openingDebt: debt, openingDeposit: deposit, openingCredit: credit } = settlement;
@@ -141,7 +144,7 @@ export function customerStatementRows(book: MoneyBook, customerId: string): read
     ...settlement.writeOffs.map(customerRows.adjustment),
     ...settlement.writeOffReversals.map(customerRows.adjustment),
   ];
-  // The rows of one event keep this order: a correction before what it released.
+  // Sorting keeps the order of rows that came from one event: a correction stays before the money that it gave back.
   const placeOf = (row: StatementRow) => state.event(row.sourceId)!.index;
   return rows.sort((a, b) => placeOf(a) - placeOf(b));
 }

@@ -32,7 +32,7 @@ export interface TripChargeMargin {
   source: "local_sample";
 }
 
-/** Null for a trip that was not charged. Any unsound charge in the book refuses the margin of every trip. */
+/** Null for a trip that was not charged. If any charge in the book is damaged, this fails for every trip. */
 export function tripChargeMargin(
   book: MoneyBook,
   actor: ActorFacts,
@@ -65,7 +65,7 @@ export function tripChargeMargin(
   });
 }
 
-/** Every charge of the book by its trip, each found to follow from the delivery that was kept with it. */
+/** The charges of the book by trip, after checking that each follows from the delivery that is kept with it. */
 const verifiedCharges = rememberFrozen((book: MoneyBook) => {
   const { companyId, charges = [], chargeCorrections = [] } = book;
   const chargesById = new Map<string, ChargeRecord>();

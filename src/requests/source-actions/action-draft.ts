@@ -51,7 +51,7 @@ const FORMS: { readonly [Action in SourceAction]: ActionForm<Action, ActionField
 const LONGEST_ID = 100;
 const LONGEST_AMOUNT = 18;
 
-/** A new form of this kind; nothing for a kind that is no action on a record. */
+/** A new form of this kind, or undefined when the kind is no action on a record. */
 export function emptyActionDraft<Action extends SourceAction>(kind: Action): ActionDraftOf<Action>;
 export function emptyActionDraft(kind: string): ActionDraft | undefined;
 export function emptyActionDraft(kind: string): ActionDraft | undefined {
@@ -59,7 +59,7 @@ export function emptyActionDraft(kind: string): ActionDraft | undefined {
   return deepFreeze({ kind, ...FORMS[kind as SourceAction].empty }) as ActionDraft;
 }
 
-/** The draft after an edit, which takes back the user's word that the evidence was examined. */
+/** The draft after an edit. An edit clears the user's word that they examined the evidence. */
 export function changeActionDraft<Draft extends ActionDraft>(draft: Draft, patch: ActionPatch): Draft {
   return editEntries(draft, patch, emptyActionDraft(draft.kind as string), requireLines);
 }

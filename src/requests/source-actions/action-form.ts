@@ -11,13 +11,13 @@ export interface ActionBundle {
   readonly context: ActionContext;
 }
 
-/** All that a request is made of beside the entries, as it was just read. */
+/** The records and facts that a request is made of, together with the entries. */
 export interface ActionFacts extends ActionBundle {
   /** The photos that the user opened, in order. */
   readonly viewedIds: readonly string[];
-  /** What `related` named. */
+  /** The records that `related` asked for. */
   readonly related: readonly CostSourceDetail[];
-  /** The business date of now. */
+  /** Today's date in Manila. */
   readonly today: string;
 }
 
@@ -25,7 +25,7 @@ export interface ActionFacts extends ActionBundle {
 export interface PreviewLine {
   readonly label: string;
   readonly value: string;
-  /** Less than expected, and it is known why. */
+  /** The amount is less than expected, and the reason is known. */
   readonly isExplained?: boolean;
 }
 
@@ -34,7 +34,10 @@ export interface ActionForm<Action extends SourceAction, Fields> {
   readonly empty: Fields;
   /** Further records that the command depends on. */
   related?(entered: Fields, bundle: ActionBundle): readonly RelatedSource[];
-  /** Refuses in a sentence for the user; what only a broken form can enter is left for the request's own check. */
+  /**
+   * Makes the command, or refuses in a sentence for the user. What only a broken form can enter is left for the
+   * request's own check.
+   */
   build(entered: Fields, facts: ActionFacts): Built<CommandTypes[Action]>;
 }
 
@@ -48,7 +51,7 @@ interface Built<Command> {
   preview?: readonly PreviewLine[];
 }
 
-/** An action can't go on as it was entered. */
+/** Why an action can't go on with these entries. */
 export class SourceActionError extends Error implements Refusal {
   override readonly name = "SourceActionError";
 
@@ -64,7 +67,7 @@ export function actionCheck(condition: unknown, sentence: string, entry?: EntryN
   if (!condition) throw new SourceActionError(sentence, entry);
 }
 
-/** The record, where it is one of these views. */
+/** The record. Refuses it unless it is of one of these views. */
 export function sourceOf<View extends SourceView>(
   { detail }: ActionBundle,
   ...views: readonly View[]

@@ -18,7 +18,7 @@ export interface LoadedAction {
   readonly journalRevision: number;
 }
 
-/** The server refuses the context of such a record for good: to read it again would change nothing. */
+/** Said when the server refuses a record's context: it does so for good, and reading again would change nothing. */
 const UNDECIDABLE =
   "This report can't be decided any more: its trip was cancelled or assigned anew, or its Driver has left. The same Driver has to report it again, from a trip of this customer that is theirs now.";
 const CLOSED =
@@ -49,7 +49,7 @@ export function createActionReads(intent: ActionIntent, reads: SourceReads, most
       return { detail, context: await reads.context(intent, lease) };
     } catch (failure) {
       if (reasonOf(failure) !== "conflict") throw failure;
-      // A colleague may have taken the action since.
+      // If a colleague has just done the same, this refuses with a sentence that says so.
       await readRecord(lease);
       throw new SourceActionError(isReview ? UNDECIDABLE : CLOSED);
     }
@@ -61,7 +61,7 @@ export function createActionReads(intent: ActionIntent, reads: SourceReads, most
     async load(lease: WorkLease): Promise<LoadedAction> {
       const journalRevision = await reads.journalRevision(lease);
       let read = await readBoth(lease);
-      // A colleague saved something between the two.
+      // If a colleague saved something between the two readings, both are read again.
       for (let again = 0; again < 2 && !isOfOneBook(read); again += 1) read = await readBoth(lease);
       const { detail } = read;
       const context = parseActionContext(read.context, intent, detail, mostTrips);
@@ -86,7 +86,7 @@ export function createActionReads(intent: ActionIntent, reads: SourceReads, most
   };
 }
 
-/** Whether nothing was saved between the two readings. What else is wrong with the context is found later. */
+/** Whether nothing was saved between the two readings. Other faults of the context are found later. */
 function isOfOneBook({ detail, context }: { detail: SourceDetail; context: unknown }): boolean {
   return !isRecord(context) || context["revision"] === detail.revision;
 }

@@ -16,7 +16,7 @@ export interface FuelSplitFields {
 }
 
 export interface FuelReversalFields {
-  /** Both name the line that is taken back. */
+  /** Names the line that is taken back, together with `tripId`. */
   allocationRequestId: string;
   tripId: string;
   reason: string;

@@ -30,7 +30,7 @@ export interface DriverCashFields extends PaymentFields {
 }
 
 export interface ReimbursementFields extends PaymentFields {
-  /** All that was paid back for the expense by now, this payment included. */
+  /** The total that was paid back for the expense so far, this payment included. */
   total: string;
   method: PaymentMethod | null;
 }
@@ -128,8 +128,8 @@ export const reimbursementAction: ActionForm<"record-reimbursement", Reimburseme
 };
 
 /**
- * The record that takes an approved expense off its driver's cash, as far as the expense tells it. The report with
- * its photos is the evidence.
+ * The first entries of the form that takes an approved expense off its driver's cash. The reference names the
+ * driver's report, whose photos are the evidence.
  */
 export function paidFromCash({
   id,
@@ -153,7 +153,7 @@ function requirePayment({ date, reference, note, verified }: PaymentFields, toda
   actionCheck(verified, "Verify the actual payment or cash evidence first.", "verified");
 }
 
-/** What the driver bought with the company's cash, as it stands now. */
+/** The expense that the driver paid with the company's cash, as it stands now. */
 function paidExpense(
   { expenseId, date }: DriverCashFields,
   { context, related }: ActionFacts,

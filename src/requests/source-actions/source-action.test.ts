@@ -106,7 +106,7 @@ function openAction(
     if (isVerified) action.change({ verified: true });
     return action.review();
   }
-  /** The member signs in anew at this moment of the work. Tells whether that came before its end. */
+  /** Does the work, during which the member signs in anew. False when the work was over before that moment. */
   async function renewAt(moment: number, work: () => Promise<boolean>) {
     momentsLeft = moment;
     const isDone = await work();
@@ -115,7 +115,7 @@ function openAction(
     expect(isDone).toBe(!isHit);
     return isHit;
   }
-  /** A colleague saves this at this moment of the work. Tells whether that came before its end. */
+  /** Does the work, during which a colleague saves an event. False when the work was over before that moment. */
   async function saveAt(moment: number, saved: MoneyEvent, work: () => Promise<boolean>) {
     const { desk } = server;
     happen = () => {
@@ -344,7 +344,7 @@ test.each<[string, ActionIntent, MoneyEvent[], ActionPatch]>([
   expect(shown()).toEqual(["editing", sentence]);
   const { draft, refusal } = action.getSnapshot();
   expect(draft).toMatchObject(patch);
-  // Its form marks the entry that is meant.
+  // The refusal names the entry that the form marks.
   expect(refusal?.entry === undefined).toBe(sentence.startsWith("Check the selected fields"));
   expect(line.sent).toEqual([]);
 });
@@ -384,7 +384,7 @@ test("what changed since the review is reviewed again, as a new request", async 
   await enter({ note: "Shared", lines: [row("trip-2", "5")] });
   const { confirmation: former } = action.getSnapshot();
   const [first, second] = [desk.trips[0]!, desk.trips[1]!];
-  // Of the trips on offer one is gone, and then the chosen one is over.
+  // First a trip that wasn't chosen is gone. Then the chosen one has ended.
   for (const trips of [
     [first, second],
     [first, { ...second, active: false }],
@@ -594,7 +594,7 @@ test("whoever was second is led to what is left of their decision, and free afte
     if (action.openRefused()) {
       refusals += 1;
       await action.recovery.look();
-      // Given up only where the server holds nothing of it.
+      // The refused request can be given up only if the server has saved nothing of it.
       expect(await action.recovery.discard()).toBe(!isApproved);
       action.leaveRecovery();
     }

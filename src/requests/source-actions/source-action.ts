@@ -26,7 +26,7 @@ import { buildSourceAction } from "./build-source-action";
 
 export interface SourceActionPorts extends SourcePorts {
   newRequestId(): string;
-  /** Where the member can have other requests under way than those of this journal. */
+  /** Finds the member's open requests that are in other journals than this one. */
   openWork?: FindOpenWork;
   /** How many trips the server offers for a split at the most. */
   mostTrips?: number;
@@ -41,12 +41,12 @@ export interface ActionConfirmation {
 interface SourceActionFields {
   bundle: ActionBundle | null;
   draft: ActionDraft | null;
-  /** What the form began with: that is no entry. */
+  /** What the form began with, which doesn't count as entered. */
   begun: ActionDraft | null;
   confirmation: ActionConfirmation | null;
-  /** Of the action, once it is completed. */
+  /** The server's receipt, once the action is completed. */
   receipt: OperationReceipt | null;
-  /** What was saved, once it is, with the records that it was made of. */
+  /** What was saved, with the records that it was made of. Null until then. */
   saved: SavedAction | null;
   /** The photos that the user opened, in order. */
   viewedIds: readonly string[];
@@ -67,7 +67,7 @@ export interface SourceActionWorkflow extends OfficeAction<
   OperationReceipt
 > {
   readonly intent: ActionIntent;
-  /** Notes that a photo of this context was opened, or could not be proven after all. */
+  /** Notes that the user opened a photo of this context. `isSeen` false takes that back. */
   viewed(photoId: string, context: ActionContext, isSeen?: boolean): boolean;
 }
 
@@ -75,7 +75,7 @@ export function createSourceAction(
   scope: RetainedScope,
   given: ActionIntent,
   ports: SourceActionPorts,
-  /** What is known of the entries already. Only the first form begins with it. */
+  /** Entries that are known already. Only the first form begins with them. */
   known?: ActionPatch,
 ): SourceActionWorkflow {
   const member = emptyOperationJournal(scope).scope;
@@ -122,10 +122,10 @@ export function createSourceAction(
     },
   });
   const { controls, idleIn, replace, update, refuse } = action;
-  /** What the shown confirmation was made of. */
+  /** The records and entries that the shown confirmation was made of. */
   let basis: ConfirmedBasis | null = null;
 
-  /** Once for the user to see, and once more before it is sent: both must be the same. */
+  /** Called once for the user to see, and once more before the request is sent: both results must be the same. */
   function build(
     { loaded, related, draft }: ConfirmedBasis,
     requestId: string,
@@ -215,7 +215,7 @@ export function createSourceAction(
           const rebuilt = build(confirmed, request.command.requestId, shown.viewedIds);
           requireFinancial(rebuilt.bytes === bytes, "conflict");
         } catch (failure) {
-          // What was right when it was confirmed can be wrong by now: a cash count is of its own day alone.
+          // Entries can become wrong after they were confirmed: a cash count, for example, must be of today.
           if (failure instanceof SourceActionError) return refuse(failure);
           throw failure;
         }
@@ -265,7 +265,7 @@ interface ConfirmedBasis {
   readonly draft: ActionDraft;
 }
 
-/** What the user saw of the photos holds only for the same photos of the same claim. */
+/** A photo counts as seen only while the claim and its photos are the same. */
 function isSameEvidence(seen: ActionBundle, now: ActionBundle): boolean {
   const evidenceOf = ({ detail, context }: ActionBundle) =>
     financialJson([detail.view === "expense" ? detail.expense.version : null, context.attachments]);

@@ -7,14 +7,14 @@ interface RouteModule {
   default?: ComponentType;
 }
 
-// The first screen waits for its letters: they are on their way before its code runs.
+// The first screen is shown only when its fonts are there, so the browser fetches them before that screen's code runs.
 for (const href of Object.values(LETTER_FILES)) {
   if (typeof href !== "string") continue;
   const preload = { rel: "preload", as: "font", crossOrigin: "anonymous", href };
   document.head.append(Object.assign(document.createElement("link"), preload));
 }
 
-/** How long the first screen has the line for itself. */
+/** The first screen has the line for itself for so long. */
 const HEAD_START_MS = 1000;
 
 const first = require.context("../../../routes", false, /^\.\/(_layout|index|\+not-found)\.tsx$/);

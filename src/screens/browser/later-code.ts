@@ -1,6 +1,6 @@
 /**
- * All code that a browser fetches after its first screen. It is one file, for what two of them shared would
- * come before that screen.
+ * All code that a browser fetches after its first screen. It is one file: the bundler would put what two of them share
+ * before the first screen.
  */
 export { OpenedWorkspace } from "../field/entry/opened-workspace";
 

@@ -13,7 +13,7 @@ import type { CompanyWorkspaceRuntime } from "../../workspaces/company-workspace
 import { SampleSignIn } from "../sample-sign-in";
 import { CompanyWorkspaceRecords } from "./company-workspace-records";
 
-/** Who works here, for which company; and that company's records, once they were opened for this very lease. */
+/** The user and their company, and that company's records once they were opened. A new lease has to open them again. */
 export function CompanyAccount({ runtime }: { runtime: CompanyWorkspaceRuntime }) {
   useScheme();
   const { account, session } = runtime;

@@ -15,7 +15,7 @@ export interface CompanySourceProps {
   back(): void;
 }
 
-/** One record of the company's money. Who settles a request there goes on by the ways of that screen alone. */
+/** One record of the company's money. While the user settles a request, the other ways out are hidden. */
 export function CompanySource({ controller, selection, onAction, account, back }: CompanySourceProps) {
   const isRecovering = useSnapshotPart(controller, ({ phase }) => phase === "recovery");
   return (

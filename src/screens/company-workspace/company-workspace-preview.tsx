@@ -68,7 +68,7 @@ function createCompanyOpening({ initialize, account }: CompanyWorkspaceRuntime):
 function attend({ account, availability }: CompanyWorkspaceRuntime): () => void {
   function follow() {
     const foreground = appEvents.state() === "foreground";
-    // Before the availability changes: whoever listens to it finds everything hidden.
+    // Locked first, so that whoever listens to the availability finds everything hidden.
     if (!foreground) account.lock();
     availability.set({ foreground, online: true });
   }

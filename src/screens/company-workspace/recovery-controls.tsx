@@ -10,7 +10,7 @@ const NEXT_SAVE: Readonly<Record<ArmedFault, string>> = {
   "lost-reply": "Next save: commit locally, then simulate a missing reply.",
 };
 
-/** Has the next save fail, so that its user learns how a request is settled. */
+/** Makes the next save fail, to practise how a request is settled. */
 export function RecoveryControls({ service }: { service: LocalOperationService }) {
   const fault = useSnapshot({ getSnapshot: service.fault, subscribe: service.subscribe });
   return (

@@ -12,11 +12,11 @@ import { WayToAccount, type WayToSample } from "./way-to-account";
 export interface CompanyScreenProps {
   title: string;
   intro: string;
-  /** Whose company it is; the app's own session unless it is given. */
+  /** The session whose company is shown. By default it is the app's own. */
   account?: SessionController | undefined;
   /** Undefined in a preview build. */
   connection: Pick<CompanyConnection<unknown>, "company" | "hasFailed" | "verify"> | undefined;
-  /** Where a preview build leads instead. */
+  /** The sample to which a preview build leads instead. */
   sample: WayToSample & { text: string };
   failure: string;
   /** Undefined until the company's records are open. */

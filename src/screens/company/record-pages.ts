@@ -6,11 +6,11 @@ import { isOpen, type SaveSnapshot } from "../../kept-saves/save-workflow";
 import type { Watched } from "../../ui/use-snapshot";
 
 export interface RecordPagesSnapshot<Row, Kind, Result> {
-  /** Where the saves stand. */
+  /** The state of the workflow that saves records. */
   readonly flow: SaveSnapshot<Result>;
   /** Which of the company's lists is shown. */
   readonly kind: Kind;
-  /** Of one page: the next one takes their place. */
+  /** The records of the shown page alone. */
   readonly records: readonly Row[];
   readonly nextAfterId: string | null;
   readonly status: "idle" | "loading" | "loaded" | "error";
@@ -25,7 +25,7 @@ export interface RecordPagesOptions<Row, Kind, Result> {
   list(kind: Kind, afterId?: string): Promise<Page<Row>>;
   /** What the user reads when a page can't be read. */
   failure: string;
-  /** Where the workflow can be blocked for want of the user's access: what is known of that. */
+  /** Whether the user has access, for a workflow that is also blocked without it. */
   access?(): Access;
 }
 
@@ -46,7 +46,7 @@ export function createRecordPages<Row, Kind, Result>(options: RecordPagesOptions
   });
   const asked = createGeneration();
 
-  /** Where the company could not be asked, nothing is wrong with what the phone keeps. */
+  /** A workflow that is blocked only for want of access says so, instead of blaming what the phone keeps. */
   function flowNow(): SaveSnapshot<Result> {
     const flow = controller.getSnapshot();
     const standing = access?.() ?? "confirmed";

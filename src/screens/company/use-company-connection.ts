@@ -12,7 +12,7 @@ import type { CompanyApi } from "./company-api";
 export interface CompanyConnectionOptions<Opened> {
   account: SessionController;
   api: CompanyApi | undefined;
-  /** Who may work on this screen. */
+  /** The roles that may work on this screen. */
   roles: readonly CompanyRole[];
   /** The company's server opens this to nobody who signed in without the authenticator. */
   needsAuthenticator?: boolean;
@@ -33,9 +33,8 @@ export interface CompanyConnection<Opened> {
 }
 
 /**
- * What a screen of the company's own works through, opened for the very sign-in and company of the
- * moment: with either of them it is disposed, and never shown under the next. Leaving the app locks the
- * sign-in.
+ * Opens what one of the company's own screens works through, for the present sign-in and company. When either changes,
+ * it is disposed, and never shown under the next. Leaving the app locks the sign-in.
  */
 export function useCompanyConnection<Opened extends object>(
   options: CompanyConnectionOptions<Opened & Partial<Disposable>>,
@@ -77,7 +76,7 @@ export function useCompanyConnection<Opened extends object>(
   return { company, opened: current?.opened, hasFailed: current !== undefined && !current.opened, verify };
 }
 
-/** What came of an opening, and the moment that it was for. */
+/** The result of an opening, with the sign-in and the choice of company that it was made for. */
 interface Answer<Opened> {
   session: SessionSnapshot;
   access: AccessSnapshot;

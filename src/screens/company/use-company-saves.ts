@@ -17,7 +17,7 @@ export interface CompanySavesProps {
 }
 
 export interface CompanySaves {
-  /** For the bindings: who saves, and for which company. */
+  /** The user and the company that the bindings save for. */
   signIn: Omit<SaveBindingOptions<never>, "store">;
   journals: ConnectionSource;
   newId(): string;

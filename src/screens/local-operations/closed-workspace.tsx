@@ -18,7 +18,7 @@ export interface ClosedWorkspaceProps {
   busy: string;
 }
 
-/** The door of a sample workspace: what is stored on this device is opened when its user says so. */
+/** Stands before a sample workspace: what is stored on this device is opened only when the user asks for it. */
 export function ClosedWorkspace({ opening, title, subtitle, notice, open, busy }: ClosedWorkspaceProps) {
   const { isOpening, failure } = useSnapshot(opening);
   return (

@@ -18,7 +18,10 @@ export interface CashToRecordProps {
   bundle: ActionBundle;
 }
 
-/** What to know before a driver's cash is counted or taken: the tracked cash alone would call them short. */
+/**
+ * Shown before a driver's cash is counted or taken: what they spent and collected, but isn't in the tracked cash yet.
+ * Without it, an honest driver would seem to be short.
+ */
 export function CashToRecord({ entries, bundle }: CashToRecordProps) {
   const ways = use(MoneyWaysContext);
   const action = useSnapshotPart(entries, (draft) => draft.action);
@@ -29,7 +32,7 @@ export function CashToRecord({ entries, bundle }: CashToRecordProps) {
   if (spent === 0 && !hasReports) return null;
 
   const recordable = sumCentavos(cashExpenses.map(({ amountCentavos }) => amountCentavos));
-  // Of too many expenses the form offers the first alone.
+  // The form gets only so many expenses. Where there may be more, nothing is known of the rest.
   const stuck = cashExpenses.length < MOST_CHOICES ? spent - recordable : 0;
   const { source } = sourceOf(bundle, "cash", "driver-cash");
   const [first] = cashExpenses;

@@ -7,7 +7,7 @@ import { Card } from "../../ui/frames/card";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { useIntoView } from "../../ui/frames/scrolling-page";
 import { Heading, Line, Note, Words } from "../../ui/frames/words";
-import { KnownRecordsContext } from "../../ui/kit/known-records";
+import { KnownLine, KnownRecordsContext } from "../../ui/kit/known-records";
 import { MoneyFigure } from "../../ui/kit/money-figure";
 import { AmountLine } from "../../ui/kit/money/amount-line";
 import { tripNo } from "../../ui/kit/trip-words";
@@ -23,7 +23,7 @@ import {
 import { SourceAmount } from "./source-amount";
 import { statementKindNote, statementKindTitle } from "./statement-kinds";
 
-/** The controls of one record, which only the page it came with can open. */
+/** The buttons of one record. They work only while the page that it came with is shown. */
 export type RowActions = (row: FinancialReadRow, page: FinancialReadPage) => ReactNode;
 
 export interface FinancialReadContentProps {
@@ -47,7 +47,7 @@ export function FinancialReadContent(props: FinancialReadContentProps) {
 
 interface TotalsProps {
   data: FinancialReadPage;
-  /** Whoever reads this also records payments. */
+  /** Whether the user can also record payments. */
   canPay: boolean;
   countsOpenedOnly: boolean;
 }
@@ -101,7 +101,7 @@ function Total({ label, value, isFirst, children }: TotalProps) {
 
 function History({ data, changePage, rowActions }: FinancialReadContentProps) {
   const { matching, total, page, pages, rows } = data;
-  // Who turned the page reads on where the page begins, below all the totals.
+  // After turning the page, the user reads on from its beginning, which is below all the totals.
   const find = useIntoView(page > 0);
   return (
     <>
@@ -143,7 +143,7 @@ function Record({ row, page, actions }: RecordProps) {
       <Subjects row={row} page={page} />
       <SourceAmount>{formatPesos(row.amountCentavos)}</SourceAmount>
       {note !== undefined && <Note>{note}</Note>}
-      <Line>{`Reference: ${reference}`}</Line>
+      <KnownLine label="Reference: ">{reference}</KnownLine>
       <Line>{`Posted: ${statementPostingDate(row.at)} · Manila`}</Line>
       {businessDate !== null && <Line>{`Business date: ${businessDate}`}</Line>}
       {status !== null && <Line>{`Status: ${status}`}</Line>}

@@ -10,7 +10,7 @@ import { FinancialReadContent, type FinancialReadContentProps } from "./financia
 import { StatementFilters, useStatementFilter, type StatementDates } from "./statement-filters";
 
 export interface ReadSelection extends Pick<FinancialSelection, "view" | "subjectId"> {
-  /** Whose money it is, or which trip's, where the screen was opened from a list of several. */
+  /** The name of the person or trip, when the screen was opened from a list of several. */
   subject?: string | undefined;
 }
 
@@ -28,7 +28,7 @@ export function FinancialReadWorkspace(props: FinancialReadWorkspaceProps) {
   const { view, subjectId } = selection;
   const [shown, setShown] = useState({ controller, place: 0 });
   if (shown.controller !== controller) setShown({ controller, place: shown.place + 1 });
-  // The dates of one selection say nothing about the next.
+  // The dates were chosen for one selection: another one begins without.
   return <ScopedFinancialRead key={`${shown.place}:${view}:${subjectId ?? ""}`} {...props} />;
 }
 

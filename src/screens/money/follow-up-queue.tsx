@@ -40,7 +40,10 @@ export interface FollowUpQueue {
   rows: readonly ReactElement[];
 }
 
-/** Whose money needs another look. The queue is empty until there is a list; its filter outlasts every list. */
+/**
+ * The customers and drivers whose money needs another look. Empty until the list was read. The chosen filter stays when
+ * it is read again.
+ */
 export function useFollowUpQueue(value: FollowUpList | null, ways: FollowUpWays): FollowUpQueue {
   const [filter, setFilter] = useState<FollowUpFilter>("all");
   if (!value) return { head: null, rows: [] };

@@ -17,7 +17,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-/** Says of a trip that it had no toll, as whoever is signed in there. */
+/** The signed-in user records that a trip had no toll. */
 async function coverToll({ runtime }: Pick<PreviewWorkspace, "runtime">, reason: string) {
   const intent = { view: "trip", sourceId: "FIELD-001", action: "set-coverage" } as const;
   const action = runtime.financialAction(runtime.session.getSnapshot()!, intent);
@@ -28,7 +28,7 @@ async function coverToll({ runtime }: Pick<PreviewWorkspace, "runtime">, reason:
   return action.getSnapshot().phase;
 }
 
-/** The owner does that, and the network fails. */
+/** The owner records the trip without a toll, and the network fails. */
 async function loseCoverage(fault: SyntheticFault) {
   const opened = await openOfficeAfterReports();
   opened.runtime.finance.arm!(fault);
@@ -54,7 +54,7 @@ test("a save that never arrived is sent again by who has looked at it, as it sta
   await press("Review original retry");
   screen.getByText("Send this same request again?");
   expect(screen.queryByRole("button", { name: "Read saved request" })).toBeNull();
-  // Something else reads the request meanwhile: the question was about another moment.
+  // The request is read again meanwhile: the question was asked before that, and is taken back.
   await controller.read();
   await press("Check local result");
   expect(screen.queryByText("Send this same request again?")).toBeNull();

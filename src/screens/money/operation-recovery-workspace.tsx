@@ -18,18 +18,18 @@ export interface OperationRecoveryWorkspaceProps {
   /** The request that the user comes to ask about, where it is known. */
   askedId?: string | null;
   onBack?: (() => void) | undefined;
-  /** What has to be seen again before a retry. */
+  /** The photos that the user has to see again before a retry. */
   evidence?: ReactNode;
-  /** False until it was seen. */
+  /** Whether they were seen. */
   retryAllowed?: boolean;
-  /** Draws the request, for other requests than those about trips' costs and drivers' money. */
+  /** Draws the request when it is about other money than trips' costs and drivers' cash. */
   requestSummary?(bytes: string): ReactNode;
-  /** Says that nothing is kept. */
+  /** The message when no request is kept. */
   emptyMessage?: string;
   isPreview?: boolean;
 }
 
-/** Settles the one money request whose outcome is open: by its result, and never by making it anew. */
+/** Settles the one money request whose outcome is open: asks for its result, or sends the very same request again. */
 export function OperationRecoveryWorkspace(props: OperationRecoveryWorkspaceProps) {
   const {
     controller,
@@ -46,15 +46,15 @@ export function OperationRecoveryWorkspace(props: OperationRecoveryWorkspaceProp
   const snapshot = useSnapshot(controller);
   const { phase, journal } = snapshot;
   const [prompt, setPrompt] = useState<Prompt | null>(null);
-  // Whatever has changed since the user was asked, they look at again first.
+  // If anything has changed since the question was asked, it is taken back, and the user looks again first.
   const openPrompt = prompt?.snapshot === snapshot ? prompt : null;
   const busy = phase === "saving" || phase === "loading";
-  // An earlier request says nothing about the one that the user asks about.
+  // The journal may still hold the receipt of an earlier request: it is no answer about this one.
   const receipt = journal?.completed?.receipt;
   const isAnswer = receipt !== undefined && (snapshot.isAnswer === true || receipt.requestId === askedId);
   const isSaved = phase === "ready" && isAnswer;
   const isSettled = phase === "ready" && !journal?.pending;
-  // Nothing else leads on from here.
+  // Without the journal there is nothing to do here but read it again.
   const isUnread = journal === null && !busy;
 
   useForegroundController(controller, { read: () => void controller.look() });

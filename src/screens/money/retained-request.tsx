@@ -110,7 +110,7 @@ function Question({ title, text, yes, onYes, disabled = false, no, onNo }: Quest
         primary
         disabled={disabled}
         onPress={() => {
-          // Closed first: a second press finds nothing to send.
+          // The question is closed first, so that a second press can't send the request again.
           onNo();
           onYes();
         }}
@@ -134,7 +134,7 @@ function explanationOf({ status }: PendingRequest, copy: ReturnType<typeof field
 export function refusalWords(isUnreadable: boolean, refusal?: string): { title: string; next?: string } {
   if (isUnreadable) return { title: "The server can't read this request" };
   if (refusal) return { title: "Nothing was saved", next: refusal };
-  // What the server can read, it refuses because the records are others than those that it was made for.
+  // The server could read the request. It refused because the records have changed since it was made.
   return {
     title: "Nothing was saved: the records have changed",
     next: "Something else was saved after you opened them. Decide again from the current records.",

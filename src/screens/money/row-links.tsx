@@ -7,12 +7,12 @@ import type { RowActions } from "./financial-read-content";
 /** One way on from a line of the company's money. */
 export interface RowLink {
   label: string;
-  /** Tells it apart from the same button of other lines, for who hears it. */
+  /** For screen readers: also names the line, as other lines have the same button. */
   accessibilityLabel?: string;
   open(): void;
 }
 
-/** The ways on from each line, which lead nowhere once the page is not what the controller shows. */
+/** The buttons of each line. They do nothing once the controller shows another page. */
 export function rowActionsOf(
   controller: Pick<FinancialReadController, "getSnapshot">,
   linksOf: (row: FinancialReadRow, page: FinancialReadPage) => readonly RowLink[],
@@ -24,7 +24,7 @@ export function rowActionsOf(
         opens
         {...spoken}
         onPress={() => {
-          // What the line says may be gone by now.
+          // The controller may have read another page since the button was drawn.
           if (controller.getSnapshot().data === page) open();
         }}
       >

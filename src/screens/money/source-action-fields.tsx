@@ -67,7 +67,14 @@ export function SourceActionFields(props: SourceActionFieldsProps) {
         </>
       );
     case "record-reimbursement":
-      return <ReimbursementForm entries={entriesFor(action)} choose={choose} review={review} />;
+      return (
+        <ReimbursementForm
+          entries={entriesFor(action)}
+          reimbursed={detail.view === "reimbursement" ? detail.source.reimbursedCentavos : undefined}
+          choose={choose}
+          review={review}
+        />
+      );
     case "allocate-fuel":
       return <FuelAllocation entries={entriesFor(action)} bundle={bundle} choose={choose} review={review} />;
     default: {

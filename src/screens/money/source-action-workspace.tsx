@@ -30,9 +30,9 @@ import { SourceRecords } from "./source-records";
 
 export type SourceActionWorkspaceProps = ActionPhotos & {
   controller: SourceActionWorkflow;
-  /** To the records that the action was opened from. */
+  /** Leads back to the records from which the action was opened. */
   onBack(): void;
-  /** Shown in place of the screen's own while the user settles a request. */
+  /** Shown instead of this screen while the user settles a request. */
   recoveryWorkspace?: ReactNode;
   /** Names a request that is settled elsewhere, and leads there. */
   OtherWork?: ComponentType<{ work: OpenWork }>;
@@ -44,7 +44,7 @@ export type SourceActionWorkspaceProps = ActionPhotos & {
 export function SourceActionWorkspace(props: SourceActionWorkspaceProps) {
   const { controller, onBack, recoveryWorkspace, OtherWork, warnings, ...photos } = props;
   const { action } = controller.intent;
-  // Only what changes with a step: each field draws its own entry.
+  // Watches only what changes with a step: a keystroke draws its own field alone.
   const phase = useSnapshotPart(controller, (snapshot) => snapshot.phase);
   const message = useSnapshotPart(controller, toldMessage);
   const refusal = useSnapshotPart(controller, (snapshot) => snapshot.refusal);
@@ -130,7 +130,7 @@ export function SourceActionWorkspace(props: SourceActionWorkspaceProps) {
         </ReceiptAction>
       )}
       <ReceiptAction
-        // The message of a refusal can ask for either: then this button weighs as much as the other.
+        // After a refusal the user may have to go back as well as try again, so both buttons look the same.
         quiet={phase !== "error"}
         primary={step ? step.isLast : isSaved}
         disabled={busy}
@@ -173,7 +173,7 @@ function Confirmation({ controller, confirmation }: ConfirmationProps) {
       {confirmation.preview.length > 0 && (
         <Card>
           {confirmation.preview.map(({ label, value, isExplained = false }) => {
-            // More than the driver has, as the balances will show it.
+            // The driver would have spent more than they hold: the balance is marked in the same way later.
             const isShort = value.startsWith("-") && !isExplained;
             return (
               <AmountLine

@@ -14,9 +14,9 @@ import { SourceRecords } from "./source-records";
 export interface SourceRecordWorkspaceProps {
   controller: SourceNavigation;
   selection: SourceSelection;
-  /** The record was read again, and still allows this. */
+  /** Called when the record was read again, and still allows this action. */
   onAction(intent: ActionIntent): void;
-  /** Shown in place of the screen's own while the user settles a request. */
+  /** Shown instead of this screen while the user settles a request. */
   recoveryWorkspace?: ReactNode;
 }
 
@@ -84,7 +84,10 @@ export function SourceRecordWorkspace(props: SourceRecordWorkspaceProps) {
 
 const ALERTS: readonly SourceSnapshot["phase"][] = ["locked", "offline", "error", "pending", "changed"];
 
-/** Nothing of one record is shown under another. What the controller says before it has any counts for each. */
+/**
+ * Whether the snapshot belongs to this record: nothing of one is shown under another. As long as the controller has
+ * read none, its message counts for each.
+ */
 function isOf({ selection: read }: SourceSnapshot, { view, sourceId }: SourceSelection): boolean {
   return !read || (read.view === view && read.sourceId === sourceId);
 }

@@ -11,12 +11,12 @@ import {
 
 export interface SourceRecordsProps {
   detail: SourceDetail | null | undefined;
-  /** What the form of an action on it offers. */
+  /** The choices in the form of an action on this record. */
   context?: ActionContext | undefined;
   children: ReactNode;
 }
 
-/** Names all that one record of the company's money is about, as it was just read. */
+/** Lets the children show names for all trips, people and expenses that one record of money refers to. */
 export function SourceRecords({ detail, context, children }: SourceRecordsProps) {
   const around = use(KnownRecordsContext);
   const records = useMemo(
@@ -34,7 +34,7 @@ function recordsOf(
   const expenses = context?.cashExpenses ?? [];
   const trips = [...tripIdsOf(detail), ...expenses.map(({ tripId }) => tripId)];
   return new Map<string, KnownRecord>([
-    // The record alone tells no trip's customer, but its number.
+    // The record has only the ids of its trips, from which their numbers are known, but not their customers.
     ...trips.map((id) => knownTrip(id)),
     ...around,
     ...knownTrips(context?.trips ?? []),

@@ -93,7 +93,7 @@ export function useStatementFilter(read: (dates: StatementDates) => void) {
   };
   return {
     applied,
-    /** What is typed is what was applied: activity of other days is never shown beside it. */
+    /** Whether the typed dates are the applied ones. If not, the activity is hidden, as it is of other days. */
     isApplied: !dirty && error === "",
     card: { entries, dirty, error, apply: () => apply(typed.getSnapshot()), clear: () => apply(ALL_DATES) },
   };

@@ -25,7 +25,7 @@ export const statementKindLabels: Readonly<Record<StatementKind, string>> = {
 
 const WRITE_OFF = "Receivable adjustment only. Not a collection, expense or change to trip revenue.";
 
-/** What is easily taken for something else. */
+/** Explains the kinds that are easily taken for something else. */
 const NOTES: Readonly<Partial<Record<StatementKind, string>>> = {
   writeoff: WRITE_OFF,
   "writeoff-reversal": WRITE_OFF,

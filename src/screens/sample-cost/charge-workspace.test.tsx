@@ -62,7 +62,7 @@ test.for([
   await screen.findByText(message);
   if (next) await press(next);
   await screen.findByText(/already saved for this trip/);
-  // Not the trip on which the screen opens.
+  // The screen opens on another trip, and has turned to the one that was charged.
   screen.getByRole("button", { name: "Charge trip: LAB-003 · Practice Hardware" });
   expect((await book.read()).book.charges).toMatchObject([{ tripId: "LAB-003", totalCentavos: 200_000 }]);
 });

@@ -16,7 +16,7 @@ import { useSampleWorkspace } from "../sample-workspace/use-sample-workspace";
 import { ChargeCorrectionHistory } from "./charge-correction-history";
 import { SUMMARY_UNAVAILABLE } from "./summary-unavailable";
 
-/** The office charges a delivery once. What it earned takes the place of the form then. */
+/** The office charges a delivery once. After that, its margin is shown in place of the form. */
 export function ChargeWorkspace() {
   const [tripId, selectTrip] = useState(assignments[0]!.id);
   const source = sampleChargeTrip(tripId);

@@ -32,7 +32,7 @@ export function ChecklistCommandSummary({ command }: { command: SetCoverage }) {
 
 export interface ChecklistSummaryProps {
   book: MoneyBook;
-  /** Of one trip in the book. */
+  /** The checklist of one trip in the book. */
   checklist: TripCostChecklist;
 }
 

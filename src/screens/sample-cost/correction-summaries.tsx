@@ -15,7 +15,7 @@ import { ChargeAmounts } from "../../ui/kit/money/charge-summaries";
 import { bookAfter } from "../sample-workspace/book-after";
 
 export interface CorrectionSummaryProps {
-  /** Of the trip as it is without the correction. */
+  /** The trip's margin without the correction. */
   margin: TripChargeMargin;
   command: CorrectCharges;
 }
@@ -48,7 +48,7 @@ export interface CorrectionReleasePreviewProps {
   event: MoneyEvent<CorrectCharges>;
 }
 
-/** The customer's money that a correction would set free, and where it goes back to. */
+/** The customer's payments that a correction would free, and the receipts that they return to. */
 export function CorrectionReleasePreview({ book, event }: CorrectionReleasePreviewProps) {
   const isCurrent = event.command.expectedRevision === book.revision;
   const releases = useMemo(() => (isCurrent ? releasesBy(book, event) : []), [isCurrent, book, event]);

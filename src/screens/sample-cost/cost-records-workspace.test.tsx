@@ -71,7 +71,7 @@ test("a long list has pages, and an empty one says so", async () => {
   expect(isEnabled("Next records")).toBe(false);
   expect(screen.getAllByRole("button", { name: /Claim/ })).toHaveLength(5);
 
-  // Whoever takes the phone sees nothing, and finds the same page afterwards.
+  // When the app is left, the records are hidden. Afterwards the list is at the same page.
   await press("LAB-001 · Claim 44");
   const visibility = vi.spyOn(document, "visibilityState", "get");
   const turnTo = (state: DocumentVisibilityState) => {

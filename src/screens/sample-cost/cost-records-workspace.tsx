@@ -25,13 +25,13 @@ import { useSampleBook, workedOut } from "../sample-workspace/use-sample-book";
 
 interface Selection {
   view: CostSourceView;
-  /** Of an expense or of a trip. */
+  /** The id of an expense or of a trip. */
   id: string;
 }
 
 type CostRoute = "/fuel-preview" | "/fuel-corrections-preview" | "/cost-checklist-preview";
 
-/** What the office has on record of its costs, and the way from each record to where it is worked on. */
+/** The costs that the office has on record. Each record leads to the screen on which it is worked on. */
 export function CostRecordsWorkspace() {
   const { controller, phase, message, book, retained } = useSampleBook();
   const isForeground = useSnapshot(APP) === "foreground";
@@ -52,7 +52,7 @@ export function CostRecordsWorkspace() {
     countVisit(visit + 1);
     if (isInFront()) void controller.read();
   }
-  /** The screen may show what was true a moment ago. */
+  /** Asks the controller once more: since the button was drawn, a request may have been retained. */
   function open(pathname: CostRoute, sourceId: string) {
     const { phase: now, data } = controller.getSnapshot();
     if (isInFront() && now === "ready" && data && !data.pending) {
@@ -89,7 +89,7 @@ export function CostRecordsWorkspace() {
       )}
       {shown && (
         <Records
-          // Whoever comes back finds the list, not the record that was open.
+          // With a new key the user comes back to the list, not to the record that was open.
           key={visit}
           book={shown}
           isSettled={retained === null}
@@ -107,19 +107,19 @@ const isInFront = () => appEvents.state() === "foreground";
 
 interface RecordsProps {
   book: MoneyBook;
-  /** No request is retained, so that new ones can be made. */
+  /** Whether no request is retained: only then can a new one be made. */
   isSettled: boolean;
   page: number;
   turnTo(page: number): void;
   open(route: CostRoute, sourceId: string): void;
 }
 
-/** The list, or the one record of it that is selected: that is forgotten whenever the book is hidden. */
+/** The list, or the selected record. The selection is forgotten whenever the book is hidden. */
 function Records({ book, isSettled, page, turnTo, open }: RecordsProps) {
   const [selection, select] = useState<Selection | null>(null);
   const scrollTo = useScrollTo();
   const top = useRef(0);
-  /** What was pressed can stand far below: what it leads to is read from its beginning. */
+  /** The pressed button can stand far below: scrolls up to the beginning of what it has opened. */
   const show = (change: () => void) => () => {
     change();
     scrollTo(top.current);

@@ -84,7 +84,7 @@ export function EvidenceDraft({ entries, disabled, isBusy, busyChanged }: Eviden
   );
 }
 
-/** What the user can do something about is said as it is. */
+/** These messages tell the user what to do, and are shown as they are. All others are replaced. */
 const TELLING = /Camera permission|JPEG|PNG|8 MB|24 megapixels|local sample/;
 
 const wordsOf = (failure: unknown) =>

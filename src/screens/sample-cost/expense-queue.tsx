@@ -31,7 +31,7 @@ const ALL_TRIPS = "All trips";
 export interface ExpenseQueueProps {
   /** In the order of the book. */
   records: readonly ExpenseRecord[];
-  /** The claim that is under review, and shown there. */
+  /** The claim that is under review. Its card is left out of the queue. */
   underReview: ExpenseRecord | undefined;
   disabled: boolean;
   choose(request: ChoiceRequest): void;
@@ -135,7 +135,7 @@ export function ExpenseQueue({ records, underReview, disabled, choose, review }:
   );
 }
 
-/** Heads a list of claims. */
+/** The heading of a list of claims, with their number. */
 export function ClaimCount({ count }: { count: number }) {
   useScheme();
   return (

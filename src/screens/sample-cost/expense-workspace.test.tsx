@@ -94,7 +94,7 @@ test("a driver's expense is approved once its photo was seen", async () => {
   await press(/^Review expense/);
   await enter("Expense review note", "Receipt checked");
   expect(isEnabled("Approve sample")).toBe(false);
-  // A photo that fails takes the decision back with it, and leaves the way to a rejection.
+  // A photo that can't be opened takes back the decision. The claim can still be rejected.
   await press("Reject sample");
   isReadable = false;
   await press("Open supporting photo 1");
@@ -277,7 +277,7 @@ test("a retained split of fuel is settled by the office, and by no driver", asyn
   await press("Continue original request");
   await screen.findByText(/^Fuel allocation saved locally/);
 
-  // What was split counts for each trip with its own part.
+  // Each trip counts its own share of the split expense.
   await press("Show trip expense totals");
   await pick("Summary trip: LAB-001 · Sample Builders", "LAB-002 · Example Construction");
   screen.getByRole("img", { name: "Approved costs recorded: ₱500.00, 1 claim" });

@@ -31,7 +31,7 @@ import { SampleEvidence } from "./sample-evidence";
 
 type Role = "entry" | "office";
 
-/** What both roles have begun: each finds its own again when the other has had the screen. */
+/** The entries of both roles: each finds its own again when the screen comes back to it. */
 type Draft = ExpenseDraft & ClaimReview;
 
 /** A driver claims expenses, and the office decides them, on one screen. */
@@ -40,7 +40,7 @@ export function ExpenseWorkspace() {
   const [role, setRole] = useState<Role>("entry");
   const [isPhotoBusy, setPhotoBusy] = useState(false);
   const [areTotalsShown, showTotals] = useState(false);
-  /** The press that opened the review: the claim can stand far below it. */
+  /** A new object for each press that opens a review, so that the page scrolls to the claim. */
   const [opening, setOpening] = useState({});
   const isOffice = role === "office";
   const workspace = useSampleWorkspace({
@@ -48,7 +48,7 @@ export function ExpenseWorkspace() {
     kinds: ["submit", "review", "allocate-fuel"],
     reviewFailed: "Check the expense details.",
     isBusy: isPhotoBusy,
-    // Of a review, only the note would be lost.
+    // In a review, the note is the only entry that leaving would lose.
     hasEntries: (draft, empty) => differs({ ...draft, ...noReview, note: draft.note }, empty),
     emptiedBy: ({ command }) => (command.kind === "submit" ? undefined : noReview),
   });
@@ -65,7 +65,7 @@ export function ExpenseWorkspace() {
 
   function changeRole(next: Role) {
     setRole(next);
-    // What one role was refused says nothing to the other: any change takes it away.
+    // An empty change clears the refusal, which was meant for the other role.
     entries.change({});
   }
   const submit = () =>

@@ -12,11 +12,11 @@ import { workedOut } from "../sample-workspace/use-sample-book";
 export interface FuelSources {
   /** The approved fuel expenses that can be chosen, in the order of the book. */
   sources: readonly ExpenseRecord[];
-  /** The one that the screen is about. */
+  /** The chosen expense. */
   source: ExpenseRecord | undefined;
-  /** What became of it so far; none while its history doesn't hold together. */
+  /** How the expense was split so far; null while its history is inconsistent. */
   split: ReturnType<typeof splitOf> | null;
-  /** Said while that is so; empty at any other time. */
+  /** What the user reads while the history is inconsistent; empty at any other time. */
   unreadable: string;
 }
 

@@ -60,7 +60,7 @@ export function FuelWorkspace({ initialSourceId = "" }: { initialSourceId?: stri
           words={WORDS.source}
           disabled={!isOpen || hasEntries || reviewed !== null}
           select={(id) => {
-            // An empty split can have been refused, too.
+            // Even without entries there can be a refusal, which was about the expense before.
             workspace.clear();
             selectSource(id);
           }}
@@ -98,7 +98,7 @@ export function FuelWorkspace({ initialSourceId = "" }: { initialSourceId?: stri
             />
           )}
           <AlertText>{form.error}</AlertText>
-          {/* A reviewed split that has no room any more has no other way out. */}
+          {/* If the room for a reviewed split was used up meanwhile, only this button clears it. */}
           {!(hasRoom && reviewed) && (
             <ClearAction workspace={workspace}>Clear unsaved allocation</ClearAction>
           )}

@@ -13,7 +13,7 @@ export interface AllocationCommandSummaryProps {
   command: AllocateReceipt;
 }
 
-/** What of a customer's money pays which of their charges, as it was entered. */
+/** How much of a customer's payment settles which charge, as it was entered. */
 export function AllocationCommandSummary({ book, command }: AllocationCommandSummaryProps) {
   const { receiptId, chargeId, totalAppliedPesos, note } = command;
   const charge = receiptSettlement(book).charges.get(chargeId);

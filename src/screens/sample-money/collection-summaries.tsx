@@ -33,12 +33,12 @@ export function CollectionDetails({ command, customer }: CollectionDetailsProps)
 }
 
 export interface CollectionConfirmationProps {
-  /** Where the report lies that a review is about. */
+  /** Has the driver's report, when the event is its review. */
   book: MoneyBook;
   event: MoneyEvent<SubmitCollection | ReviewCollection>;
 }
 
-/** What a report or a review of one would save. */
+/** What would be saved: a driver's report, or the office's review of one. */
 export function CollectionConfirmation({ book, event }: CollectionConfirmationProps) {
   const { command, receiptCustomer } = event;
   const report =
@@ -77,7 +77,7 @@ function consequenceOf({ decision }: ReviewCollection, report: SubmitCollection 
 export interface CollectionHistoryProps {
   /** In the order of the book: the newest is shown first. */
   records: readonly CollectionRecord[];
-  /** Opens a report that waits for its review. Without it they are the driver's own, and only read. */
+  /** Opens a report that waits for its review. Without it the list is the driver's own, and can only be read. */
   select?: (id: string) => void;
 }
 
@@ -110,7 +110,7 @@ const STATUS: Readonly<Record<CollectionRecord["status"], string>> = {
 
 interface CollectionCardProps {
   record: CollectionRecord;
-  /** The first that waits for its review. */
+  /** Whether this is the first report that waits for its review. */
   isNext: boolean;
   select: CollectionHistoryProps["select"];
 }

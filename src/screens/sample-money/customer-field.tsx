@@ -13,7 +13,7 @@ export interface CustomerFieldProps {
   select(customerId: string): void;
 }
 
-/** Whose money it is. */
+/** Chooses the customer whose money is shown or recorded. */
 export function CustomerField({ words, customer, showsIds = false, ...field }: CustomerFieldProps) {
   return (
     <SubjectField

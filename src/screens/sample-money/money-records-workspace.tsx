@@ -21,7 +21,7 @@ import { moneyViewNames, moneyViews, type MoneyView } from "./money-views";
 
 const isInFront = () => appEvents.state() === "foreground";
 
-/** What drivers collected, hold and are owed, record by record, and the way to where each is acted on. */
+/** The records of what drivers collected, hold and are owed. Each leads to the screen on which it is acted on. */
 export function MoneyRecordsWorkspace() {
   const router = useRouter();
   const { controller, phase, message, book, retained } = useSampleBook();
@@ -58,7 +58,7 @@ export function MoneyRecordsWorkspace() {
     [freeBook, view, selectedId],
   );
 
-  /** The app can have been left since the button was drawn, and another request retained. */
+  /** Checks again when pressed: since the button was drawn, the app may have been left, or another request retained. */
   function open(sourceId: string) {
     if (!isInFront() || controller.getSnapshot().data?.pending) return;
     router.push({ pathname: moneyViews[view].path, params: { sourceId } });

@@ -9,7 +9,7 @@ interface MoneyRecords {
   label: string;
   /** In the order of the book. Fails with the book's refusal. */
   recordsOf(book: MoneyBook): readonly { id: string; label: string }[];
-  /** Where one of the records is acted on, and the button that leads there. */
+  /** The screen on which such a record is acted on. */
   path: "/collection-review-preview" | "/cash-review-preview" | "/reimbursements-preview";
   action: string;
 }

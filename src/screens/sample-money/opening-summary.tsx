@@ -42,5 +42,5 @@ function CustomerBalances({ opening }: { opening: CustomerOpening }) {
   );
 }
 
-/** As typed, but written as all amounts are. */
+/** A typed amount, written as all amounts are. */
 const pesos = (typed: string) => formatPesos(parsePesos(typed));

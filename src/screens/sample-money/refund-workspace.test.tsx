@@ -55,7 +55,7 @@ test("only what is new of a refund is recorded, from money that is there", async
   const book = await createSampleBook(ownerRecords(opening), paid, refund(40));
   await open(book);
   await press("Refund receipt: Choose original receipt");
-  // The credit of ₱50 is no money.
+  // The opening credit of ₱50 was never paid in money, so it can't be refunded.
   screen.getByRole("button", { name: /^Ledger 12 · .*₱100.00 available$/ });
   await press("OR 1001 · ₱600.00 available");
   await enterRefund("1001");

@@ -16,12 +16,12 @@ afterEach(cleanup);
 afterEach(() => void vi.useRealTimers());
 
 const [driver] = cashDrivers;
-/** Something for ₱1,000 that the driver paid, and the office approved. */
+/** An approved expense of ₱1,000 that the driver paid. */
 const expense = (id = "expense-1") => [
   claimed(id, { amountPesos: "1000", description: `Tyre ${id}`, paymentClaim: "personal_funds" }),
   event(reviewExpense({ requestId: `${id}-review`, expenseId: id }), 0, { actor: sampleExpenseOffice }),
 ];
-/** ₱10 more of it paid back. */
+/** Each payment pays ₱10 more of the expense back. */
 const payment = (count: number, actor: ActorFacts = sampleExpenseOffice) =>
   event(
     recordReimbursement({

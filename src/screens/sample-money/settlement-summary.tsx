@@ -11,7 +11,7 @@ import { AmountLine, AmountsLine } from "../../ui/kit/money/amount-line";
 
 export interface SettlementSummaryProps {
   book: MoneyBook;
-  /** Of one customer in the book. */
+  /** The settlement of one customer in the book. */
   settlement: CustomerSettlement;
 }
 
@@ -112,7 +112,7 @@ function ApplicationCard({ application, reference, charge }: ApplicationCardProp
 interface ReleaseCardProps {
   release: ApplicationRelease;
   reference: string;
-  /** Of the application that it gave back. */
+  /** The note of the application that was released. */
   note: string;
 }
 
@@ -141,7 +141,7 @@ const originLabels: Readonly<Record<ReceiptApplication["origin"], string>> = {
   noncash: "noncash credit; never refundable",
 };
 
-/** What a receipt is known by, or the part of an opening balance that stands in its place. */
+/** A receipt's reference. The unapplied money of an opening balance has one, too. */
 export function referenceOf(book: MoneyBook, receiptId: string): string {
   const fund = receiptSettlement(book).funds.get(receiptId);
   const receipt = book.customerReceipts?.find(({ id }) => id === receiptId);

@@ -15,7 +15,7 @@ export interface StatementHistoryProps {
   setPage(page: number): void;
 }
 
-/** One page of the records behind a statement. It stands in the column of its screen. */
+/** One page of the records behind a statement. Put it directly into the column of its screen. */
 export function StatementHistory({ value, setPage }: StatementHistoryProps) {
   const { rows, page, pages, matching, total, from, to } = value;
   return (

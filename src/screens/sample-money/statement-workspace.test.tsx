@@ -18,7 +18,7 @@ const openCustomers = (book: SampleBook) =>
   openSample(book, "/customer-statements-preview", CustomerStatementsPreview, { opened });
 
 const HOUR = 3600;
-/** From nine in the morning of 1 March 2027 in Manila, one an hour. */
+/** Payments an hour apart, the first at nine in the morning of 1 March 2027 in Manila. */
 const payments = (count: number) =>
   Array.from({ length: count }, (_, n) => paid(`OR-${n + 1}`, "10", n * HOUR));
 
@@ -42,7 +42,7 @@ test("the records of some days are shown beside the balances of all, by the days
   screen.getByText("Page 1 of 3");
   await enter("To date (YYYY-MM-DD)", "2027-03-01");
   await press("Apply date filter");
-  // By the days of Greenwich there would be eight more.
+  // In Greenwich, 1 March ends eight hours later, and would have eight payments more.
   screen.getByText("15 matching of 45 records · Newest first");
   const current = screen.getByRole("heading", { name: "Current · All saved records" }).parentElement!;
   expect(current.textContent).toContain("Charges: ₱0.00 · Received: ₱450.00");

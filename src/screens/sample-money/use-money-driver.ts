@@ -15,7 +15,9 @@ export interface MoneyDriverRules {
   chosenId: string;
 }
 
-/** Whose money a screen shows: first that of the driver whose record led there, and without one the sample driver's. */
+/**
+ * The driver whose money is shown: the chosen one, else the one of the record that led here, else the sample driver.
+ */
 export function useMoneyDriver({ book, view, sourceId, chosenId }: MoneyDriverRules) {
   const linkedId = useMemo(() => {
     if (sourceId === undefined) return cashDrivers[0].id;

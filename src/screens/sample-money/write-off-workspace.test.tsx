@@ -19,7 +19,7 @@ afterEach(cleanup);
 afterEach(() => void vi.useRealTimers());
 
 const [receiptCustomer] = receiptCustomers;
-/** So much of the first trip's charge is given up by now. */
+/** A write-off that brings the total for the first trip's charge to this amount. */
 const writtenOff = (totalWrittenOffPesos: string, seconds: number) =>
   event(
     recordWriteOff({

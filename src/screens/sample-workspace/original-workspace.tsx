@@ -6,7 +6,7 @@ import { SAMPLE_SCREENS } from "../field/home/sample-screens";
 
 export interface OriginalWorkspaceProps {
   retained: MoneyEvent;
-  /** What the screen has to say of the request before that. */
+  /** A sentence about the request that stands above, and may name the screen already. */
   told?: string;
 }
 

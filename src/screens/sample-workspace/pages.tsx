@@ -6,7 +6,7 @@ import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { pageStyles, useScrollTo } from "../../ui/frames/scrolling-page";
 
 export interface PageWords {
-  /** Before the number of the page. */
+  /** The word before the page's number. */
   page: string;
   previous: string;
   next: string;
@@ -26,7 +26,7 @@ export interface PagedListProps<Row> {
   children(row: Row): ReactElement;
 }
 
-/** A list that grows for months, in pages that the user turns. It stands in the column of its screen. */
+/** A list that grows for months, in pages that the user turns. Put it directly into the column of its screen. */
 export function PagedList<Row>(props: PagedListProps<Row>) {
   const { rows, keepsOrder = false, pageRows, children, ...turning } = props;
   const [held, setPage] = useState(0);
@@ -48,13 +48,13 @@ export interface TurnedPageProps extends Omit<PageTurnerProps, "turnTo"> {
   children: ReactNode;
 }
 
-/** One page of a list, and the buttons that turn it. It stands in the column of its screen. */
+/** One page of a list, and the buttons that turn it. Put it directly into the column of its screen. */
 export function TurnedPage(props: TurnedPageProps) {
   const { page, pages, setPage, words, hidesOnlyPage = false, children } = props;
   const scrollTo = useScrollTo();
   const top = useRef(0);
 
-  /** The buttons stand below the page: the next one is read from its beginning. */
+  /** The buttons stand below the page, so the next one is scrolled to its beginning. */
   function turnTo(next: number) {
     setPage(next);
     scrollTo(top.current);
@@ -68,7 +68,7 @@ export function TurnedPage(props: TurnedPageProps) {
 }
 
 export interface PageTurnerProps {
-  /** From 0. */
+  /** The number of the page, from 0. */
   page: number;
   pages: number;
   turnTo(page: number): void;

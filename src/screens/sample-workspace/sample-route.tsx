@@ -9,7 +9,7 @@ export interface SampleRouteProps {
   title: string;
   /** What connected builds say in place of the workspace. */
   unavailable: string;
-  /** The list of records that leads here, where one does. */
+  /** Which list of records has links to this route. */
   link?: "cost" | "money";
   isPreview?: boolean;
   children(sourceId?: string): ReactNode;

@@ -33,12 +33,12 @@ export interface SampleWords {
   notice: { title: string; text: string };
   reading?: string;
   saving?: string;
-  /** What the screen calls its records, where the book speaks of "expense" records. */
+  /** Replaces "expense" in the book's messages about its records. */
   records?: string;
   retained: {
-    /** Said in place of the message while a request is retained that another screen settles. */
+    /** Replaces the message while another screen has a retained request to settle. */
     hidden?: string;
-    /** Where another screen settles the request: one sentence, or that of its kind. */
+    /** Tells which other screen settles the retained request: one sentence for all, or one for each kind. */
     elsewhere: string | ((kind: CommandKind) => string);
     readback?: string;
     continue: string;
@@ -51,9 +51,9 @@ export interface SampleScreenProps {
   words: SampleWords;
   /** What the retained request would save, where this is the screen that settles it. */
   original: ReactNode;
-  /** Above the message. */
+  /** Stands above the message. */
   head?: ReactNode;
-  /** Of the message, which at first tells by its colour whether something can be entered. */
+  /** The look of the message. By default its colour tells whether something can be entered. */
   messageStyle?: StyleProp<TextStyle>;
   /** Said while the screen's figures can't be worked out; empty while they can. */
   unreadable?: string;
@@ -123,7 +123,7 @@ export function SampleScreen(props: SampleScreenProps) {
 
 const SAMPLE_TRIPS = new Map(knownTrips(collectionTrips));
 
-/** Comes back into view with each step that the user took: the button that led there can stand far below. */
+/** Scrolls back to the message after each step, as the pressed button can stand far below it. */
 function Status({ phase, children }: { phase: SampleWorkspace["phase"]; children: ReactNode }) {
   const scrollTo = useScrollTo();
   const { height } = useWindowDimensions();
@@ -143,14 +143,14 @@ function Status({ phase, children }: { phase: SampleWorkspace["phase"]; children
 }
 
 export interface AnswerProps {
-  /** The press that it answers, or what came of it: an object of its own for each. */
+  /** The press that is answered, or its result. Each press needs a new object. */
   to?: object | null;
   children: ReactNode;
 }
 
 /**
- * What answers a button that can stand far from it, and must be seen from its beginning: once for each press.
- * It stands in the column of the screen.
+ * Scrolls to the beginning of an answer, once for each press, as the pressed button can stand far from it. Put it
+ * directly into the column of the screen.
  */
 export function Answer({ to, children }: AnswerProps) {
   const scrollTo = useScrollTo();
@@ -168,7 +168,10 @@ export function Answer({ to, children }: AnswerProps) {
   );
 }
 
-/** A reviewed event comes back with every reading, whose message is then what matters. */
+/**
+ * The answers that were scrolled to already. A reviewed event is drawn again after each reading, when the message at
+ * the top matters more.
+ */
 const seen = new WeakSet<object>();
 
 function messageOf({ message, retained, original }: SampleWorkspace, words: SampleWords): string {
@@ -183,13 +186,16 @@ function messageOf({ message, retained, original }: SampleWorkspace, words: Samp
 export interface ConfirmationProps {
   workspace: SampleWorkspace;
   words: { title: string; confirm: string; back: string };
-  /** The records that it was reviewed for have changed; at first, whether anything was saved since. */
+  /** Whether the records behind the review have changed. By default, any save since the review counts. */
   isStale?: boolean;
   /** What would be saved. */
   children: ReactNode;
 }
 
-/** Asks for the user's word on the reviewed event, in place of its form. It stands in the column of the screen. */
+/**
+ * Shows the reviewed event in place of its form, and asks the user to confirm it. Put it directly into the column of
+ * the screen.
+ */
 export function Confirmation({ workspace, words, isStale = workspace.isStale, children }: ConfirmationProps) {
   const { controller, reviewed, isOpen, back } = workspace;
   return (

@@ -4,13 +4,16 @@ import type { SampleWorkspace } from "./use-sample-workspace";
 
 export interface SubjectFieldProps extends Omit<SelectionFieldProps, "disabled" | "onPress"> {
   workspace: SampleWorkspace;
-  /** Of the list. */
+  /** The title of the list. */
   title: string;
   options: readonly Option[];
   select(value: string): void;
 }
 
-/** What the entries are made for. It can't be changed while there are any: they never reach another. */
+/**
+ * Chooses the trip, person or expense that the entries are about. Locked while there are entries: they were made for
+ * this one.
+ */
 export function SubjectField({ workspace, title, options, select, ...field }: SubjectFieldProps) {
   const { isOpen, hasEntries, choose } = workspace;
   return (

@@ -20,7 +20,7 @@ export function useSampleBook() {
     message,
     /** The message tells of a save that is known to have gone through. */
     isSaved: phase === "ready" && confirmed !== null,
-    /** None while it is read or saved: nothing that may have changed is shown. */
+    /** Null while the book is being read or saved: nothing that may have changed is shown. */
     book,
     /** The request whose outcome is open, on this or another screen. */
     retained,
@@ -30,8 +30,8 @@ export function useSampleBook() {
 }
 
 /**
- * What a screen takes from the book to show it. The book refuses to work out what it can't vouch for, such as
- * a total beyond its range: the screen then says so, in place of failing to draw.
+ * Works out what a screen shows of the book. The book refuses what it can't vouch for, such as a total beyond its
+ * range: then `failed` is true, and the screen says so.
  */
 export function workedOut<Figures>(workOut: () => Figures): { figures: Figures | null; failed: boolean } {
   try {

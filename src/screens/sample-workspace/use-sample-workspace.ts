@@ -18,27 +18,27 @@ type EventOf<Kind extends CommandKind> = MoneyEvent<CommandTypes[Kind]>;
 
 export interface WorkspaceRules<Draft, Kind extends CommandKind> {
   emptyDraft(): Draft;
-  /** What is recorded on this screen. One that only shows the history has none. */
+  /** The kinds of events that this screen records. A screen that only shows the history has none. */
   kinds: readonly Kind[];
-  /** Who records it. What somebody else has retained is not theirs to continue. */
+  /** The user who records them, and who can't continue a request that somebody else has retained. */
   actor?: ActorFacts;
-  /** Said of entries that can't be reviewed for a reason without words. */
+  /** The message when entries can't be reviewed, and the failure has no words of its own. */
   reviewFailed: string;
-  /** Keeps the screen from taking entries for a reason of its own. */
+  /** Lets nothing be entered, for a reason of the screen's own. */
   isClosed?: boolean;
   /** Something runs beside the book that must end first: nothing is entered meanwhile, and nobody leaves. */
   isBusy?: boolean;
-  /** Whether leaving would lose anything; at first, whether any entry differs from the empty draft's. */
+  /** Whether leaving would lose anything. By default, any entry that differs from the empty draft counts. */
   hasEntries?(draft: Draft, empty: Draft): boolean;
-  /** What the entries become that a saved event was made of, where the others stay; at first, all are emptied. */
+  /** What to change in the entries when this event was saved. By default, all are emptied. */
   emptiedBy?(event: EventOf<Kind>): Partial<Draft> | undefined;
-  /** Drops what was chosen beside the entries, whenever they are dropped. */
+  /** Called when the entries are dropped, to drop what the screen has chosen beside them. */
   onCleared?(): void;
-  /** Turns to what the saved event was about. */
+  /** Called with the saved event, so that the screen can show whom or what it was about. */
   onSaved?(event: EventOf<Kind>): void;
 }
 
-/** What the book asks of every new request. Some kinds name the records that they were made for instead of a revision. */
+/** What every new request carries. A few kinds name the records behind them instead of a revision. */
 interface NewRequest {
   requestId: string;
   expectedRevision: number;
@@ -50,16 +50,16 @@ type BuildEvent<Draft, Kind extends CommandKind> = (
   request: NewRequest,
 ) => Omit<EventOf<Kind>, "at"> | null;
 
-/** What the forms of the kit take. */
+/** The props that the forms of the kit take. */
 export interface SampleForm<Draft extends object> {
   entries: Entries<Draft>;
   choose(request: ChoiceRequest): void;
   disabled: boolean;
-  /** Why the entries were refused, unless the entry that is meant says it; empty for no reason. */
+  /** Why the entries were refused; empty when the refused entry itself says it, or for no reason. */
   error: string;
 }
 
-/** What the frame needs of any workspace. */
+/** The part of a workspace that its frame needs. */
 export type SampleWorkspace = Omit<
   ReturnType<typeof useSampleWorkspace<object, CommandKind>>,
   "form" | "review" | "save"
@@ -143,10 +143,10 @@ export function useSampleWorkspace<Draft extends object, Kind extends CommandKin
     /** The retained request, where this is the screen that settles it. */
     original: retained && isOwn(retained) ? retained : null,
     form: { entries, choose, disabled: !isOpen, error } satisfies SampleForm<Draft>,
-    /** For the frame: has the entry that is meant say why it was refused. */
+    /** For `RefusedContext`: shows the refusal above the entry that was refused. */
     refused,
     hasEntries: useSnapshotPart(entries, (draft) => hasEntries(draft, empty)),
-    /** Nobody leaves until it has ended. */
+    /** True while nobody may leave. */
     isBusy: phase === "saving" || rules.isBusy === true,
     choice,
     choose,

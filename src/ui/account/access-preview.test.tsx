@@ -15,7 +15,7 @@ test.for([
   await press(situation);
   await heading(title);
   expect(screen.getByRole("button", { pressed: true }).textContent).toBe(situation);
-  // Only a lost connection may be better a moment later.
+  // Checking again can only help where the connection was lost.
   expect(screen.queryByRole("button", { name: "Check again" }) !== null).toBe(
     situation === "Connection unavailable",
   );

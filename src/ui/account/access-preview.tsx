@@ -62,7 +62,7 @@ function createPreview() {
   return {
     access,
     show(id: SampleId) {
-      // The answer for the situation before is nobody's any more.
+      // An answer that is still on its way belongs to the situation chosen before: it is dropped.
       access.reset();
       situation = id;
       void access.refresh();

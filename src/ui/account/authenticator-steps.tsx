@@ -103,7 +103,7 @@ function BackupCodeForm(props: AuthenticatorStepProps & { backupCode: string }) 
   );
 }
 
-/** Here and not in the component, where the operation would be taken for a React hook by its name. */
+/** `useBackupCode` is called outside the component: within, the linter would take it for a React hook. */
 const spendBackupCode = (controller: SessionController, code: string) => controller.useBackupCode(code);
 
 /** For a user who must have an authenticator, and has none. */
@@ -261,7 +261,7 @@ function Secret({ label, children }: { label?: string; children: string }) {
   );
 }
 
-/** As authenticators show a key; the "=" at its end is padding, which they don't take. */
+/** The key in groups of four, as authenticators show it. They don't take the "=" at its end, which is padding. */
 function inGroupsOfFour(secret: string): string {
   return secret.replace(/=+$/, "").replace(/.{4}(?=.)/g, "$& ");
 }

@@ -17,7 +17,7 @@ export interface CompanyPanelProps {
   preview: boolean;
   /** Leads into the workspace of the chosen company. */
   openWorkspace?: (() => void) | undefined;
-  /** Who may go there. */
+  /** The roles that have a workspace to open. */
   workspaceRoles: readonly CompanyRole[];
   workspaceLabel: string;
 }

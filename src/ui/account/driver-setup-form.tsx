@@ -27,7 +27,7 @@ export interface DriverSetupFormProps {
   preview: boolean;
   setup: AccountSetup;
   done(contact: string): void;
-  /** Stands at the entry of this name, or at the top. */
+  /** Shows the text above the entry of this name, or at the top of the page. */
   notice(text: string, entry?: string): void;
   cancel(): void;
 }
@@ -45,7 +45,7 @@ export function DriverSetupForm(props: DriverSetupFormProps) {
 
   async function submit() {
     const { code, password, confirmation } = texts;
-    // The tab that is open at first leads a Driver to the office's form, too.
+    // A driver who left the "Owner / office" tab open comes to the office's form, which takes their number, too.
     const contact = (office && emailAddress(texts.contact)) || phMobile(texts.contact);
     if (!contact) {
       notice(

@@ -3,19 +3,19 @@ import type { SessionController } from "../../session/session-controller";
 import type { SignInKind } from "../../session/session-records";
 import type { SessionKind } from "../../session/session-snapshot";
 
-/** Who signs in, as they told the form. */
+/** The account that was entered into the sign-in form. */
 export interface EnteredAccount {
   kind: SignInKind;
   identifier: string;
 }
 
 const NOBODY: EnteredAccount = { kind: "email", identifier: "" };
-/** From the form to a service that has not let anybody in. */
+/** In these states nobody has been let in yet, and the form may come back. */
 const STILL_ASKING: ReadonlySet<SessionKind> = new Set(["signed_out", "checking", "recovery_required"]);
 
 /**
- * Goes around all screens of one sign-in: another one stands in place of the form while the service is
- * asked, and who mistyped a password should not have to say again who they are. Forgotten once somebody is in.
+ * Keeps the entered account while other screens stand in place of the form: after a mistyped password only the password
+ * is entered again. Forgotten once somebody is signed in.
  */
 export function KeepEnteredAccount(props: { controller: SessionController; children: ReactNode }) {
   const { controller, children } = props;

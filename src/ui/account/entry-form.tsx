@@ -7,7 +7,7 @@ import { space } from "../theme/tokens";
 export interface Entry extends Omit<TextFieldProps, "value" | "onChangeText"> {
   value: string;
   onChangeText(text: string): void;
-  /** Can be shown. It may begin or end with blanks, and is filled in as soon as it holds any. */
+  /** The text is hidden until the user asks to see it. Blanks count: a password may begin or end with them. */
   isPassword?: boolean;
   /** Codes are told and printed in capital letters. */
   inCapitals?: boolean;
@@ -17,10 +17,10 @@ export interface EntryFormProps {
   entries: readonly Entry[];
   /** What the button says. */
   action: string;
-  /** What the button does is what the user came for; at first, it is. */
+  /** Whether the button is the screen's main one, as it is by default. */
   primary?: boolean;
   disabled?: boolean;
-  /** Whether the button may be pressed: at first, when every field is filled in. */
+  /** Whether the button may be pressed. By default it may once every field is filled in. */
   isComplete?: boolean;
   onSubmit(): void;
 }
@@ -33,7 +33,7 @@ export function EntryForm(props: EntryFormProps) {
   const { entries, action, primary = true, disabled = false } = props;
   const { isComplete = entries.every(isFilled) } = props;
   const inputs = useRef(new Map<number, Pick<NativeTextInput, "focus">>());
-  // All at once: a new password is compared with its repetition.
+  // One button shows all passwords of the form: a new one is compared with its repetition.
   const [showsPasswords, setShowsPasswords] = useState(false);
   const eye = fieldButton({
     icon: showsPasswords ? "eye-off" : "eye",
@@ -84,7 +84,7 @@ function isFilled({ value, isPassword }: Entry) {
 /** The texts of a form, by name. */
 export function useEntries<Name extends string>(initial: Readonly<Record<Name, string>>) {
   const [texts, setTexts] = useState(initial);
-  // From the latest texts, not from those on screen: a password manager fills several fields at once.
+  // Changes build on the latest texts, not on those drawn: a password manager fills several fields at once.
   const change = (changed: Partial<Record<Name, string>>) =>
     setTexts((latest) => ({ ...latest, ...changed }));
   const entry = (name: Name) => ({

@@ -58,7 +58,7 @@ export function HelpPanel({ lease, company }: HelpPanelProps) {
   );
 }
 
-/** Shows the app tour once more to the user who works here now; nothing without one. */
+/** Shows the app tour once more to the user who works here now, or nothing where nobody does. */
 export function TourAgain({ lease }: { lease: TourLease }) {
   const [isAsked, setAsked] = useState(false);
   if (!lease) return null;

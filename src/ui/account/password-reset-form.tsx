@@ -23,7 +23,7 @@ export interface PasswordResetFormProps {
   reset: PasswordReset;
   initialEmail: string;
   done(email: string): void;
-  /** Stands at the entry of this name, or at the top. */
+  /** Shows the text above the entry of this name, or at the top of the page. */
   notice(text: string, entry?: string): void;
   cancel(): void;
 }

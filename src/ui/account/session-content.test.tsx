@@ -51,7 +51,7 @@ test("a session that is listing its companies takes nothing else, and looks so",
   const listed = deferred();
   const isDisabled = async () =>
     Promise.all(["Check session", "Sign out"].map(async (name) => (await button(name)).disabled));
-  // Without the authenticator, the companies are listed before: they decide where the user stands.
+  // After the authenticator's code the companies are listed last. Without one, they decide which step comes next.
   world.service.onWay = (call) => (call === "companies" ? listed.promise : undefined);
   await enter("Six-digit authenticator code", CODE);
   await press("Verify code");
@@ -90,7 +90,7 @@ test("a code is sent when it has six digits, by the keyboard too, and is good fo
   expect(screen.getByLabelText("Six-digit authenticator code").getAttribute("aria-invalid")).toBe("true");
   expect((await screen.findByLabelText<HTMLInputElement>(field)).value).toBe("");
 
-  // As the authenticator shows it.
+  // People type the code with the space that the authenticator shows in it.
   await enter(field, `${CODE.slice(0, 3)} ${CODE.slice(3)}`);
   await press("Verify code");
   await press("Open Dela Cruz Hauling");

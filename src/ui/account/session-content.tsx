@@ -43,15 +43,18 @@ export interface SessionContentProps {
   signIn?: ReactNode;
   /** Leads into the workspace of the chosen company. */
   openWorkspace?: () => void;
-  /** Who is offered that way. */
+  /** The roles that have a workspace to open. */
   workspaceRoles?: readonly CompanyRole[];
   workspaceLabel?: string;
   driverSetup?: AccountSetup;
   passwordReset?: PasswordReset | undefined;
   google?: GoogleIdToken | undefined;
-  /** What whoever signs out should know: stands above the button. */
+  /** What the user should know before signing out: stands above the button. */
   beforeSignOut?: ReactNode;
-  /** Something else leads on, or all goes on by itself: "Check session" must not look like the next step. */
+  /**
+   * "Check session" isn't the main button even after a failed check: another button leads on, or the app tries again by
+   * itself.
+   */
   needsNoCheck?: boolean;
 }
 
@@ -88,13 +91,13 @@ export function SessionContent({
   const { refused, unsaid } = useRefusal(told);
   const scrollToTop = useScrollToTop();
   useEffect(() => {
-    // What was pressed may stand a screen below the line that answers it.
+    // The answer stands at the top, and the pressed button may be a whole screen below it.
     if (unsaid !== "") scrollToTop();
   }, [unsaid, scrollToTop]);
 
   const { kind } = session;
   const busy = session.busy || session.codeRefused === true;
-  // The session takes nothing else before the companies are listed.
+  // While the companies are being listed, the session takes no other request.
   const isOccupied = busy || access.kind === "checking";
   const isUnresolved = kind === "recovery_required";
   const isUnanswered = kind === "unavailable" || access.kind === "unavailable";
@@ -192,7 +195,10 @@ export function SessionContent({
   );
 }
 
-/** Asks nothing, and without signal nobody gets in again: the second tap on the way here must not press it. */
+/**
+ * Signs out without a question, and without signal nobody can sign in again. So the button takes no press when it has
+ * just appeared: a double tap on the button before it would sign out.
+ */
 function SignOut(props: Pick<ReceiptActionProps, "disabled" | "onPress">) {
   useHeldAround();
   return (
@@ -212,7 +218,10 @@ const SIGNED_IN: ReadonlySet<SessionKind> = new Set([
   "locked",
 ]);
 
-/** Not while a check runs or means nothing, nor where it would take a new key or new codes off the screen. */
+/**
+ * Whether to offer "Check session": not where there is no session, nor where it would take a new key or new codes off
+ * the screen.
+ */
 function mayBeChecked({ kind, backupCodes, unlock }: SessionSnapshot): boolean {
   const isElsewhere = kind === "signed_out" || kind === "checking" || kind === "enrol";
   return !isElsewhere && !backupCodes?.length && !unlock;
@@ -238,7 +247,7 @@ function RecoveryGuidance() {
   );
 }
 
-/** Yields what to tell the user: only that Google could not be asked. */
+/** Returns a message only when Google could not be asked: any other outcome is shown by the session. */
 async function signInWithGoogle(controller: SessionController, google: GoogleIdToken): Promise<string> {
   let idToken: string | null;
   try {
@@ -268,5 +277,5 @@ function useAutomaticUnlock(controller: SessionController, session: SessionSnaps
   }, [controller, session]);
 }
 
-// As all that stands around the brand.
+// The status line is centred above the sign-in form, like everything around the app's name.
 const styles = StyleSheet.create({ centred: { textAlign: "center" } });

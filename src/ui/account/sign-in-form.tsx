@@ -28,7 +28,7 @@ export const OFFICE_SETUP_DONE =
 export const RESET_DONE =
   "Password changed. Sign in with your email and new password. You were signed out everywhere else.";
 
-/** What a form has to say, at the entry that it refuses or at its top. */
+/** A form's message: above the entry that it refuses, or else at the top of the page. */
 interface Told {
   message: string;
   entry?: string | undefined;
@@ -62,7 +62,7 @@ export function SignInForm({ preview, busy, signin, setup, reset, google }: Sign
     if (message !== "" && entry === undefined) scrollToTop();
   }
 
-  /** Shows the form from its top; without one, the ways to sign in. */
+  /** Opens this form from its top, or the ways to sign in when `form` is undefined. */
   function open(form: typeof openForm, text = "") {
     setOpenForm(form);
     setTold({ message: text });
@@ -264,7 +264,7 @@ const Notice = ({ children }: { children: string }) => <LiveText style={styles.c
 
 const SmallPrint = ({ children }: { children: string }) => <Note style={styles.centred}>{children}</Note>;
 
-/** Nobody's, in a domain that is kept for examples. */
+/** Belongs to nobody: the domain is reserved for examples. */
 const SAMPLE_EMAIL = "owner@hauling.example";
 
 const ACCOUNT_KINDS = [

@@ -71,7 +71,7 @@ export function createDeviceChecks({ lab, sqlFiles, files, crypto, deviceLock }:
 
 const verdict = (passed: boolean) => (passed ? "PASS" : "FAIL");
 
-/** Not as the app would write it: its blanks would be lost if a migration wrote the payload anew. */
+/** The app writes no blanks into a payload. These would be lost if a migration wrote the payload anew. */
 const PROBE_PAYLOAD = '{ "protocolVersion": 0, "quantity": "6.250" }';
 
 /** The lab database as its first version made it, before reports had a status. */

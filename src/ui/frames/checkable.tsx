@@ -9,14 +9,14 @@ export interface CheckableProps {
   label: string;
   checked: boolean;
   disabled: boolean;
-  /** What stands there was refused. */
+  /** Whether the entry was refused as it is now. */
   invalid?: boolean;
   onPress(): void;
   style: StyleProp<ViewStyle>;
   children: ReactElement;
 }
 
-/** What is ticked or chosen by pressing it. */
+/** The pressable part of a tick box or of one choice among several. */
 export function Checkable({ label, checked, disabled, invalid, onPress, ...touchable }: CheckableProps) {
   return (
     <TouchableRipple

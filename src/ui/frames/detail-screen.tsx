@@ -72,7 +72,7 @@ const styles = StyleSheet.create({
   },
   words: { gap: space.xs },
   title: { flexGrow: 1, flexShrink: 1, flexBasis: "60%" },
-  // Beside the title alone, and where its first line ends: there it stays under any title.
+  // The action stands beside the title's first line, however long the title is.
   own: { alignItems: "flex-start" },
   action: { maxWidth: "100%", marginLeft: "auto", marginTop: space.xs },
   subtitle: { letterSpacing: 1 },

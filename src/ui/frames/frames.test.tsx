@@ -276,7 +276,7 @@ test("the focus goes to what takes a form's place and back to the title, but nev
       </Card>
     </TakesOver>
   );
-  // What comes in the same moment is one change.
+  // Headings that appear at the same moment share one focus. This ends that moment.
   await Promise.resolve();
   rerender(show("Payment of ₱5", confirmation, "confirming"));
   expect([focused().textContent, focused().tagName]).toEqual(["Confirm?", "H2"]);

@@ -22,8 +22,8 @@ export interface HeldPressesProps {
 }
 
 /**
- * After each new step the buttons within take no press for a moment: the second tap of a double tap was
- * meant for what stood there before, and must confirm or clear nothing unread.
+ * After each new step the buttons within take no press for a moment. The second tap of a double tap was meant for the
+ * step before, and must not confirm or delete what the user hasn't read.
  */
 export function HeldPresses({ step, children }: HeldPressesProps) {
   const { setTimer, clearTimer } = use(PressTimers);
@@ -38,7 +38,7 @@ export function HeldPresses({ step, children }: HeldPressesProps) {
     if (!held) return undefined;
     const release = () => setHeld(undefined);
     const timer = setTimer(release, HOLD_MS);
-    // Whoever goes on with the keyboard taps nothing, and would pass the buttons by.
+    // A user of the Tab key doesn't double-tap, and would skip buttons that are still disabled.
     const stopListening = onTab(release);
     return () => {
       clearTimer(timer);
@@ -62,8 +62,8 @@ export const useNewStep = (step: unknown) => useChange(step, use(Hold), true);
 export const useMovedButtons = (arrangement: unknown) => useChange(arrangement, use(Hold), false);
 
 /**
- * The same for what comes where others were pressed, and uncovers others when it goes. It comes back with its
- * screen, too.
+ * For a component that appears where other buttons were pressed, and uncovers others when it goes: the buttons are held
+ * both times, and when the user comes back to the screen.
  */
 export function useHeldAround() {
   const hold = use(Hold);
@@ -81,7 +81,7 @@ export function useHeldAround() {
 
 function useChange(value: unknown, hold: (isStep: boolean) => void, isStep: boolean) {
   const last = useRef(value);
-  // Before the new step is painted, and can be pressed.
+  // A layout effect, as it runs before the new step is painted and can be pressed.
   useLayoutEffect(() => {
     if (last.current === value) return;
     last.current = value;
@@ -91,14 +91,14 @@ function useChange(value: unknown, hold: (isStep: boolean) => void, isStep: bool
 
 export const useHeldPresses = () => use(Held) !== undefined;
 
-/** An object of its own for each new step, until its buttons take presses. */
+/** A new object for each new step, and undefined once the buttons take presses again. */
 export function useNewestStep() {
   const held = use(Held);
   return held?.isStep === true ? held : undefined;
 }
 
 interface HeldSince {
-  /** The screen is at a new step, and not only arranged anew. */
+  /** True for a new step, false where buttons have only moved. */
   isStep: boolean;
 }
 

@@ -20,5 +20,5 @@ export function LiveText({ children, style }: { children: string; style?: StyleP
   );
 }
 
-// Out of the column, which would leave a gap on both sides of it.
+// An empty line in the column would leave two gaps instead of one.
 const styles = StyleSheet.create({ empty: { position: "absolute" } });

@@ -20,7 +20,7 @@ export interface ReceiptActionProps {
   primary?: boolean;
   /** A way into a record, among others like it: a row whose words begin at the left, as in any list. */
   opens?: boolean;
-  /** The way back, and what is seldom needed. */
+  /** For the way back, and for buttons that are seldom needed. */
   quiet?: boolean;
   /** How the words of all buttons of a group begin: muted, so that the difference is read first. */
   sharedWords?: string | undefined;
@@ -33,7 +33,7 @@ export interface ReceiptActionProps {
   "aria-expanded"?: boolean;
   /** Stands on a ticket, which is the colour of paper in both schemes. */
   onPaper?: boolean;
-  /** That say something themselves, such as a refusal or somebody else's brand. */
+  /** Replaces the button's own colours where a colour has a meaning, such as a refusal or somebody else's brand. */
   colors?: ActionColors;
 }
 
@@ -126,7 +126,7 @@ interface Look {
   selected: boolean;
 }
 
-/** Whatever a button turns into, it keeps its size: nothing below it moves. */
+/** A narrower border is made up for with padding, so that nothing below moves when a button changes its look. */
 const WIDEST_BORDER = 2;
 
 function boxOf(look: Look) {
@@ -166,7 +166,7 @@ const styles = StyleSheet.create({
   halfContent: { paddingVertical: space.sm, paddingHorizontal: space.sm },
   halfText: { fontSize: type.small.fontSize, lineHeight: type.small.lineHeight },
   atLeft: { flexGrow: 1, textAlign: "left" },
-  // It brings enough space of its own.
+  // The icon has enough space within itself.
   chevron: { marginHorizontal: -space.xs },
   calm: { fontFamily: fonts.bodyMedium, fontSize: 15 },
   shared: { fontFamily: type.body.fontFamily },

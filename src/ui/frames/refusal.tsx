@@ -21,8 +21,8 @@ interface Refusal {
 }
 
 /**
- * Has the entry that a refusal means say why, where people look for it. What none says is left for the screen's
- * own line: `unsaid`, empty for nothing. Each refusal is an object of its own.
+ * Shows a refusal above the entry that was refused. `unsaid` is the message when no entry on screen has shown it, else
+ * empty: the screen shows it in its own line. Each refusal has to be a new object.
  */
 export function useRefusal(refusal: Refusal | undefined) {
   const [said, setSaid] = useState<Refusal>();
@@ -35,15 +35,18 @@ interface Refused {
   setSaid(refusal: Refusal | undefined): void;
 }
 
-/** Around a form, with what `useRefusal` gives. */
+/** Goes around a form, with the `refused` of `useRefusal`. */
 export const RefusedContext = createContext<Refused>({ refusal: undefined, setSaid: () => {} });
 
 export interface RefusableProps {
-  /** What a `Refusal` calls this entry. */
+  /** The name by which a `Refusal` refers to this entry. */
   refusedAs?: string | undefined;
 }
 
-/** Tells a browser's screen readers so. Phones know no such word: there, `RefusalText` stands before the entry. */
+/**
+ * Tells a browser's screen reader that the entry was refused. Phones have no such word: there, `RefusalText` is read
+ * before the entry.
+ */
 export const INVALID = { "aria-invalid": true };
 
 export function useIsRefused({ refusedAs }: RefusableProps): boolean {
@@ -56,7 +59,7 @@ export interface RefusalTextProps extends RefusableProps {
   label?: string;
 }
 
-/** Stands above an entry, and says why it was refused: brought into view, and read out. */
+/** Stands above an entry and says why it was refused. It is scrolled into view and read out. */
 export function RefusalText({ label = "", ...props }: RefusalTextProps) {
   const isRefused = useIsRefused(props);
   const { refusal, setSaid } = use(RefusedContext);

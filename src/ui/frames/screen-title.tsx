@@ -13,11 +13,11 @@ export interface ScreenTitleProps {
 }
 
 /**
- * Takes the focus when its screen comes, and when it comes back: whoever can't see the screen is told where
- * they are, and the keyboard goes on from there. So it does where a new step has taken away what had the focus.
+ * Takes the focus whenever its screen opens or comes back, so that a screen reader says where the user is, and the
+ * keyboard goes on from there. It also does when a new step has removed what had the focus.
  */
 export function ScreenTitle(props: ScreenTitleProps) {
-  // Another title is another page.
+  // A page with another title is another page: its title takes the focus anew.
   return <Title key={props.children} {...props} />;
 }
 

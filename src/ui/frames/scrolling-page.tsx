@@ -23,7 +23,10 @@ export interface ScrollingPageProps {
    * need keys, and hold no state of their own.
    */
   rows?: readonly ReactElement[] | undefined;
-  /** What the screen is at, such as whether it asks for a confirmation: a new step takes no press at first. */
+  /**
+   * What the screen is at, such as whether it asks for a confirmation. After a new step the buttons take no press for a
+   * moment.
+   */
   step?: unknown;
 }
 
@@ -35,7 +38,7 @@ export function ScrollingPage({ padding, footer, children, rows, step }: Scrolli
   const column = useRef<View>(null);
   const scrolling = useMemo(() => {
     const scrollTo = (y: number) => {
-      // At once, on phones as in browsers.
+      // Phones would slide there by default, browsers jump.
       page.current?.scrollTo({ y, animated: false });
       list.current?.scrollToOffset({ offset: y, animated: false });
     };
@@ -67,7 +70,8 @@ export function ScrollingPage({ padding, footer, children, rows, step }: Scrolli
             ListHeaderComponent={content}
             data={rows}
             keyExtractor={({ key }) => String(key)}
-            // Two screens of rows above and below this one: all that are there are drawn before anything answers.
+            // Draws two screens of rows above and below the visible one. By default it is ten, and presses would wait
+            // for all of them.
             windowSize={5}
             renderItem={({ item }) => <View style={[pageStyles.column, styles.row]}>{item}</View>}
           />
@@ -88,13 +92,13 @@ export function useScrollToTop(): () => void {
   return useCallback(() => scrollTo(0), [scrollTo]);
 }
 
-/** For what appears out of sight, and must be seen: scrolls to where it was laid out in the page's column. */
+/** Scrolls to a place in the page's column, as `onLayout` tells it: for something that has appeared out of sight. */
 export const useScrollTo = () => use(Scrolling).scrollTo;
 
-/** The same for a text, however deep in the page it stands. */
+/** Scrolls to a text, however deep in the page it stands. */
 export const useReveal = () => use(Scrolling).reveal;
 
-/** The same, once, when it comes: what hears of its layout. */
+/** Returns an `onLayout` that scrolls to its component once, when that appears. */
 export function useIntoView(isWanted = true) {
   const scrollTo = useScrollTo();
   const wasFound = useRef(false);

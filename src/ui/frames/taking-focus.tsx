@@ -4,7 +4,7 @@ import { goOnFrom } from "../../platform/screen-reader";
 
 let isTaken = false;
 
-/** Where several come at once, the first has the focus: it stands above the others. */
+/** When several titles and headings appear at once, the first one gets the focus: it stands above the others. */
 export function takeFocus(text: Text | null) {
   if (!text || isTaken) return;
   isTaken = true;
@@ -12,19 +12,19 @@ export function takeFocus(text: Text | null) {
   goOnFrom(text);
 }
 
-/** For what goes while something else comes. */
+/** Lets the next heading take the focus although another has just had it: that one has left the screen. */
 export const giveFocusUp = () => void (isTaken = false);
 
 /**
- * What takes the place of a form, or is the next step, on a page that keeps its title: its first heading takes
- * the focus when it comes. Another step has another key.
+ * Goes around what replaces a form or is the next step, on a page that keeps its title: the first heading in it takes
+ * the focus. Give each step a `key` of its own.
  */
 export function TakesOver({ children }: { children: ReactNode }) {
   const [lead] = useState(createLead);
   return <Lead value={lead}>{children}</Lead>;
 }
 
-/** Takes the focus for the first heading that asks. */
+/** Gives the focus to the first heading that is handed in, and ignores the others. */
 function createLead() {
   let isLed = false;
   return (heading: Text | null) => {
@@ -33,7 +33,7 @@ function createLead() {
   };
 }
 
-/** For a heading, or a line that can stand in for one: it may be the one that leads what has taken over. */
+/** For a heading, or a line that stands in for one: it takes the focus if it is the first within `TakesOver`. */
 export function useLeading() {
   const lead = use(Lead);
   const heading = useRef<Text>(null);
@@ -41,11 +41,11 @@ export function useLeading() {
   return lead && { ref: heading, ...REACHABLE };
 }
 
-/** Hears of each heading that has come, from the top. */
+/** Called with each heading when it has appeared, from the top of the page. */
 export const Lead = createContext<((heading: Text | null) => void) | undefined>(undefined);
 
-/** By the app alone: the keyboard passes it by. Phones need no word for that, and their types have none. */
+/** Lets the app focus a text that the Tab key skips. Phones need no such property, and their types have none. */
 export const REACHABLE = { tabIndex: -1 };
 
-/** What can't be pressed has no ring around it. */
+/** Text that has the focus but can't be pressed shows no ring. */
 export const UNRINGED = { outlineStyle: "solid", outlineWidth: 0 } as const;

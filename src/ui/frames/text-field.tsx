@@ -10,6 +10,8 @@ import { RefusalText, useIsRefused, type RefusableProps } from "./refusal";
 export interface TextFieldProps
   extends RefusableProps, Omit<ComponentProps<typeof TextInput>, "label" | "mode"> {
   label: string;
+  /** What people enter it by: in sight while they type, and where it is refused. */
+  facts?: ReactNode;
   /** Buttons at both sides of the field, below its label. */
   before?: ReactNode;
   after?: ReactNode;
@@ -18,17 +20,19 @@ export interface TextFieldProps
 const NUMBER = /^\d*\.?\d*$/;
 
 /** An outlined field below its label. The component kit's own label is cut off where letters are large. */
-export function TextField({ label, before, after, refusedAs, onChangeText, ...input }: TextFieldProps) {
+export function TextField(props: TextFieldProps) {
+  const { label, facts, before, after, refusedAs, onChangeText, ...input } = props;
   useScheme();
   const isRefused = useIsRefused({ refusedAs });
   const isBetween = before !== undefined || after !== undefined;
   const isNumber = input.keyboardType === "decimal-pad";
-  // People type "1,500" and "₱1500". What such a text is refused with seldom says that this is why.
+  // People type "1,500" and "₱1500", and the refusals of such texts seldom say that the comma or the sign is why.
   const isUnreadable = isNumber && !NUMBER.test(input.value ?? "");
   const example = isRefused ? "Such as 1250.50." : "Use only digits and a point, such as 1250.50.";
   return (
     <View style={styles.field}>
       <RefusalText refusedAs={refusedAs} label={label} />
+      {facts}
       <Text aria-hidden style={[type.small, { color: officeColors.muted }]}>
         {label}
       </Text>
@@ -45,7 +49,7 @@ export function TextField({ label, before, after, refusedAs, onChangeText, ...in
           accessibilityLabel={label}
           error={isUnreadable || isRefused}
           aria-invalid={input.error ?? (isUnreadable || isRefused)}
-          // What stands in a closed form is still to be read.
+          // A disabled field must stay readable: the component kit would draw its text too pale.
           theme={{ colors: { onSurfaceDisabled: officeColors.muted } }}
           // Nobody sees a space after a number, or would know why the number is refused.
           onChangeText={(text) => onChangeText?.(isNumber ? text.replaceAll(/\s/g, "") : text)}

@@ -3,7 +3,7 @@ import { TouchableRipple as KitTouchable } from "react-native-paper";
 import { useKeptFocus } from "../../platform/screen-reader";
 import { useHeldPresses } from "./held-presses";
 
-/** The component kit's own, which takes no press while a new step is not read yet. */
+/** The component kit's touchable, which here takes no press for a moment after a new step (`HeldPresses`). */
 export function TouchableRipple({ disabled, ...touchable }: ComponentProps<typeof KitTouchable>) {
   const isHeld = useHeldPresses();
   const isDisabled = disabled === true || isHeld;

@@ -9,16 +9,16 @@ const TYPESET = new RegExp(
   `((?:field_)?[0-9a-f]{64}|${UUID_PATTERN}|-?₱-?[\\d,]+\\.\\d\\d|PHP ${NUMBER}|${NUMBER} PHP)`,
   "gi",
 );
-/** So many of its last letters are the number by which people know a trip. */
+/** People know a trip by the last letters of its id: so many of them. */
 const KNOWN_LETTERS = 6;
 
 /**
- * The very same text, set to be read: amounts in figures, as everywhere, and long ids in small print, of
- * which only the end stands out.
+ * The same text with its amounts in the figures' font and its long ids in small print, of which only the end stands
+ * out.
  */
 export function typeset(text: string): ReactNode {
   const parts = text.split(TYPESET);
-  // At the odd places stands what was looked for.
+  // `split` puts the amounts and ids at the odd places.
   return parts.length === 1
     ? text
     : parts.map((part, place) => {

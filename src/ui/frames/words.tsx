@@ -13,7 +13,7 @@ interface TextProps {
 export interface HeadingProps extends TextProps {
   /** Read out when it changes. */
   announced?: boolean;
-  /** For a part of a card. */
+  /** For the heading of a part of a card. */
   small?: boolean;
 }
 
@@ -37,7 +37,7 @@ export interface WordsProps extends TextProps {
   selectable?: boolean;
 }
 
-/** What explains. */
+/** A text that explains something. */
 export function Words({ children, style, selectable }: WordsProps) {
   useScheme();
   return (
@@ -49,11 +49,11 @@ export function Words({ children, style, selectable }: WordsProps) {
 
 export interface LineProps extends WordsProps {
   strong?: boolean;
-  /** In place of that of ink. */
+  /** Replaces the colour of ink. */
   color?: string | undefined;
 }
 
-/** What is so. */
+/** A fact, such as a name or a state. */
 export function Line({ children, style, selectable, strong = false, color }: LineProps) {
   const { ink } = useRoles();
   return (

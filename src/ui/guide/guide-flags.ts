@@ -53,7 +53,7 @@ export function createGuideFlags(store: SecureStore) {
 
   const flagsOf = (item: string): GuideFlags | undefined => flagsByItem.get()[item];
 
-  /** One write after the other, so that the last one stays. None is waited for, and none is missed. */
+  /** Writes go one after the other, so that the last one stays. Nobody waits for them, and a failed one is ignored. */
   function write(work: () => Promise<void>) {
     inTurn(work).catch(() => {});
   }
@@ -66,7 +66,7 @@ export function createGuideFlags(store: SecureStore) {
     set(item: string, change: GuideFlags) {
       hold(item, { ...flagsOf(item), ...change });
       write(async () => {
-        // Without what the item holds already, the other flags would be lost.
+        // The item is written whole: without reading it first, the other flags would be lost.
         await load(item);
         await store.set(item, JSON.stringify(flagsOf(item)));
       });

@@ -49,7 +49,7 @@ export function GuideSheet({ pages, lastLabel, onClose }: GuideSheetProps) {
         ]}
       >
         <View aria-hidden style={[styles.handle, { backgroundColor: officeColors.line }]} />
-        {/* A page of its own for each: the next one begins at its top. */}
+        {/* The key lets each page begin at its top, however far the last one was scrolled. */}
         <ScrollView key={place} style={styles.scroll} contentContainerStyle={styles.page}>
           <Heading announced>{page.title}</Heading>
           {page.text !== undefined && <Words>{page.text}</Words>}

@@ -26,7 +26,10 @@ export function Banner({ icon, children, action }: BannerProps) {
   );
 }
 
-/** Text with a value in it comes in pieces, which a phone refuses to draw outside a text. */
+/**
+ * Whether the children are text. "Saved 3" with a value in it comes in several pieces, and phones draw those only
+ * within a text.
+ */
 function isText(children: ReactNode): boolean {
   const pieces = Children.toArray(children);
   return pieces.length > 0 && pieces.every((piece) => typeof piece === "string" || typeof piece === "number");

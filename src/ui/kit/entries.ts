@@ -2,14 +2,14 @@ import { createObservable } from "../../basics/observable";
 import type { Watched } from "../use-snapshot";
 
 /**
- * What is being entered in a form. Whoever shows the form keeps it, and each field reads its own entry: a
- * keystroke draws that field alone.
+ * What is being entered in a form. The form's screen keeps it, and each field watches its own entry: a keystroke draws
+ * that field alone.
  */
 export interface Entries<Draft extends object> extends Watched<Draft> {
   change(patch: Partial<Draft>): void;
 }
 
-/** Entries that a screen keeps by itself, changed as they come. */
+/** Entries that the screen itself keeps, without a controller. */
 export function createEntries<Draft extends object>(empty: Draft): Entries<Draft> {
   const { get, set, subscribe } = createObservable(empty);
   return { getSnapshot: get, subscribe, change: (patch) => set({ ...get(), ...patch }) };
@@ -20,8 +20,8 @@ interface DraftKeeper extends Watched<{ readonly draft: object | null }> {
 }
 
 /**
- * The draft that a controller keeps. Once it was sent or given up, its form is still there for a moment, and
- * shows the draft that it was opened with.
+ * The draft that a controller keeps. After it was sent or given up the controller has none, but its form is still drawn
+ * for a moment: it then shows the draft that it was opened with.
  */
 export function entriesOf<Draft extends object>(controller: DraftKeeper, draft: Draft): Entries<Draft> {
   const { getSnapshot, subscribe, change } = controller;
@@ -32,7 +32,9 @@ export function entriesOf<Draft extends object>(controller: DraftKeeper, draft: 
   };
 }
 
-/** The same entries, of which each change also sets these. A tick holds only for what it was set under. */
+/**
+ * The same entries, but each change also sets those of `reset`: a tick is cleared when what it confirmed has changed.
+ */
 export function resetting<Draft extends object>(
   entries: Entries<Draft>,
   reset: Partial<Draft>,

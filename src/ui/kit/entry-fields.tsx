@@ -6,7 +6,7 @@ import type { Option } from "./choices/options";
 import { SelectionField } from "./choices/selection-field";
 import type { Entries } from "./entries";
 
-/** The entries that hold such a value. */
+/** The names of the entries whose value is of this type. */
 type EntryOf<Draft, Value> = {
   [Name in keyof Draft]-?: Draft[Name] extends Value ? Name : never;
 }[keyof Draft];
@@ -48,7 +48,7 @@ export function EntryCheck<Draft extends object>(props: EntryCheckProps<Draft>) 
       label={label}
       checked={useSnapshotPart(entries, (draft) => draft[entry] === true)}
       disabled={disabled}
-      // The one box of a form is the user's word that all of it was checked.
+      // A form has only one box: the user's word that everything in it was checked. Refusals call it "verified".
       refusedAs="verified"
       onChange={(isChecked) => entries.change({ [entry]: isChecked } as Partial<Draft>)}
     />
@@ -61,13 +61,13 @@ export interface EntrySelectionProps<Draft extends object, Name extends keyof Dr
   label: string;
   placeholder: string;
   icon: string;
-  /** Of the list. */
+  /** The title of the list. */
   title: string;
   options: readonly Option<NonNullable<Draft[Name]> & string>[];
-  /** What every choice sets beside. */
+  /** Set together with each choice, to clear what was entered for the one before. */
   reset?: Partial<Draft>;
   disabled?: boolean | undefined;
-  /** Shows the list. */
+  /** Asks the screen to show the list. */
   choose(request: ChoiceRequest): void;
 }
 

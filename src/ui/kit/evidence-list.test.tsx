@@ -34,7 +34,7 @@ const photo = (number: number, bytes: number): ExpenseAttachment => ({
 });
 const photos = [photo(1, 1024), photo(2, 1025)];
 
-/** A claim whose reviewer's viewed photos are kept, as its screen does. */
+/** Shows the photos of a claim, and keeps the ids of the viewed ones, as a review's screen does. */
 function openClaim() {
   const checks: Deferred<string>[] = [];
   const reports: string[] = [];

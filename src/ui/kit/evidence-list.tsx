@@ -8,7 +8,9 @@ import { PhotoViewer } from "./photo-viewer";
 
 export interface EvidenceListProps extends Omit<PhotoSource, "photo"> {
   photos?: readonly ExpenseAttachment[];
-  /** Kept by the caller, which hears of every photo that was viewed or turned out invalid. */
+  /**
+   * The photos that were viewed. The caller keeps these ids, and hears of each photo through `viewed` and `invalid`.
+   */
   viewedIds?: readonly string[];
 }
 

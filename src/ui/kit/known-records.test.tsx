@@ -10,7 +10,7 @@ afterEach(cleanup);
 
 const MORNING = "4c2eb714-1809-4edd-93ec-2b535bf60699";
 const NOON = "4c2eb714-1809-4edd-93ec-2b535bbc979d";
-/** Nobody could say whose it is. */
+/** The screen knows nothing about this trip. */
 const EVENING = "4c2eb714-1809-4edd-93ec-2b535bda6ba7";
 
 const trips = new Map(knownTrips([MORNING, NOON].map((id) => ({ id, label: `${id} · Santos Builders` }))));

@@ -5,15 +5,15 @@ import { useRoles } from "../theme/scheme";
 import { fonts, type } from "../theme/tokens";
 import { tripNo } from "./trip-words";
 
-/** What people know a record by, whose id alone tells them nothing. */
+/** The words by which people know a record: its id tells them nothing. */
 export interface KnownRecord {
   /** Its number, its reference or its name. */
   name: string;
-  /** Whose it is, where that is known. */
+  /** The customer or the trip that the record belongs to, or what a trip delivered, where that is known. */
   of?: string | undefined;
 }
 
-/** By the ids of the records. */
+/** Each record under its id. */
 export type KnownRecords = ReadonlyMap<string, KnownRecord>;
 
 /**
@@ -22,10 +22,10 @@ export type KnownRecords = ReadonlyMap<string, KnownRecord>;
  */
 export const KnownRecordsContext = createContext<KnownRecords>(new Map());
 
-/** A trip by its number, with whose it is. */
-export const knownTrip = (id: string, customer?: string): [id: string, trip: KnownRecord] => [
+/** A trip, known by its number, and by its customer or what it delivered. */
+export const knownTrip = (id: string, of?: string): [id: string, trip: KnownRecord] => [
   id,
-  { name: tripNo(id), of: customer },
+  { name: tripNo(id), of },
 ];
 
 /** Trips as the company's server offers them, such as "LAB-001 · Sample Builders". */
@@ -38,17 +38,17 @@ export const knownTrips = (trips: readonly { readonly id: string; readonly label
 const DOT = " · ";
 
 export interface KnownWords {
-  /** The text, with what each record is known by in place of its id. */
+  /** The text with names in place of the ids of known records. */
   words: string;
-  /** The names among them. */
+  /** The names that were put in. */
   names: readonly string[];
-  /** The ids that they stand for, where that is another text. */
+  /** The ids that were replaced. A record whose id is its name has none here. */
   ids: readonly string[];
-  /** All of it, for who hears it. */
+  /** The words and the ids together, for screen readers. */
   spoken: string;
 }
 
-/** Finds the known records in texts such as "LAB-001 · Fuel", whose parts they are. */
+/** Finds the known records in a text such as "LAB-001 · Fuel", where an id is one of the parts between the dots. */
 export function useKnownWords(): (text: string) => KnownWords {
   const records = use(KnownRecordsContext);
   return (text) => {
@@ -69,11 +69,11 @@ export function useKnownWords(): (text: string) => KnownWords {
 
 export interface KnownLineProps {
   children: string;
-  /** Stands before it, in the same line. */
+  /** Stands before the text, in the same line. */
   label?: ReactNode;
-  /** All of it stands out, and not the names alone. */
+  /** Whether the whole line stands out, and not only the names. */
   strong?: boolean;
-  /** It is an amount. */
+  /** Whether the text is an amount. */
   figure?: boolean;
   selectable?: boolean;
 }
@@ -103,7 +103,7 @@ export function KnownLine(props: KnownLineProps) {
   );
 }
 
-/** Small print below the names. Only of a trip, whose number it is, the end of an id means anything to people. */
+/** The ids in small print, below the names. Of a trip's id the end stands out, as it is the trip's number. */
 export function KnownIds({ names, ids }: Pick<KnownWords, "names" | "ids">) {
   const { muted } = useRoles();
   return ids.map((id, place) => (

@@ -1,6 +1,6 @@
 const MOST_SHOWN = 10;
 
-/** The end of a history that grows for months, newest first, and the line that says how much of it this is. */
+/** The latest entries of a history that grows for months, newest first, and the line "Showing latest 10 of 42 …". */
 export function latestOf<Row>(history: readonly Row[], ending: string): { latest: Row[]; shown: string } {
   const latest = history.slice(-MOST_SHOWN);
   latest.reverse();

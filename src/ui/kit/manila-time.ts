@@ -1,6 +1,6 @@
 /** Times as people in the Philippines write them. The phone's own data decide on commas and the like: show these, never compare them. */
 const format = (options: Intl.DateTimeFormatOptions) => {
-  // Slow to make on a phone, so once, when the first time is shown.
+  // Made only when the first time is shown, and once: a phone takes long to make a formatter.
   let formatter: Intl.DateTimeFormat | undefined;
   return (time: string | number): string => {
     formatter ??= new Intl.DateTimeFormat("en-PH", { timeZone: "Asia/Manila", ...options });

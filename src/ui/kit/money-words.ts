@@ -2,7 +2,7 @@ import type { SourceAction } from "../../money-book/messages/source-actions";
 import type { CashAction, CoverageState, PaymentMethod } from "../../money-book/model/commands";
 import type { CostCategory } from "../../money-book/money";
 
-/** What became of a driver's cash, as its records say it; the cash form has words of its own. */
+/** What happened to a driver's cash, in the words of its records. The form has words of its own. */
 export const cashSourceLabels: Readonly<Record<"opening" | "collection" | CashAction, string>> = {
   opening: "Opening custody",
   collection: "Verified cash collection",

@@ -7,7 +7,7 @@ export type VerifyPhoto = (photo: ExpenseAttachment) => Promise<string>;
 
 export interface PhotoSource {
   photo: ExpenseAttachment;
-  /** Another function opens the photo anew, so make it once. */
+  /** Hand in the same function at every render: another one opens the photo anew. */
   verify: VerifyPhoto;
   /** The proven photo is on the screen. It counts as viewed once the promise is kept. */
   viewed?: ((photoId: string) => Promise<void> | void) | undefined;
@@ -22,7 +22,7 @@ interface Opening {
   phase: "checking" | "loading" | "shown" | "failed";
   /** Empty until the photo has been proven. */
   uri: string;
-  /** Whoever needs to know that it was shown does. */
+  /** Whether `viewed` was told of the photo, and has kept its promise. */
   isViewed: boolean;
   zoom: number;
 }

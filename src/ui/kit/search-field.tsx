@@ -13,7 +13,7 @@ export function SearchField({ clearLabel, ...field }: SearchFieldProps) {
   const { value, onChangeText } = field;
   return (
     <TextField
-      // A sign, although the component kit makes every icon a button.
+      // The component kit makes every icon a button. This one does nothing, so screen readers and the Tab key skip it.
       left={<TextInput.Icon icon="magnify" aria-hidden tabIndex={-1} />}
       right={
         clearLabel !== undefined &&

@@ -12,7 +12,7 @@ export interface TaskRowProps {
   detail?: string | undefined;
   /** What a press does, in a word. */
   action?: string;
-  /** Without it the row only tells. */
+  /** Without it the row can't be pressed, and only informs. */
   onPress?: (() => void) | undefined;
   disabled?: boolean;
 }

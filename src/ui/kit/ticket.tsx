@@ -91,7 +91,7 @@ const styles = StyleSheet.create({
     color: brand.paperInk,
   },
   right: { textAlign: "right" },
-  // On a light screen the paper is told from its ground by these lines.
+  // These lines set the paper off from a light screen.
   body: {
     backgroundColor: brand.paper,
     borderColor: brand.paperLine,
@@ -100,7 +100,7 @@ const styles = StyleSheet.create({
     paddingHorizontal: space.lg - 1,
     paddingVertical: space.sm,
   },
-  // The upper half of every disc lies behind the body, or is cut off.
+  // Shows only the lower half of each disc, which makes the torn edge.
   edge: { flexDirection: "row", height: TOOTH / 2, overflow: "hidden" },
   tooth: {
     flexShrink: 0,

@@ -20,8 +20,8 @@ export const tripState: Readonly<Record<string, StateWord>> = {
 } satisfies Record<TripState, StateWord>;
 
 /**
- * The state whose word a trip gets. Taken from its driver, it keeps the state that it had with them: it is only
- * planned. And a delivery that failed did so before the office approves the report.
+ * The state in which a trip is shown. One that was taken from its driver is still "assigned" in its record, but only
+ * planned; a failed delivery is shown as failed before the office approves the report.
  */
 export function stateOnScreen({
   state,

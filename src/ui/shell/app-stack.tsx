@@ -69,7 +69,7 @@ function FreeArea({ background, children }: { background: string; children: Reac
 const HEADER: NativeStackNavigationOptions = {
   ...backArrow,
   headerShadowVisible: false,
-  // The frame around the stack keeps clear of the status bar; the phone's header would do it once more.
+  // The frame around the stack keeps clear of the status bar already: the phone's header would leave that room again.
   unstable_nativeProps: { headerConfig: { disableTopInsetApplication: true } },
 };
 
@@ -79,13 +79,13 @@ const titleStyleIn = (width: number) =>
     // The header has one line: on the narrowest phones the longest title needs smaller letters. The
     // phone's header takes whole numbers alone.
     fontSize: Math.min(type.heading.fontSize, Math.trunc(width / 17)),
-    // The weight is in the family.
+    // The font family has the heading's weight itself.
     fontWeight: "400",
   }) as const;
 
 function headerOf(routeName: string): NativeStackNavigationOptions {
   const { title } = frameOfRoute(routeName);
-  // Read out by the way back to such a screen, which would else name the route.
+  // A header's Back tells screen readers where it leads: by this title, or else by the name of the route.
   return title === null ? { headerShown: false, title: "Pantrova" } : { title };
 }
 

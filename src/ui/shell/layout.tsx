@@ -40,6 +40,6 @@ export function Layout() {
 
 const styles = StyleSheet.create({
   ground: { flex: 1 },
-  // Nobody presses what is about to move.
+  // Texts move when the fonts come, so nothing can be pressed before.
   unseen: { visibility: "hidden" },
 });

@@ -31,8 +31,7 @@ export function createColourScheme(store: Pick<SecureStore, "get" | "set">) {
     if (preference === state.get().preference) return;
     chosenHere = true;
     state.set({ ...state.get(), preference });
-    // One after the other: of two quick choices the last one must stay. A look that can't be kept is no
-    // reason to bother anybody.
+    // Writes go one after the other, so that the last of two quick choices stays. A failed one isn't worth a message.
     lastWrite = lastWrite.then(() => store.set(ITEM, preference)).catch(() => {});
   }
 

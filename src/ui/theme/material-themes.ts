@@ -38,7 +38,7 @@ export const themes: Readonly<Record<ColourScheme, MD3Theme>> = {
   }),
 };
 
-/** What there is before a scheme is chosen. */
+/** Used where no scheme has been chosen yet. */
 export const theme = themes.dark;
 
 function createTheme(scheme: ColourScheme, own: OwnColours): MD3Theme {
@@ -92,7 +92,7 @@ function createTheme(scheme: ColourScheme, own: OwnColours): MD3Theme {
 function inOurFonts(kit: FontTable): FontTable {
   const variants = Object.entries(kit).map(([variant, font]) => [
     variant,
-    // The weight is in the family: asked for again, a browser would thicken the letters once more.
+    // The font family has its weight itself: if it were asked for again, a browser would thicken the letters once more.
     { ...font, fontFamily: familyOf(variant), fontWeight: "400" },
   ]);
   return Object.fromEntries(variants) as FontTable;

@@ -16,8 +16,8 @@ export const loadSchemePreference = scheme.load;
 
 const watchedScheme = { getSnapshot: currentScheme, subscribe: subscribeScheme };
 
-/** Has a component drawn again when the scheme changes: for whoever reads `officeColors` or `officeStyles`. */
+/** Draws the component again when the scheme changes. Needed in each that reads `officeColors` or `officeStyles`. */
 export const useScheme = () => useSnapshot(watchedScheme);
 
-/** The colours of the current scheme, for a component that is drawn again by itself when it changes. */
+/** The colours of the current scheme. The component is drawn again when it changes. */
 export const useRoles = () => roles[useScheme()];

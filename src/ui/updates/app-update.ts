@@ -5,7 +5,7 @@ import { isSessionPreview, sessionSettings } from "../../session/settings";
 import { createUpdateCheck } from "./update-check";
 import { createUpdateOffer } from "./update-offer";
 
-/** Where the newest version is told. A build without this setting asks nobody. */
+/** The address that tells the newest version. A build without this setting never asks for one. */
 export const LATEST_URL = sessionSettings?.latestVersionUrl;
 
 const { versionName = "unknown", versionCode } = buildConfiguration;
@@ -23,7 +23,7 @@ export const updateOncePerSession = createUpdateCheck({
   fetcher,
 });
 
-/** One for the whole app run: whoever said "Not now" on one screen isn't asked on the next. */
+/** One offer for the whole app run: after "Not now" on one screen, the next doesn't ask again. */
 export const updateOffer = createUpdateOffer({
   isPreview: isSessionPreview,
   check: updateOncePerSession,

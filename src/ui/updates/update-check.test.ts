@@ -30,6 +30,8 @@ test.for<[changed: object, isValid: boolean]>([
   expect(parseLatest({ ...release, size: 1 }, latestUrl)).toEqual(isValid ? release : undefined);
 });
 
+const silence = () => new Promise<Response>(() => {});
+
 test.for<[versionCode: number, reply: () => Promise<Response>, isOffered: boolean, requests: number]>([
   [7, async () => Response.json(manifest), true, 1],
   [8, async () => Response.json(manifest), false, 1],
@@ -37,10 +39,15 @@ test.for<[versionCode: number, reply: () => Promise<Response>, isOffered: boolea
   [7, async () => Response.json(manifest, { status: 404 }), false, 1],
   [7, async () => new Response("<html>"), false, 1],
   [7, () => Promise.reject(new Error("no network")), false, 1],
-  [7, () => new Promise(() => {}), false, 1],
+  [7, silence, false, 1],
 ])("build %i asks once: case %#", async ([versionCode, reply, isOffered, requests]) => {
   const fetcher = vi.fn(reply);
-  const check = createUpdateCheck({ latestUrl, versionCode, fetcher, timeoutMs: 20 });
+  const check = createUpdateCheck({
+    latestUrl,
+    versionCode,
+    fetcher,
+    ...(reply === silence && { timeoutMs: 20 }),
+  });
   expect(await check()).toEqual(isOffered ? manifest : undefined);
   expect(await check()).toBe(await check());
   expect(fetcher).toHaveBeenCalledTimes(requests);

@@ -14,9 +14,9 @@ export interface LatestRelease {
 }
 
 export interface UpdateCheckPorts {
-  /** Where the newest version is told; undefined for a build that asks nobody. */
+  /** The address that tells the newest version; undefined in a build that never asks for one. */
   latestUrl: string | undefined;
-  /** Of the installed build; 0 when it has none to compare. */
+  /** The version code of the installed build; 0 when it has none to compare. */
   versionCode: number;
   fetcher: Fetcher;
   timeoutMs?: number;
@@ -56,7 +56,7 @@ export function parseLatest(manifest: unknown, latestUrl: string): LatestRelease
   return isValid ? { versionCode, versionName, url, notes } : undefined;
 }
 
-/** As it was understood here, so that nothing else is opened than what was checked. */
+/** Returns the address as it was parsed here: the app must open exactly what was checked. */
 function downloadAddress(url: unknown, host: string): string | undefined {
   if (typeof url !== "string" || !URL.canParse(url)) return undefined;
   const address = new URL(url);

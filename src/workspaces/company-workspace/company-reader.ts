@@ -24,15 +24,15 @@ export function createCompanyReader(ports: LocalReaderPorts, digest: Digest): Fi
 }
 
 /**
- * All pages of one listing carry the fingerprint of what the first was cut from: a page of anything else is
- * a "conflict".
+ * All pages of a listing must come from the same records: the first page's fingerprint comes back with each question,
+ * and a page of other records is a "conflict".
  */
 async function readPage(
   { lease, book, company }: LocalReading,
   request: FinancialReadRequest,
   digest: Digest,
 ): Promise<FinancialReadPage> {
-  // No trip is charged here.
+  // No trip can be charged in this workspace.
   const lookup = { ...company.sources, chargeTrip: async () => null };
   const projection = await financialProjection(lookup, book, lease, request);
   const { userId, role } = lease;

@@ -49,7 +49,7 @@ async function openDesk() {
   return { ...desk, lease, service, send };
 }
 
-/** Takes an action to its end, as its screen does. Gives the phase that it ends in. */
+/** Takes an action to its end, as its screen does. Returns the last phase. */
 async function act(
   { runtime }: CompanyDesk,
   lease: CompanySessionLease,
@@ -89,7 +89,7 @@ test("the next save fails as it was told to, and the one after it is as ever", a
   expect([service.fault(), await send("result")]).toEqual(["none", { status: "not_found" }]);
 
   service.arm("lost-reply");
-  // Who only asks meets no fault.
+  // The fault waits for a save: asking for a result doesn't meet it.
   await send("result");
   expect(service.fault()).toBe("lost-reply");
   await expect(send("post")).rejects.toThrow("Synthetic reply loss after commit");

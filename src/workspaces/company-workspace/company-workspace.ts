@@ -25,7 +25,7 @@ import { createCompanyReader } from "./company-reader";
 /** The office of a sample company: its sign-in, its money records, and what can be done with them. */
 export interface CompanyWorkspaceRuntime extends LocalOperations {
   readonly account: SessionController;
-  /** The screen says when it is looked at. */
+  /** The screen tells here whether it is being looked at. */
   readonly availability: WorkspaceAvailability;
   readonly session: CompanySessionBridge;
   read(scope: RetainedScope): FinancialReadController;

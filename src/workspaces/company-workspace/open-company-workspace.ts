@@ -7,7 +7,7 @@ import { companyWorkspaceAudience, createLocalCompanyAuthority } from "../sample
 import { COMPANY_WORKSPACE_DATABASE } from "./company-database";
 import { createCompanyWorkspace, type CompanyWorkspaceRuntime } from "./company-workspace";
 
-/** This device's own. Nothing is opened before its first use. */
+/** The database on this device. It is opened when it is first used. */
 const companyWorkspaceDatabase = createEncryptedDatabase(COMPANY_WORKSPACE_DATABASE, deviceStorage);
 
 /** Each visit of its screen has a runtime of its own. They share the database and the sign-in. */

@@ -14,7 +14,7 @@ import { evaluationCompany as companyId } from "./fixtures";
 const ADVANCE = { view: "cash", sourceId: "eval-advance" } as const;
 const MEMBERS = ["evaluation-owner", "evaluation-office"].map((userId) => ({ companyId, userId }));
 
-/** Gives the driver more cash, as far as the screens let its user: an open request comes first. */
+/** Gives the driver more cash, or settles the request that is still open: the screens ask for that first. */
 async function work({ session, navigation, action }: EvaluationRuntime, random: Random, step: number) {
   const scope = session.getSnapshot()!;
   const record = navigation(scope);
@@ -79,7 +79,7 @@ test("however saves, access and the app end, each request is in the book once or
       if (random.chance(0.5)) runtime.service.arm(random.pick(["before-post", "lost-reply"]));
       isCalm = false;
       const working = work(runtime, random, step);
-      // The app may be killed in the middle of it, or left when it is done.
+      // The app may be killed in the middle of this work, or when it is done.
       if (!random.chance(0.15)) await working;
       isCalm = true;
       if (random.chance(0.3)) await restart();

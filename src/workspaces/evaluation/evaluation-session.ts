@@ -17,7 +17,10 @@ export const evaluationModes = [
 ] as const;
 export type EvaluationMode = (typeof evaluationModes)[number];
 
-/** A session that its user switches from one situation to the next. It guards the evaluation's own service, too. */
+/**
+ * A session whose user switches it from one situation to the next. The evaluation's service checks its leases here,
+ * too.
+ */
 export interface EvaluationSession extends LeaseGuard {
   /** Begins a new lease, also in the situation that holds already. */
   select(mode: EvaluationMode): void;
@@ -39,7 +42,7 @@ export function createEvaluationSession(now: () => number): EvaluationSession {
   const guard = createCompanyGuard(
     { getSnapshot: state.get },
     {
-      /** There is no other list of members than the lease itself. */
+      /** The evaluation has no list of members: the lease itself says who the user is. */
       authorize(_token, companyId) {
         const lease = state.get();
         requireFinancial(lease && companyId === evaluationCompany, "forbidden");

@@ -57,7 +57,7 @@ export const evaluationRecords: readonly (SourceSelection & { label: string })[]
   { view: "reimbursement", sourceId: "eval-personal", label: "Personal expense · Reimbursement" },
 ]);
 
-/** The book that the evaluation begins with: those records, and what led to them. */
+/** The book that the evaluation begins with. It has the records above, and those that they need. */
 export function initialEvaluationBook(): Promise<MoneyBook> {
   const examples = {
     name: "eval",

@@ -5,7 +5,7 @@ import { createEncryptedDatabase } from "../../storage/encrypted-database";
 import { createEvaluation, type EvaluationRuntime } from "./evaluation";
 import { EVALUATION_DATABASE } from "./evaluation-database";
 
-/** This device's own. Nothing is opened before its first use. */
+/** The database on this device. It is opened when it is first used. */
 const evaluationDatabase = createEncryptedDatabase(EVALUATION_DATABASE, deviceStorage);
 
 /** Each visit of its screen has a runtime of its own. They share the database. */

@@ -5,7 +5,7 @@ import { createDispatchRuntime, createLabTrips, type DispatchRuntime } from "./l
 import { createReportSaver } from "./report-saver";
 import { createCatalogueRuntime, type CatalogueRuntime } from "./sample-catalogue";
 
-/** Where a company's office keeps its saves until their outcome is known: in the lab's database, too. */
+/** The database that keeps the saves of a company's office until their outcome is known. It is the lab's. */
 export const savesConnection = async () => (await appLab.database()).db;
 
 /** The lab's trips in this app's own database, which is opened when they are first read or saved. */

@@ -3,7 +3,7 @@ import type { TripScope } from "../../trips/journal";
 import type { DriverInput } from "../../trips/rules";
 import type { LinkedMaterial, LinkedRecord, LinkedSite } from "../../trips/trip";
 
-/** Whose trips the lab plans: those of one made-up office member. */
+/** The made-up office member whose trips the lab plans. */
 export const sampleTripScope: TripScope = deepFreeze({
   audience: "trips.local-lab.v1",
   userId: "10000000-0000-4000-8000-000000000001",
@@ -29,7 +29,7 @@ export interface DispatchSamples {
   readonly drivers: readonly (DriverInput & { readonly label: string })[];
 }
 
-/** What the lab's trips are planned with. The ids stand in stored trips: they never change. */
+/** The records that the lab's trips are planned with. Never change their ids: stored trips refer to them. */
 export const dispatchSamples: DispatchSamples = deepFreeze<DispatchSamples>({
   customers: [record(1, "Sample North Builder"), record(2, "Sample South Builder")],
   sites: [

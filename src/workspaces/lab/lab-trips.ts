@@ -6,12 +6,12 @@ import { createSampleDispatch, type SampleDispatch } from "./sample-dispatch";
 
 export interface LabTrips {
   store: SampleDispatch;
-  /** The one save that is under way, whoever began it. */
+  /** Keeps the one save that is under way, whichever screen began it. */
   journal: TripJournalStore;
   newId(): string;
 }
 
-/** The lab's trips, as a screen of its own works on them. Only the switch for a lost reply isn't shared. */
+/** The lab's trips for one screen. All screens share them, but each has its own switch that loses a reply. */
 export function createLabTrips(lab: LabDatabase, newId: () => string): LabTrips {
   const connection = async () => (await lab.database()).db;
   return {

@@ -5,7 +5,7 @@ import { persistPhoto } from "./persist-photo";
 
 export type SaveLabReport = ReturnType<typeof createReportSaver>;
 
-/** Saves a delivery report of now on this phone, each time under a new id. */
+/** Saves a delivery report on this phone, with the present time and a new id. */
 export function createReportSaver(
   { files, crypto }: { files: Files; crypto: Pick<Crypto, "randomUuid" | "sha256"> },
   insert: LabDatabase["insertReport"],

@@ -19,14 +19,14 @@ import { createCatalogueWorkflow, type CatalogueWorkflow } from "../../catalogue
 import type { SqlConnection } from "../../platform/ports";
 import type { LabDatabase } from "../../storage/create-lab-database";
 
-/** Whose catalogue the lab keeps: that of one made-up office member. */
+/** The made-up office member whose catalogue the lab keeps. */
 export const sampleScope: CatalogueScope = Object.freeze({
   audience: "catalogue.local-lab.v1",
   userId: "10000000-0000-4000-8000-000000000001",
   companyId: "20000000-0000-4000-8000-000000000001",
 });
 
-/** Archived ones count as well. None is ever deleted. */
+/** Archived records count, too, and none is ever deleted. */
 export const MOST_SAMPLE_RECORDS = 50;
 
 /** Stands in for the company's catalogue at the app API, on this phone. */

@@ -16,7 +16,7 @@ import {
 } from "../../trips/wire";
 import { dispatchSamples, sampleTripScope } from "./dispatch-samples";
 
-/** Of the lab's whole office. None is ever deleted. */
+/** The most trips that the lab's office can have. None is ever deleted. */
 export const MOST_SAMPLE_TRIPS = 50;
 
 /** Stands in for the company's trips server, on this phone. */
@@ -92,7 +92,7 @@ async function saveOnce(
     [SCOPE_KEY, trip.id, JSON.stringify(trip)],
   );
   const { request: requestId, operation, expected_body: input } = command.receipt;
-  // A trip rule has made the state: it is the one that the command leads to.
+  // The rules have made the trip's new state, which is the one that the command expects.
   const result = { ...command.expected, tripId: trip.id };
   const receipt: TripReceipt = { userId, companyId, requestId, operation, input, result };
   await connection.execute(

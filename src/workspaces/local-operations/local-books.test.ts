@@ -101,7 +101,7 @@ test("a database of a later app, or that holds something without a version, is l
   }
 });
 
-/** As if another app had written it. */
+/** The same book with another first event, as if another app had written it. */
 const rewritten = (book: MoneyBook): MoneyBook => {
   const changed = canonicalCopy(book);
   changed.events[0]!.command = { ...changed.events[0]!.command, description: "Another toll" } as never;

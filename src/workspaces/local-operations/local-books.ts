@@ -11,7 +11,7 @@ import type { LocalCompanies } from "./local-company";
 
 /** The tables of one workspace, which become part of the statements: never names that came from outside. */
 export interface BookTables {
-  /** Its one row says that every company has its book. */
+  /** This table has one row, once every company has its book. */
   initialization: string;
   books: string;
 }
@@ -23,7 +23,7 @@ export const localBooksSchema = ({ initialization, books }: BookTables) => `
   );
   ${OPERATION_JOURNAL_SCHEMA}`;
 
-/** What a step makes of a book: the book after one more event, or nothing new. */
+/** What a step returns: the book with one more event, or null when nothing was added. */
 interface BookStep<Result> {
   next: MoneyBook | null;
   result: Result;
@@ -34,7 +34,7 @@ export interface LocalBooks {
   /** Gives every company the book that it begins with, once, and proves those that are there. */
   initialize(): Promise<void>;
   read(companyId: string): Promise<MoneyBook>;
-  /** The check comes last before the commit, and refuses it by throwing. */
+  /** Runs the step, and then `check`, which can still throw before anything is committed. */
   transact<Result>(
     companyId: string,
     step: (book: MoneyBook) => Promise<BookStep<Result>>,
@@ -79,7 +79,7 @@ export function createLocalBooks(
           for (const id of companies.ids) await readBook(tx, id);
           return;
         }
-        // Whatever else is there belongs to books that are lost: new ones would hide that.
+        // Without that row, any book or request here is left over from books that were lost. New ones would hide that.
         requireFinancial(found && found.markers + found.books + found.journals === 0, "unavailable");
         for (const id of companies.ids) {
           const book = await companies.of(id).initialBook();
@@ -99,7 +99,7 @@ export function createLocalBooks(
         const current = await readBook(tx, companyId);
         const { next, result } = await step(current);
         if (next) {
-          // Replayed as the next reader will: a book that fails then would be lost.
+          // Reads the book as the next reader will: if that failed only then, the book would be lost.
           const book = parseExpenseBook(canonicalCopy(next), companyId);
           requireFinancial(isOneEventAfter(book, current), "conflict");
           const { changes } = await tx.execute(

@@ -15,7 +15,7 @@ import { createLocalService, type LocalOperationService } from "./local-service"
 /** The office's work on the money of companies that are on this device alone. */
 export interface LocalOperations {
   readonly service: LocalOperationService;
-  /** Before anything else, in every run of the app. */
+  /** Must end before anything else is called, in every run of the app. */
   initialize(): Promise<void>;
   /** Each call makes a new controller, which its caller disposes. */
   navigation(scope: RetainedScope): SourceNavigation;

@@ -52,11 +52,11 @@ export function createLocalReader({ books, guard, companies }: LocalReaderPorts)
   });
 }
 
-/** What workspaces answer differently when the form of an action is opened. */
+/** Where the workspaces differ when the form of an action is opened. */
 export interface FormRules {
-  /** Refuses an action that the record doesn't allow by now. Without it, only who saves one is refused. */
+  /** Refuses to open the form of an action that the record no longer allows. Otherwise only saving it is refused. */
   requiresAllowedAction: boolean;
-  /** Offers for a split of fuel also trips that carry a part of it already. */
+  /** Also offers trips that have a share of the fuel expense already. */
   offersSplitTrips: boolean;
 }
 
@@ -101,7 +101,7 @@ async function moneySource(
   return projectMoneySource(book, lease, subjects, request);
 }
 
-/** An expense with photos is shown to nobody: its photos are on no device that could show them. */
+/** An expense with photos is refused: no device has its photos to show. */
 function expenseOf(book: MoneyBook, id: string): ExpenseRecord {
   const expense = book.records.find((record) => record.id === id);
   requireFinancial(expense && !expense.attachments?.length, "forbidden");

@@ -15,7 +15,7 @@ import type { LocalBooks } from "./local-books";
 import type { LocalCompanies } from "./local-company";
 
 const FAULTS = ["none", "before-post", "lost-reply"] as const;
-/** What the next save meets. */
+/** The fault that the next save meets. */
 export type ArmedFault = (typeof FAULTS)[number];
 
 /** Takes the office's operation requests, as the company's server would. */

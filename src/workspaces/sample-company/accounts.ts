@@ -12,7 +12,7 @@ export interface WorkspaceAccount {
   readonly email: string;
   readonly label: string;
   readonly role: CompanyRole;
-  /** Places in `workspaceCompanies`. */
+  /** The account's companies, by their places in `workspaceCompanies`. */
   readonly companies: readonly number[];
 }
 

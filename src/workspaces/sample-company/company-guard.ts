@@ -10,8 +10,8 @@ export interface CompanyAuthority {
 }
 
 /**
- * Ties what a caller claims to the lease that holds now, and to what the authority says of its token.
- * Services on this device look through it again after every wait.
+ * Checks that a caller is who the current lease and the authority say. Services on this device ask again after every
+ * wait.
  */
 export function createCompanyGuard(
   session: Pick<CompanySessionBridge, "getSnapshot">,
@@ -31,7 +31,7 @@ export function createCompanyGuard(
       return lease;
     },
     check(lease) {
-      // An equal lease is another one: something has changed since.
+      // Even an equal lease is refused when it is another object: something has changed since.
       requireFinancial(session.getSnapshot() === lease, "forbidden");
       return guard.capture(lease.companyId, lease.userId, lease.role, lease.token);
     },

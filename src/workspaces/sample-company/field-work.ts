@@ -3,7 +3,7 @@ import type { ActorFacts } from "../../money-book/model/snapshots";
 import { assign, draft, type DraftInput } from "../../trips/rules";
 import { sampleDriver, sampleOwner, workspaceCompanies } from "./accounts";
 
-/** Of the field workspace that runs on this device alone: it takes no other workspace's tokens. */
+/** Marks the tokens of this device's field workspace, which takes no others. */
 export const fieldAudience = "pantrova-field-workspace-local-v1";
 
 const TRIP_IDS = ["FIELD-001", "FIELD-002", "FIELD-003"];

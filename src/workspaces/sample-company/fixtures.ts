@@ -23,12 +23,12 @@ export interface CompanyFixtures {
 
 export interface FixtureSources extends AdmissionSources {
   operations: NonNullable<AdmissionSources["operations"]> & {
-    /** The first trips, as somebody chooses among them. */
+    /** The first trips, with their labels in a list. */
     expenseTripChoices(count: number): readonly { id: string; label: string }[];
   };
 }
 
-/** In the order of the companies. */
+/** One for each company, in their order. */
 const DIFFERENCES = [
   { customerName: "Narra Builders", tollPesos: "75.25", fuelPesos: "1000", advancePesos: "1000" },
   { customerName: "Acacia Builders", tollPesos: "90.50", fuelPesos: "2000", advancePesos: "1500" },
@@ -81,7 +81,7 @@ export function companyFixtures(companyId: string): CompanyFixtures {
 
 export interface FixtureSubjects extends Pick<CompanyFixtures, "driver" | "customer"> {
   trips: readonly (TripFacts & { driverId: string })[];
-  /** Said of every trip in a list. */
+  /** Stands behind every trip's id in a list. */
   tripWords: string;
 }
 

@@ -67,7 +67,7 @@ test("a token holds for an hour, until its sign-out, and in its own workspace al
   expect(session.token).not.toBe(other.token);
   expect(() => elsewhere.authority.companies(session.token)).toThrow("expired");
 
-  // A run of the app later, the workspace still takes it.
+  // The token still holds after the app was started anew.
   expect(createAuthority().authority.companies(session.token)).toHaveLength(2);
 
   await here.authority.port.logout(session);

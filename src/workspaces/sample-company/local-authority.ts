@@ -20,11 +20,11 @@ import {
 } from "./accounts";
 import type { CompanyAuthority } from "./company-guard";
 
-/** Of the money workspace. Every workspace takes its own tokens alone. */
+/** Marks the tokens of the money workspace. Every workspace takes only its own. */
 export const companyWorkspaceAudience = "pantrova-company-workspace-local-v1";
 
 const FACTOR_ID = "bbbbbbbb-bbbb-4bbb-8bbb-bbbbbbbbbbbb";
-/** Where a real token has its signature. */
+/** Stands in the token where a real one has its signature. */
 const UNSIGNED = "ekzufgrauhpn";
 
 export interface LocalCompanyAuthority extends CompanyAuthority {

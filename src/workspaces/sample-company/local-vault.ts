@@ -1,9 +1,9 @@
 import type { SessionVault } from "../../session/session-records";
 
 /**
- * Remembers who is signed in to a workspace that asks no server. A sign-in or sign-out that the end of the app
- * cut off has ended with it. Where a service was asked, such a step stays open until somebody there says what
- * became of it: here there is nobody, and the workspace would be barred for good.
+ * Remembers who is signed in to a workspace that asks no server. If the app ended during a sign-in or sign-out, that is
+ * over. A real server would be asked later what became of it. Here nobody could answer, and the workspace would stay
+ * closed for good.
  */
 export function createLocalVault(vault: SessionVault): SessionVault {
   return {

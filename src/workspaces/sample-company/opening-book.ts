@@ -6,21 +6,21 @@ import type { OperationCommand } from "../../money-book/messages/operation-reque
 import type { SubmitExpense } from "../../money-book/model/commands";
 import type { ActorFacts, CustomerFacts, DriverFacts } from "../../money-book/model/snapshots";
 
-/** What the books of the two companies of one workspace differ in. */
+/** The amounts in which the books of a workspace's two companies differ. */
 export interface OpeningAmounts {
   tollPesos: string;
   fuelPesos: string;
   advancePesos: string;
 }
 
-/** What a workspace calls its examples, and how much they are. */
+/** The names and amounts of a workspace's examples. */
 export interface OpeningExamples extends OpeningAmounts {
-  /** Begins every id. */
+  /** The beginning of every id. */
   name: string;
-  /** That of the split of fuel. */
+  /** The id of the fuel split. */
   splitId: string;
   postedAt: string;
-  /** What each money is said to be. */
+  /** The description of each example. */
   words: Readonly<
     Record<"claim" | "fuel" | "personal" | "companyToll" | "collection" | "advance" | "payment", string>
   >;

@@ -8,13 +8,13 @@ import type { CompanyAuthority } from "../sample-company/company-guard";
 export interface LocalCallPorts {
   session: Pick<CompanySessionBridge, "getSnapshot">;
   authority: CompanyAuthority;
-  /** The current lease turned out to be nobody's any more. */
+  /** Called when the user of the current lease has lost the company. */
   onRevoked(lease: CompanySessionLease): Promise<void>;
 }
 
 /**
- * Calls of services in this very process. They can be made to fail as a network does, and a refusal
- * that comes because the user has lost the company closes the workspace.
+ * Calls services within this process. They can be made to fail as a network does. If a call is refused because the user
+ * has lost the company, the workspace is closed.
  */
 export function createLocalCalls({ session, authority, onRevoked }: LocalCallPorts) {
   let armed: SyntheticFault = null;
@@ -25,7 +25,7 @@ export function createLocalCalls({ session, authority, onRevoked }: LocalCallPor
     throw new FieldError("unavailable");
   }
 
-  /** Asks the authority itself: the services refuse also whoever is merely offline. */
+  /** Asks the authority: the services also refuse a user who is only offline. */
   function isRevoked(lease: CompanySessionLease) {
     try {
       authority.authorize(lease.token, lease.companyId);

@@ -35,7 +35,7 @@ async function typeReport(workspace: PreviewWorkspace) {
   expect(field.begin(downloads[0]!, "delivery", grant!)).toBe(true);
   expect(field.edit(field.getSnapshot().draft!, { receiver: "half a na" })).toBe(true);
 }
-/** Somebody takes the phone up when it has lain there for so long that the sign-in has ended. */
+/** Signs in after the phone has lain there for so long that the last sign-in has ended. */
 async function signInAnew(workspace: PreviewWorkspace, account: WorkspaceAccount) {
   const { phone, runtime } = workspace;
   phone.moveTo("background");
@@ -173,7 +173,7 @@ test("what is lost on the way arrives later, and once", async () => {
   await phone.files.move(photo, `${photo}.lost`);
   expect(transfers(workspace)).toEqual(["saved", "saved"]);
 
-  // The first fails by itself, on this phone, and leaves the lost reply to the second.
+  // The first report fails on the phone, for its photo is gone, so the lost reply meets the second.
   runtime.arm!("lost-reply");
   availability.set({ foreground: true, online: true });
   await until(field, () => transfers(workspace).every((transfer) => transfer === "uncertain"));

@@ -36,7 +36,7 @@ export interface LocalFieldWorkspaceOptions {
   digest: Digest;
   /** A new random UUID. */
   newId(): string;
-  /** The server reads the photos where the driver's phone keeps them: it is the same phone. */
+  /** The photos on this phone. The server reads them here as well, since it runs on the same phone. */
   evidence: FieldEvidence;
   clock?: TimerPorts;
 }
@@ -51,7 +51,7 @@ export function createLocalFieldWorkspace(options: LocalFieldWorkspaceOptions): 
     const { foreground, online } = availability.getSnapshot();
     return foreground && online;
   }
-  /** What would fail without a network fails here too. */
+  /** Makes a call fail without signal, although the server runs on this phone. */
   const overNetwork =
     <Values extends unknown[], Answer>(ask: (...values: Values) => Promise<Answer>) =>
     async (...values: Values) => {
@@ -62,9 +62,9 @@ export function createLocalFieldWorkspace(options: LocalFieldWorkspaceOptions): 
   const { port } = authority;
   const auth: SessionPort = {
     async signin(credentials) {
-      // Nobody was asked, for certain: nothing of this sign-in is left to be settled.
+      // "rejected" is certain: no server was asked, so nothing of this sign-in has to be settled.
       if (!isReachable()) throw new SessionFailure("rejected");
-      // A report that is being entered stays its driver's: whoever else opens field work drops it.
+      // A report that is being entered belongs to its driver, and is dropped when somebody else opens field work.
       runtime.field.lock();
       return port.signin(credentials);
     },
@@ -100,11 +100,13 @@ export function createLocalFieldWorkspace(options: LocalFieldWorkspaceOptions): 
     try {
       if (isReachable()) return authority.authorize(token, companyId);
     } catch {
-      // Why is the authority's own affair.
+      // Every refusal of the authority is a "forbidden" here.
     }
     throw new FieldError("forbidden");
   };
-  /** The server reads what another phone would have sent along: a lost photo holds up its own report alone. */
+  /**
+   * Another phone would have sent the photos along with its report. If one can't be read here, only that report waits.
+   */
   const verify: VerifyEvidence = async (author, reportId, photos) => {
     try {
       await evidence.verifyFieldEvidence(author, reportId, photos);
@@ -132,7 +134,7 @@ export function createLocalFieldWorkspace(options: LocalFieldWorkspaceOptions): 
   const moneyDeps = { ...deps, store: store.financial };
   const finance = createPreviewFinancialService(moneyDeps);
 
-  /** What somebody saw counts for nobody else. */
+  /** The next user has to open the photos again: what another has seen doesn't count for them. */
   function clearProofReads() {
     intake.clearProofReads();
     finance.clearProofReads();

@@ -40,7 +40,7 @@ test("the first event makes the book, and its screen hears of every step", async
   controller.subscribe(() => {
     const { phase, message, data, confirmed } = controller.getSnapshot();
     steps.push([phase, message, data!.book.revision, confirmed?.command.requestId]);
-    // Asked for during the save: dropped, not queued.
+    // Reading during a save does nothing, now or later.
     if (phase === "saving") void controller.read();
   });
   const submitted = receipt("receipt-1");
@@ -50,7 +50,7 @@ test("the first event makes the book, and its screen hears of every step", async
     ["saving", "", 0, undefined],
     ["ready", saved, 1, "receipt-1"],
   ]);
-  // Saved again under the same id it changes nothing; as something else it is refused.
+  // The same event again changes nothing. Another event under the same id is refused.
   expect(await controller.submit(submitted)).toBe(true);
   expect(await controller.submit({ ...submitted, at: receipt("receipt-1", 5).at })).toBe(false);
   expect((await store.read()).book.revision).toBe(1);
@@ -71,7 +71,7 @@ test.for([
   expect(controller.getSnapshot()).toMatchObject({ phase: "ready", message, data: { book: { revision } } });
   expect(controller.getSnapshot().confirmed !== null).toBe(moment === "answer");
 
-  // Only the original goes on, also on a screen that was opened after the app had ended.
+  // A retained event can be continued, even on a screen that was opened after the app had ended.
   const later = store.open();
   await later.read();
   const isRetained = moment === "commit";

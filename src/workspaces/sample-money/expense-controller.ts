@@ -6,7 +6,7 @@ import type { MoneyBook } from "../../money-book/book/money-book";
 import type { MoneyEvent } from "../../money-book/model/events";
 import { savedMessage } from "./saved-message";
 
-/** Where the book is kept. An event is retained beside it first, and then committed to it. */
+/** Keeps the book. An event is first retained beside it, and then committed to it. */
 export interface ExpensePort {
   read(): Promise<ExpenseData>;
   prepare(event: MoneyEvent, expectedRevision: number): Promise<void>;
@@ -20,7 +20,9 @@ export interface ExpenseData {
 }
 
 export interface ExpenseSnapshot {
-  /** "uncertain" after a save whose end nobody saw, "blocked" after a failed reading: both end with the next reading. */
+  /**
+   * "uncertain" after a save whose outcome is unknown, "blocked" after a failed reading. The next reading ends both.
+   */
   readonly phase: "loading" | "ready" | "saving" | "uncertain" | "blocked";
   /** What the last reading gave. */
   readonly data: ExpenseData | null;
@@ -61,7 +63,9 @@ export function createExpenseController(port: ExpensePort) {
     }
   }
 
-  /** `reviewedRevision` is that of the book which the user saw; an original is retained already. */
+  /**
+   * `reviewedRevision` is the revision of the book that the user saw. It is null for an event that is retained already.
+   */
   async function save(event: MoneyEvent, reviewedRevision: number | null): Promise<boolean> {
     unsettled = event;
     show({ phase: "saving", message: "", confirmed: null });

@@ -26,7 +26,7 @@ function actor(role: ActorFacts["role"]): ActorFacts {
   });
 }
 
-/** Who can hold the company's cash. The second one has no trips. */
+/** The drivers who can hold the company's cash. The second one has no trips. */
 export const cashDrivers = deepFreeze([
   cashDriver(sampleExpenseDriver.userId, "Sample Driver"),
   cashDriver("expense-sample-driver-two", "Second Sample Driver"),
@@ -46,7 +46,7 @@ export const receiptCustomers: readonly CustomerFacts[] = deepFreeze(
   })),
 );
 
-/** Where the sample driver can take a customer's payment. */
+/** The trips on which the sample driver can take a customer's payment. */
 export const collectionTrips: readonly (CollectionTripFacts & { readonly label: string })[] = deepFreeze(
   assignments.map(({ id, customer }) => ({
     id,

@@ -40,7 +40,7 @@ export function sqlExpensePort(
     const book = parseExpenseBook(JSON.parse(row.payload), companyId);
     if (book.revision !== row.revision) throw new Error("Expense revision mismatch");
     const pending = row.pending === null ? null : deepFreeze(JSON.parse(row.pending) as MoneyEvent);
-    // One that the book refuses could never be settled.
+    // Fails for a retained event that the book refuses, as it could never be settled.
     const next = pending && applyExpenseCommand(book, pending);
     return { book, pending, pendingText: row.pending, next };
   }
@@ -96,14 +96,14 @@ async function refusePhotos(photos: readonly ExpenseAttachment[]) {
   if (photos.length > 0) throw new Error("Evidence verification unavailable");
 }
 
-/** The photos without which nobody could tell later whether the command was right. */
+/** The photos that prove the command: without them, nobody could check it later. */
 function photosBehind(command: MoneyCommand, { records }: MoneyBook): readonly ExpenseAttachment[] {
   if (command.kind === "submit") return command.attachments ?? [];
   const expenseId = provenExpenseId(command);
   return records.find(({ id }) => id === expenseId)?.attachments ?? [];
 }
 
-/** The expense that the command takes for true. */
+/** The expense on which the command relies. */
 function provenExpenseId(command: MoneyCommand): string | undefined {
   switch (command.kind) {
     case "allocate-fuel":

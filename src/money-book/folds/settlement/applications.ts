@@ -17,7 +17,7 @@ import {
   type SettlementPart,
 } from "./balances";
 
-/** Money of a customer that pays one of their charges, up to what the one holds and the other still needs. */
+/** Pays a customer's charge with their money: no more than the money that is left, and no more than is still owed. */
 export const applyReceipt: SettlementPart<AllocateReceipt> = (state, event, entry) => {
   requirePosted(state, event, entry);
   const { actor, command, at, receiptCustomer } = event;
@@ -65,7 +65,7 @@ export const applyReceipt: SettlementPart<AllocateReceipt> = (state, event, entr
   moveApplied(state, receiptId, chargeId, amountCentavos);
 };
 
-/** What a new total adds to the money of one receipt that pays one charge. */
+/** How much this application adds, when the total from this receipt to this charge is to become `total`. */
 export function newlyApplied(
   total: Centavos,
   { applied, available, due }: Readonly<Record<"applied" | "available" | "due", Centavos>>,

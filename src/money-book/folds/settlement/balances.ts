@@ -9,8 +9,8 @@ import type { ChargeState, ChargeUse, Fund, FundUse } from "../../model/records"
 import { subtractCentavos, sumSignedCentavos, type Centavos } from "../../money";
 
 /**
- * What one kind of event does to customers' balances. The event is a receipt's also where the entry
- * is the approval of a driver's collection.
+ * What one kind of event does to customers' balances. When a driver's collection is approved, `event` is the
+ * receipt that comes of it, and `entry` the approval.
  */
 export type SettlementPart<Command extends MoneyCommand = MoneyCommand> = (
   state: WritableBookState,
@@ -21,7 +21,7 @@ export type SettlementPart<Command extends MoneyCommand = MoneyCommand> = (
 const UNUSED_FUND: FundUse = Object.freeze({ applied: 0, refunded: 0 });
 const UNUSED_CHARGE: ChargeUse = Object.freeze({ applied: 0, writtenOff: 0 });
 
-/** Checks that an event was written by the office, for the very place in the book where it stands. */
+/** Checks that the office wrote the event, and wrote it for this place in the book. */
 export function requirePosted(
   state: WritableBookState,
   { actor, command, at }: MoneyEvent<Extract<MoneyCommand, { expectedRevision: number }>>,

@@ -45,7 +45,7 @@ export const refundMoney: SettlementPart<RecordRefund> = (state, event, entry) =
   state.put("refund-total", "company", sumCentavos([paidBack, amountCentavos]));
 };
 
-/** What a new total adds to the money of one receipt that was paid back. */
+/** How much this refund adds, when the total refunded from this receipt is to become `total`. */
 export function newlyRefunded(
   total: Centavos,
   { refunded, available }: Readonly<Record<"refunded" | "available", Centavos>>,

@@ -7,12 +7,12 @@ import { parsePesos, subtractCentavos, sumSignedCentavos, type Centavos } from "
 import { receiptReferenceKey, requireNewReference } from "../../receipts/references";
 import { chargeUseOf, dueOn, type SettlementPart } from "./balances";
 
-/** What both kinds of adjustment keep of their event. */
+/** What a write-off and its reversal both keep of their event. */
 type Adjustment = Omit<WriteOff, "amountCentavos" | "targetCentavos">;
 
 export const ADJUSTMENT_RECORDED = "Adjustment reference already recorded";
 
-/** What the owner no longer expects to be paid of a charge, or expects again after all. */
+/** Writes off a part of a charge that the owner doesn't expect to be paid, or reverses that. */
 export const adjustCharge: SettlementPart<WriteOffCommand> = (
   state,
   { actor, command, at },
@@ -57,7 +57,7 @@ function writeOff(
   return amountCentavos;
 }
 
-/** What a new total adds to what the owner gives up of a charge. */
+/** How much this write-off adds, when the total written off from this charge is to become `total`. */
 export function newlyWrittenOff(
   total: Centavos,
   { writtenOff, due }: Readonly<Record<"writtenOff" | "due", Centavos>>,

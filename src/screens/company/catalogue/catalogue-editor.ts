@@ -9,11 +9,11 @@ import type { CatalogueWorkflow } from "../../../catalogue/catalogue-workflow";
 import { isOpen, isReady } from "../../../kept-saves/save-workflow";
 
 export interface CatalogueEditorSnapshot {
-  /** Another one for each form that is opened. */
+  /** A new key for each form that is opened. */
   readonly key: number;
   /** Null for a new record. */
   readonly id: string | null;
-  /** Which the save names; 0 for a new record. */
+  /** The version of the record that the save is meant for; 0 for a new record. */
   readonly version: number;
   readonly draft: CatalogueDefinition;
   /** The name of a site's customer, where it is known. */
@@ -25,15 +25,15 @@ export interface CatalogueEditorOptions {
   companyId: string;
   newId(): string;
   /**
-   * For practice: a form is there from the start, and outlasts a lock. Otherwise what was not saved is
-   * gone with the user's access.
+   * For practice: a form is open from the start, and stays after a lock. In a real company, entries that were not saved
+   * go with the user's access.
    */
   isSample?: boolean;
 }
 
 export type CatalogueEditor = ReturnType<typeof createCatalogueEditor>;
 
-/** The form of one record. What the workflow still keeps comes back into it. */
+/** The form of one record. It is filled with the request that the workflow still keeps, if there is one. */
 export function createCatalogueEditor(options: CatalogueEditorOptions) {
   const { controller, companyId, newId, isSample = false } = options;
   let lastKey = 0;
@@ -65,7 +65,7 @@ export function createCatalogueEditor(options: CatalogueEditorOptions) {
     }
   });
 
-  /** Gives up what the workflow keeps, for this form or for none. */
+  /** Gives up the kept request, and opens this form or none. */
   async function reset(form: Omit<CatalogueEditorSnapshot, "key"> | null) {
     if (controller.getSnapshot().busy) return;
     await controller.newForm();
@@ -87,7 +87,7 @@ export function createCatalogueEditor(options: CatalogueEditorOptions) {
       const form = state.get();
       if (!form || !isReady(controller.getSnapshot())) return;
       const { kind, unit, parentId } = form.draft;
-      // Trips refer to a record by what it is: that much stays.
+      // The unit and the customer of a saved record never change, as trips refer to it.
       const draft = { ...changed, kind, ...(form.id !== null && { unit, parentId }) };
       state.set({ ...form, draft });
     },
@@ -96,7 +96,7 @@ export function createCatalogueEditor(options: CatalogueEditorOptions) {
       if (!form) return;
       const { id: recordId, version: expectedVersion, draft: definition } = form;
       const request = { requestId: newId(), recordId, expectedVersion, definition };
-      // A save asks for access before it keeps anything: without signal, the entries would be gone.
+      // `save` checks the user's access before it keeps the request: without signal, the entries would be lost.
       await controller.keepDraft(request);
       await controller.save(request);
     },

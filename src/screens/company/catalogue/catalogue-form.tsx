@@ -22,7 +22,7 @@ export interface CatalogueFormProps {
   disabled: boolean;
   /** In practice, the answer to the save can be lost on purpose. */
   save(losesReply: boolean): void;
-  /** Nothing but practice. */
+  /** Whether the form is only for practice. */
   sample: boolean;
 }
 

@@ -71,7 +71,7 @@ function SampleCatalogue({ runtime, editor }: { runtime: CatalogueRuntime; edito
   const [failure, setFailure] = useState("");
 
   useEffect(() => {
-    // The step that is under way may be writing them: it is followed by another snapshot.
+    // A step that is under way may be writing the records. When it ends, another snapshot comes, and they are read.
     if (flow.busy) return undefined;
     let isLast = true;
     async function read() {

@@ -6,10 +6,10 @@ import { useScheme } from "../../../ui/theme/scheme";
 import { radius } from "../../../ui/theme/tokens";
 
 export interface DeliveryPhotoProps {
-  /** Another photo needs a component of its own. */
+  /** Give each photo a `key`: without it, the old photo stays in sight until the next one is there. */
   uri: string;
   label: string;
-  /** It isn't there, or is no picture. */
+  /** Called when the file is missing, or is no picture. */
   onFail?(): void;
 }
 

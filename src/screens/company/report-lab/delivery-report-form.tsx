@@ -20,7 +20,7 @@ export interface DeliveryReportFormProps {
   assignment: SampleAssignment;
   entry: LabReportEntry;
   onChange(changes: Partial<LabReportEntry>): void;
-  /** Is told of the quantity's field, to lead the user back there. */
+  /** Called with the field of the quantity, which gets the focus when its entry is refused. */
   quantityField(field: Pick<TextInput, "focus"> | null): void;
   /** What is wrong with the entries. */
   refusal: string;

@@ -105,7 +105,7 @@ function AssignmentReport({ assignment, save }: AssignmentReportProps) {
       await save(entry);
       setHasSaved(true);
     } catch {
-      // The row may have been written all the same: then the list has it, and the saved notice shows.
+      // The report may have been saved in spite of the error: if so, it is in the list now, and is shown as saved.
       await refresh().catch(() => setUncertain(true));
       setError(
         "Save could not be confirmed. Keep this installation and check Saved reports before trying again. Your entries are still here.",

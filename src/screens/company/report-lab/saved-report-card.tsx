@@ -20,7 +20,7 @@ export interface SavedReportCardProps {
   onOpenTrip(tripId: string): void;
 }
 
-/** One report as it lies on this phone. What its row doesn't bear out is not shown. */
+/** One report as it lies on this phone. If its payload doesn't agree with its row, the details are left out. */
 export function SavedReportCard({ row, onOpenTrip }: SavedReportCardProps) {
   useScheme();
   const { trip_id: tripId, photo_uri: photoUri } = row;

@@ -109,7 +109,7 @@ test("an office member is added by e-mail, and a revoked setup offers nothing mo
   await screen.findByText("Setup for ana@hauling.example revoked. Its code no longer works.");
   const setup = await card("Ana Cruz");
   await setup.findByText("Revoked");
-  // There is one for everybody who ever joined: the team doesn't stand below them.
+  // Used and revoked setups add up over the years, so they stand below the team.
   const headings = screen.getAllByRole("heading").map(({ textContent }) => textContent);
   expect(headings.slice(-3)).toEqual(["Setups", "Team", "Earlier setups"]);
   expect(setup.queryByRole("button")).toBeNull();

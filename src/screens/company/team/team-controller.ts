@@ -26,11 +26,11 @@ export interface TeamState {
   readonly listing: TeamListing | undefined;
   /** The last reading had no answer. */
   readonly isUnread: boolean;
-  /** What came of the last action, or why it was not done; another object for each. */
+  /** The result of the last action, or why it was not done. Each action has a new object. */
   readonly told: { readonly text: string; readonly isRefusal: boolean };
   readonly isBusy: boolean;
   readonly code: ShownCode | undefined;
-  /** Whose authenticator the last action was about: it is told beside that member too. */
+  /** The member whose authenticator the last action was about: the result is shown beside them, too. */
   readonly resetUserId: string | undefined;
 }
 
@@ -86,7 +86,7 @@ export function createTeamController(port: TeamPort) {
     }
   }
 
-  /** Sends nothing, and says how it could be sent. */
+  /** Refuses entries without asking the server, and says what is wrong with them. */
   function refuse(hint: string): false {
     change({ told: { text: hint, isRefusal: true }, resetUserId: undefined });
     return false;
@@ -96,7 +96,7 @@ export function createTeamController(port: TeamPort) {
     getSnapshot: state.get,
     subscribe: state.subscribe,
     load,
-    /** After a reading that had no answer, whose refusal then no longer holds. */
+    /** Reads the list again after a failure, and takes that failure's message away. */
     async loadAgain(): Promise<void> {
       change({ ...told(""), isUnread: false });
       await load();
@@ -166,7 +166,7 @@ export function createTeamController(port: TeamPort) {
 
 const told = (text: string) => ({ told: { text, isRefusal: false } });
 
-/** The server refuses too many drivers as it does any conflict: the list tells which it was. */
+/** The server answers "conflict" also when there are too many drivers. Whether there are is seen in the list. */
 function wordsForDrivers({ listing }: TeamState): RefusalWords {
   if (!listing) return {};
   const drivers = listing.members.filter(({ role, status }) => role === "driver" && status === "active");

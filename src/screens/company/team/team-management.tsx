@@ -18,15 +18,15 @@ import { createTeamController } from "./team-controller";
 import { isOpenSetup, type TeamPort } from "./team-port";
 
 export interface TeamManagementProps {
-  /** The same object for as long as it is the same team. */
+  /** Hand in the same object for as long as the team is the same. */
   port: TeamPort;
   /** Says that the team is made up. */
   preview: boolean;
 }
 
 /**
- * The team of a company, as its owner adds people to it and helps them back in. It stands in a screen's
- * frame with nothing around it: a new code is scrolled to by where it was laid out.
+ * The team of a company, as its owner adds people to it and helps them back in. Put it directly into a screen's frame:
+ * a new code is scrolled to by its place in the page's column.
  */
 export function TeamManagement({ port, preview }: TeamManagementProps) {
   const team = useOwned(() => createTeamController(port), port);
@@ -35,14 +35,14 @@ export function TeamManagement({ port, preview }: TeamManagementProps) {
   useHomeFlag("busy", isBusy);
   useHomeFlag("unsaved", isUnsaved);
   useEntriesGuard(isUnsaved);
-  // A code is shown only once, and what is revoked or replaced makes others move up.
+  // A second tap must not hide a new code unread, nor hit a card that has moved up in the list.
   useNewStep(code);
   useNewStep(listing);
   useEffect(() => void team.load(), [team]);
 
   const setups = listing?.setups ?? [];
   const openSetups = setups.filter(isOpenSetup);
-  // One for everybody who ever joined: the team stands above them.
+  // Ended setups add up over the years, so they stand below the team.
   const endedSetups = setups.filter((setup) => !isOpenSetup(setup));
   const cardOf = (setup: (typeof setups)[number]) => (
     <SetupCard key={setup.id} setup={setup} team={team} isBusy={isBusy} />
@@ -51,7 +51,7 @@ export function TeamManagement({ port, preview }: TeamManagementProps) {
   const scrollToTop = useScrollToTop();
   const refusal = told.isRefusal && resetUserId === undefined ? told : undefined;
   useEffect(() => {
-    // What was done shows where it was asked for. Why it was not is told a screen above, perhaps.
+    // A result is shown beside the button that was pressed, a refusal at the top, perhaps a whole screen above it.
     if (refusal) scrollToTop();
   }, [refusal, scrollToTop]);
 

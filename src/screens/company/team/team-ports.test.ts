@@ -47,7 +47,7 @@ test("members are told by name, by how they were set up, or by their account", a
   ]);
 });
 
-/** What an owner does here holds in the sample as it does at the company's server. */
+/** The sample team and the one at the company's server must follow the same rules. */
 test.for<[name: string, open: () => Promise<TeamPort>]>([
   ["company's", openConnected],
   ["sample", async () => previewTeamPort()],

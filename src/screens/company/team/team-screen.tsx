@@ -76,7 +76,7 @@ function CompanyForm({ initialName, save }: { initialName: string; save(typedNam
     <EntryForm
       entries={[{ label: "Company display name", maxLength: 120, autoCapitalize: "words", ...entry("name") }]}
       primary={false}
-      // An empty name is answered too.
+      // The button can be pressed without a name, and then says what is missing.
       isComplete
       action="Save sample company name"
       onSubmit={() => save(texts.name)}

@@ -12,7 +12,7 @@ export const EMAIL_HINT = `Enter a valid email address, like ${SAMPLE_EMAIL}.`;
 
 export const NO_MORE_DRIVERS = `This company has ${MOST_DRIVERS} drivers, pending setups included, and can’t have more.`;
 
-/** What an action says of refusals that other actions mean otherwise. */
+/** An action's own sentences for refusals that mean something else in other actions. */
 export interface RefusalWords {
   forbidden?: string;
   invalid?: string;

@@ -25,7 +25,7 @@ export interface DispatchFormProps {
 /** A new trip of the lab. */
 export function DispatchForm({ draft, onChange, disabled, onSubmit, error }: DispatchFormProps) {
   const { customerId, siteId, truckId, lines } = draft;
-  // Each line that comes or goes puts another one's button below the finger.
+  // A line that is added or removed moves another line's button below the finger.
   useMovedButtons(lines.length);
   const change = (changes: Partial<DispatchDraft>) => onChange({ ...draft, ...changes });
   return (

@@ -17,7 +17,7 @@ async function open(trips: LabTrips = createLab()) {
   return { phone, ...trips };
 }
 
-/** Nothing is waited for any more: a card or the form can be pressed. */
+/** Waits until the last step has ended, and the cards and the form can be pressed. */
 const ready = () => waitFor(() => expect(isEnabled("Save sample trip")).toBe(true));
 const choose = (name: string) => userEvent.click(screen.getByRole("radio", { name }));
 async function goOn() {

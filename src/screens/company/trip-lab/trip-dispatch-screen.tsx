@@ -60,7 +60,7 @@ interface OpenDispatchProps {
   flow: TripWorkflowSnapshot;
 }
 
-/** Goes with a lock, and takes along all that was entered or read. */
+/** Taken off the screen by a lock, with all that was entered or read here. */
 function OpenDispatch({ runtime, flow }: OpenDispatchProps) {
   const { controller, list, loseNextResponse, newId } = runtime;
   const { trips, wasRead, isCurrent, error } = useListedTrips(list, flow);
@@ -123,7 +123,7 @@ function OpenDispatch({ runtime, flow }: OpenDispatchProps) {
       {wasRead && trips.length === 0 && <Words>No sample trips yet. Create one above.</Words>}
       {trips.map((trip) => (
         <DispatchCard
-          // What was entered on a card holds for the trip as it was then.
+          // The key empties a card when its trip has changed: the entries were made for the trip as it was.
           key={`${trip.id}/${trip.version}/${flow.kind}`}
           trip={trip}
           disabled={isWaiting}
@@ -164,7 +164,7 @@ interface NewTripProps {
   onSave(request: ReturnType<typeof buildDispatch>): void;
 }
 
-/** Is there while another save can begin, so that each begins with an empty form. */
+/** Taken off the screen while a save is open, so that the next one begins with an empty form. */
 function NewTrip({ isFull, isWaiting, newId, onSave }: NewTripProps) {
   const [draft, setDraft] = useState(blankDispatch);
   const [error, setError] = useState("");
@@ -199,7 +199,7 @@ function NewTrip({ isFull, isWaiting, newId, onSave }: NewTripProps) {
 
 interface Listing {
   trips: readonly TripListRecord[];
-  /** The snapshot that they were read for. */
+  /** The workflow's snapshot at the time of this reading. */
   flow?: TripWorkflowSnapshot;
   error: string;
 }
@@ -209,7 +209,7 @@ function useListedTrips(list: DispatchRuntime["list"], flow: TripWorkflowSnapsho
   const [listing, setListing] = useState<Listing>({ trips: [], error: "" });
 
   useEffect(() => {
-    // The step that is under way may be writing them: it is followed by another snapshot.
+    // A step that is under way may be writing the trips. When it ends, another snapshot comes, and they are read.
     if (flow.busy) return undefined;
     let isLast = true;
     const show = (read: Listing) => isLast && setListing(read);

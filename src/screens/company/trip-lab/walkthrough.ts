@@ -76,7 +76,7 @@ export type WalkthroughStep =
   | { readonly kind: keyof typeof STEPS | "restart" }
   | { readonly kind: "report"; readonly entries: DeliveryEntries };
 
-/** Each step is taken by whoever may take it, under the rules that real trips go by. */
+/** Takes a step in the name of the person who may take it, under the rules of real trips. */
 export function walk(before: Walkthrough, step: WalkthroughStep): Walkthrough {
   if (step.kind === "restart") return startWalkthrough();
   const { trip } = before;

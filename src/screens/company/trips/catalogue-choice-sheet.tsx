@@ -22,7 +22,7 @@ export interface CatalogueChoiceSheetProps {
   next(): void;
 }
 
-/** One page of the catalogue over the whole screen. The search is one of that page alone. */
+/** One page of the catalogue over the whole screen. The search finds only what is on this page. */
 export function CatalogueChoiceSheet({ picker, disabled, choose, close, next }: CatalogueChoiceSheetProps) {
   const { kind, records, nextAfterId, loading, message } = picker;
   const [search, setSearch] = useState("");

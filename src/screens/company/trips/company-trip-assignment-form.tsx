@@ -23,7 +23,7 @@ import { standingOf, TripMaterials } from "./trip-words";
 
 export interface CompanyTripAssignmentFormProps {
   assignment: TripAssignment;
-  /** Where the save stands. */
+  /** The state of the workflow that saves trips. */
   flow: TripWorkflowSnapshot;
 }
 

@@ -13,7 +13,7 @@ import { placeOf, standingOf, TripMaterials } from "./trip-words";
 
 export interface CompanyTripCancellationFormProps {
   cancellation: TripCancellation;
-  /** Where the save stands. */
+  /** The state of the workflow that saves trips. */
   flow: TripWorkflowSnapshot;
 }
 

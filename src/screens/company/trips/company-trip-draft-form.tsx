@@ -24,7 +24,7 @@ import type { TripDraftEditor, TripDraftLine } from "./trip-draft-editor";
 
 export interface CompanyTripDraftFormProps {
   editor: TripDraftEditor;
-  /** Where the save stands. */
+  /** The state of the workflow that saves trips. */
   flow: TripWorkflowSnapshot;
 }
 
@@ -38,7 +38,7 @@ const FIELDS = {
 export function CompanyTripDraftForm({ editor, flow }: CompanyTripDraftFormProps) {
   useScheme();
   const { draft, picker, error } = useSnapshot(editor);
-  // Each line that comes or goes puts another one's button below the finger.
+  // A line that is added or removed moves another line's button below the finger.
   useMovedButtons(draft?.lines.length);
   if (!draft) return null;
   const { customer, lines } = draft;

@@ -15,11 +15,11 @@ import { placeOf, standingOf, TripMaterials } from "./trip-words";
 
 export interface CompanyTripsProps {
   reader: TripReader;
-  /** Stands above the trips, as long as they may be seen. */
+  /** Stands above the trips, and is hidden together with them. */
   children: ReactNode;
   /** What can be done with a trip. */
   renderActions?(trip: TripListRecord): ReactNode;
-  /** Leaves the room to the children. */
+  /** Hides the list, so that only the children are shown. */
   hideRecords?: boolean;
 }
 

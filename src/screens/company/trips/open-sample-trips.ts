@@ -1,5 +1,5 @@
 import { openLabTrips } from "../../../workspaces/lab/app-lab";
 import { createSampleTripWorkspace, type SampleTripWorkspace } from "./sample-trip-workspace";
 
-/** A new one for each screen, over the same trips: a save that one of them began is settled by any other. */
+/** Opens a workspace for one screen. All of them have the same trips, and each can settle a save that another began. */
 export const openSampleTripWorkspace = (): SampleTripWorkspace => createSampleTripWorkspace(openLabTrips());

@@ -36,7 +36,7 @@ function PracticePanel() {
   const workspace = useOwned(openSampleTripWorkspace);
   const { flow, records, status } = useSnapshot(workspace);
   const isArmed = workspace.isReplyLossArmed();
-  // The switch tells nobody that it was turned on.
+  // The workspace doesn't tell when its switch is turned: the count of presses draws the screen again.
   const [, setPresses] = useState(0);
 
   useLockWhenLeft(workspace);

@@ -27,7 +27,7 @@ export interface TripDraft {
 /** One page of the catalogue, to choose a record of the draft from. */
 export interface CataloguePicker {
   readonly kind: CatalogueKind;
-  /** Whose material is chosen. */
+  /** The line of the draft for which a material is chosen. */
   readonly lineKey: number | undefined;
   readonly records: readonly CatalogueRecord[];
   readonly nextAfterId: string | null;
@@ -52,7 +52,7 @@ const CLOSED: TripDraftSnapshot = { draft: null, picker: null, error: "" };
 /** A new trip as it is planned. It lives in memory alone until it is saved. */
 export function createTripDraftEditor({ reader, controller, catalogue, newId }: TripDraftOptions) {
   const state = createObservable(CLOSED);
-  /** Every change of the draft makes a page that comes later one for another choice. */
+  /** A page that was asked for before a change of the draft is dropped when it comes. */
   const asked = createGeneration();
   let lastKey = 0;
 
@@ -104,7 +104,7 @@ export function createTripDraftEditor({ reader, controller, catalogue, newId }: 
       picker: {
         ...picker,
         records,
-        // Of the page itself: the next one may hold what this one has none of.
+        // Taken from the unfiltered page: even if it has nothing to choose, the next one may.
         nextAfterId: page?.nextAfterId ?? null,
         loading: false,
         message: records.length > 0 ? "" : none,

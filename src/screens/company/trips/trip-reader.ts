@@ -41,8 +41,8 @@ export function isUsable({ getSnapshot }: Pick<TripReader, "getSnapshot">): bool
 }
 
 /**
- * Calls `end` when a form has to go: its save was settled and cleared, or the trips were closed. One about
- * a listed trip also goes with its page. What is being saved keeps its form in any case.
+ * Calls `end` when a form has to go: its save was settled and cleared, or the trips were closed. The form of a listed
+ * trip also goes when another page is read. During a save every form stays.
  */
 export function whenFormEnds(reader: TripReader, end: () => void, { isListed = true } = {}): void {
   let wasKept = false;

@@ -65,7 +65,7 @@ test("a draft says what it lacks, one thing at a time", async () => {
   await pick(workspace, "material", blocks!.id, lineKey(workspace, 1));
   editor.setQuantity(lineKey(workspace, 1), "2.5");
   expect(await error()).toBe("Check quantity on line 2. Use whole pieces.");
-  // The site was one of the customer who was chosen before.
+  // Another customer empties the site, which belonged to the one before.
   await pick(workspace, "customer", customer!.id);
   expect(editor.getSnapshot().draft!.site).toBeNull();
   await pick(workspace, "customer", otherCustomer!.id);
@@ -171,7 +171,7 @@ test("a trip's form stays until its lost answer is settled, and the change is th
   await workspace.reload();
   expect(cancellation.getSnapshot()).toMatchObject({ trip: { id }, reason: "x".repeat(500) });
 
-  // The phone was left meanwhile: the request is found by whoever opens the trips next.
+  // The phone is left before the answer comes: the next workspace finds the request.
   workspace.dispose();
   await workspace.open();
   expect(workspace.getSnapshot().flow.kind).toBe("locked");

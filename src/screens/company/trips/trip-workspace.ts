@@ -14,7 +14,7 @@ export interface TripWorkspaceOptions {
   trips: SessionTripBinding;
   /** What new trips are planned from. When its access ends, the trips are locked too. */
   catalogue: Pick<CatalogueBinding, "scope" | "list" | "dispose"> & { controller?: Watched<SaveStanding> };
-  /** Without it, no driver is chosen here. */
+  /** Without a directory no driver can be chosen. */
   directory?: DriverDirectory;
   newId(): string;
 }
@@ -22,8 +22,8 @@ export interface TripWorkspaceOptions {
 export type TripWorkspace = ReturnType<typeof createCompanyTripWorkspace>;
 
 /**
- * The office's work on the company's trips: their list, and one form at a time over it. It owns its
- * bindings, and ends them with itself.
+ * The office's work on the company's trips: their list, and one form at a time over it. It disposes the bindings that
+ * it was given.
  */
 export function createCompanyTripWorkspace({ trips, catalogue, directory, newId }: TripWorkspaceOptions) {
   const { scope, controller } = trips;

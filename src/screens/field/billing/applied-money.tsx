@@ -7,7 +7,7 @@ import { Words } from "../../../ui/frames/words";
 import { correctTrip } from "../../money/next-steps/next-step";
 import { MoneyWaysContext } from "../../money/next-steps/saved-step";
 
-/** A payment that bounced, or was another customer's, has mostly been applied by then. */
+/** Leads from a refund to the charges that the payment was applied to: these must be corrected to 0 first. */
 export function AppliedMoney({ receipt, settlement }: Pick<BillingContext, "receipt" | "settlement">) {
   const ways = use(MoneyWaysContext);
   if (!receipt || !settlement || receipt.applied === 0) return null;

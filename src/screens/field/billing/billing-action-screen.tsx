@@ -34,6 +34,7 @@ import { BillingPreview } from "./billing-preview";
 import { BillingRecovery } from "./billing-recovery";
 import { BillingSource } from "./billing-source";
 import { billingLabels } from "./billing-words";
+import { useDeliveredTrips } from "./delivered-trips";
 import { PlannedQuantities } from "./planned-quantities";
 
 export interface BillingActionScreenProps {
@@ -41,7 +42,7 @@ export interface BillingActionScreenProps {
   /** Whose action it is. */
   scope: RetainedScope;
   intent: BillingIntent;
-  /** What is known of the entries already. */
+  /** The entries that an earlier step has made known already. */
   known?: BillingPatch | undefined;
   onBack(): void;
   /** Leaves for the request about trips' costs or drivers' money that must be settled first. */
@@ -52,7 +53,7 @@ export interface BillingActionScreenProps {
 export function BillingActionScreen(props: BillingActionScreenProps) {
   const { runtime, scope, intent, known, onBack, operationRecovery } = props;
   const controller = useOwned(() => runtime.billingAction(scope, intent, known));
-  // Only what changes with a step: each field draws its own entry.
+  // Each part is read by itself, so that a keystroke draws one field, and not the whole screen.
   const phase = useSnapshotPart(controller, (snapshot) => snapshot.phase);
   const message = useSnapshotPart(controller, toldMessage);
   const refusal = useSnapshotPart(controller, (snapshot) => snapshot.refusal);
@@ -64,12 +65,13 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
     ({ draft, begun }) => draft !== null && isEntered(draft, begun),
   );
   const [choice, setChoice] = useState<{ snapshot: BillingActionSnapshot; request: ChoiceRequest }>();
-  // A list is about the records and entries that it was opened on.
+  // A list of choices closes as soon as the records or entries are others than when it was opened.
   const isChoosing = useSnapshotPart(controller, (snapshot) => snapshot === choice?.snapshot);
   const isSaved = phase === "completed";
   const step = useSavedStep(useSnapshotPart(controller, ({ saved }) => saved));
   const around = use(KnownRecordsContext);
-  const records = useMemo(() => (context ? billedRecords(context) : around), [context, around]);
+  const trips = useDeliveredTrips(runtime);
+  const records = useMemo(() => (context ? billedRecords(context, trips) : around), [context, trips, around]);
   const busy = phase === "loading" || phase === "reviewing" || phase === "saving";
 
   useForegroundController(controller, {
@@ -168,7 +170,7 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
 const isEntered = (draft: BillingDraft, begun: BillingDraft | null) =>
   "rates" in draft ? hasChargeEntries(draft) : json(draft) !== json(begun);
 
-/** A payment that was entered already is easily entered again, under another reference. */
+/** Warns of a payment that may have been entered before, under another reference. */
 function PaymentTwice({ runtime, preview }: { runtime: FieldRuntime; preview: Preview }) {
   const { command } = parseFinancialRequest(JSON.parse(preview.bytes));
   if (command.kind !== "record-customer-receipt") return null;

@@ -18,21 +18,23 @@ import { LocalNotice } from "../../../ui/frames/local-notice";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Words } from "../../../ui/frames/words";
 import { openFirst } from "../../../ui/kit/choices/in-order";
+import type { KnownRecords } from "../../../ui/kit/known-records";
 import { MoneyFigure } from "../../../ui/kit/money-figure";
 import { AmountLine } from "../../../ui/kit/money/amount-line";
 import { tripNo } from "../../../ui/kit/trip-words";
 import { useLeaseRead } from "../../../ui/use-lease-read";
 import type { PendingProtocol } from "./billing-home";
+import { useDeliveredTrips } from "./delivered-trips";
 import { hasNoRecords } from "./opening-first";
 import { ReportedPayments, useReportedPayments } from "./reported-payments";
 
 export interface BillingCustomerProps {
   runtime: FieldRuntime;
   lease: CompanySessionLease;
-  /** Of a customer who is active. */
+  /** The id of an active customer. */
   id: string;
   action(intent: BillingIntent): void;
-  /** The customer's name comes with their account. */
+  /** Opens the customer's statement. The name is undefined until the account was read. */
   statement(name: string | undefined): void;
   recover(protocol: PendingProtocol): void;
   back(): void;
@@ -60,9 +62,10 @@ export function BillingCustomer(props: BillingCustomerProps) {
   const isOwner = lease.role === "owner";
   const { outstanding = 0, unapplied = 0 } = context?.settlement ?? {};
   const reported = useReportedPayments(runtime, id);
+  const trips = useDeliveredTrips(runtime);
   function nextStep() {
     if (isOwner && context && hasNoRecords(context)) return "opening";
-    // Money that came in already comes before any new: entered again, it would be there twice.
+    // A payment that a driver reported is reviewed first: entered here as well, it would be in the book twice.
     if (reported.length > 0) return "review";
     return outstanding > 0 && unapplied > 0 ? "apply" : "receive";
   }
@@ -73,7 +76,7 @@ export function BillingCustomer(props: BillingCustomerProps) {
       subtitle="Original receipts, receivables and credits"
       rows={
         context?.settlement
-          ? recordsOf(context.settlement, context.references, isOwner ? action : undefined)
+          ? recordsOf(context.settlement, context.references, trips, isOwner ? action : undefined)
           : []
       }
     >
@@ -152,6 +155,7 @@ function Balance({ settlement }: { settlement: CustomerSettlement }) {
 function recordsOf(
   { receipts, charges, writeOffs }: CustomerSettlement,
   references: BillingContext["references"],
+  trips: KnownRecords,
   act: ((intent: BillingIntent) => void) | undefined,
 ) {
   const cards = [
@@ -168,7 +172,7 @@ function recordsOf(
     })),
     ...charges.map((charge) => ({
       isOpen: charge.due > 0,
-      card: <ChargeCard key={charge.id} charge={charge} act={act} />,
+      card: <ChargeCard key={charge.id} charge={charge} what={trips.get(charge.tripId)?.of} act={act} />,
     })),
   ];
   return [
@@ -184,7 +188,7 @@ function recordsOf(
 }
 
 interface RecordCardProps {
-  /** For the owner alone. */
+  /** Opens an action on this record; undefined for office staff, who can only read it. */
   act: ((intent: BillingIntent) => void) | undefined;
 }
 
@@ -208,11 +212,18 @@ function ReceiptCard({
   );
 }
 
-function ChargeCard({ charge, act }: RecordCardProps & { charge: SettledCharge }) {
+interface ChargeCardProps extends RecordCardProps {
+  charge: SettledCharge;
+  /** The day, place and load that the customer pays for. */
+  what: string | undefined;
+}
+
+function ChargeCard({ charge, what, act }: ChargeCardProps) {
   const { id, opening, tripId, due } = charge;
   const name = opening ? "Opening balance" : `Trip ${tripNo(tripId)}`;
   return (
     <Card title={`${name} · Due ${formatPesos(due)}`}>
+      {what !== undefined && <Words>{what}</Words>}
       {act && (
         <ReceiptAction opens onPress={() => act({ kind: "record-writeoff", sourceId: id })}>
           {`Review write-off · ${name}`}

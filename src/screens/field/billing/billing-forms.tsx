@@ -18,16 +18,17 @@ interface FormProps<Kind extends FinancialKind> {
   review(): void;
 }
 
-/** Shows nothing where the server told nothing of what the form is about. */
+/** A form shows nothing if the server sent no record that it is about. */
 const FORMS: {
   readonly [Kind in FinancialKind]: (form: FormProps<Kind>, context: BillingContext) => ReactNode;
 } = {
   "record-charges": (form, { source }) => source && <ChargeForm {...form} source={source} />,
-  "correct-charges": (form, { source }) =>
+  "correct-charges": (form, { source, charge }) =>
     source && (
       <ChargeForm
         {...form}
         source={source}
+        current={charge?.current}
         noteLabel="Correction reason"
         reviewLabel="Review charge correction"
       />
@@ -35,11 +36,17 @@ const FORMS: {
   "record-customer-receipt": (form) => <ReceiptForm {...form} />,
   "allocate-receipt": (form, { settlement, references }) =>
     settlement && <AllocationForm {...form} value={settlement} references={references} />,
-  "record-refund": (form) => <RefundForm {...form} />,
+  "record-refund": (form, { receipt }) => <RefundForm {...form} refunded={receipt?.refunded} />,
   "record-opening": (form, { intent }) => (
     <OpeningForm {...form} target={"target" in intent ? intent.target : "customer"} />
   ),
-  "record-writeoff": (form) => <WriteOffForm {...form} reversing={false} />,
+  "record-writeoff": (form, { settlement, charge }) => (
+    <WriteOffForm
+      {...form}
+      reversing={false}
+      charge={settlement?.charges.find(({ id }) => id === charge?.id)}
+    />
+  ),
   "reverse-writeoff": (form) => <WriteOffForm {...form} reversing />,
 };
 
@@ -49,7 +56,7 @@ export interface BillingFormsProps extends Pick<FormProps<FinancialKind>, "choos
   draft: BillingDraft;
 }
 
-/** The form of what is being billed. */
+/** The form for the kind of billing that is under way. */
 export function BillingForms({ controller, context, draft, choose, review }: BillingFormsProps) {
   const show = FORMS[draft.kind] as (form: FormProps<FinancialKind>, context: BillingContext) => ReactNode;
   return show({ entries: entriesOf(controller, draft), choose, review }, context);

@@ -18,6 +18,7 @@ import { byName } from "../../../ui/kit/choices/in-order";
 import { shortIds, tripNo } from "../../../ui/kit/trip-words";
 import { useLeaseRead } from "../../../ui/use-lease-read";
 import { isOfMoney, OtherWork } from "../office/other-work";
+import { useDeliveredTrips } from "./delivered-trips";
 
 /** The journal that holds a request whose outcome is open. */
 export type PendingProtocol = "operation" | "billing";
@@ -47,6 +48,7 @@ export function BillingHome(props: BillingHomeProps) {
     reads,
   );
   const { directory, work = null } = answer?.kind === "ready" ? answer : NOTHING;
+  const delivered = useDeliveredTrips(runtime);
   const isOwner = lease.role === "owner";
   const { arm } = runtime.billing;
   const next = work ? undefined : directory?.trips.find(isUncharged);
@@ -57,13 +59,14 @@ export function BillingHome(props: BillingHomeProps) {
     <TripCard
       key={trip.id}
       trip={trip}
+      what={delivered.get(trip.id)?.of}
       isNext={trip === next}
       isOwner={isOwner}
       action={action}
       open={props.trip}
     />
   );
-  // What is billed already grows for years: all that can be begun stands above it.
+  // The list of billed trips grows for years, so everything that can still be done stands above it.
   const rows = [
     ...customers.filter(isActive).map(({ id, label }) => (
       <ReceiptAction key={id} opens sharedWords="Customer account · " onPress={() => customer(id)}>
@@ -156,7 +159,9 @@ const NOTHING: { directory?: BillingDirectory & { pending: null }; work?: null }
 
 interface TripCardProps {
   trip: BillingDirectory["trips"][number];
-  /** The one to charge now. */
+  /** The day, place and load that the customer got. */
+  what: string | undefined;
+  /** This is the next trip to charge. */
   isNext: boolean;
   isOwner: boolean;
   action(intent: BillingIntent): void;
@@ -166,11 +171,12 @@ interface TripCardProps {
 const isActive = ({ active }: BillingDirectory["customers"][number]) => active;
 const isUncharged = ({ billable, chargeId }: TripCardProps["trip"]) => billable && chargeId === null;
 
-function TripCard({ trip, isNext, isOwner, action, open }: TripCardProps) {
+function TripCard({ trip, what, isNext, isOwner, action, open }: TripCardProps) {
   const { id, label, chargeId, billable } = trip;
   const number = tripNo(id);
   return (
     <Card title={shortIds(label)}>
+      {what !== undefined && <Words>{what}</Words>}
       <Words>
         {chargeId === null ? "Delivered · Not charged yet." : "Charged. Use a correction to change it."}
       </Words>

@@ -32,7 +32,7 @@ export function BillingPreview({ value }: { value: Preview }) {
   );
 }
 
-/** A server that is newer than this phone may tell of balances that it doesn't know, and leave out others. */
+/** A server that is newer than this app may send balances that the app doesn't know, and leave out others. */
 type Balances = Readonly<Record<string, number | null | undefined>>;
 
 const labelOf = (name: string) =>

@@ -7,7 +7,7 @@ import { Line, Words } from "../../../ui/frames/words";
 import { KnownLine, type KnownLineProps, KnownRecordsContext } from "../../../ui/kit/known-records";
 import { billingFieldLabels, billingLabels } from "./billing-words";
 
-/** The very request that is or was sent, in its own words. */
+/** Shows what a request says, read from the very text that is or was sent. */
 export function BillingRequestSummary({ bytes }: { bytes: string }) {
   const { command } = parseFinancialRequest(JSON.parse(bytes));
   const fields = Object.entries(command).filter(([name]) => Object.hasOwn(billingFieldLabels, name));
@@ -28,7 +28,7 @@ interface RequestLineProps extends Pick<KnownLineProps, "children" | "figure"> {
   label: string;
 }
 
-/** One member of a request. A record is named by what people know it by. */
+/** One member of a request. An id is shown with the name of its record. */
 export function RequestLine({ label, ...value }: RequestLineProps) {
   return <KnownLine strong selectable label={<Words>{label}</Words>} {...value} />;
 }

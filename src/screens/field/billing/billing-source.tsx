@@ -3,16 +3,16 @@ import { formatPesos } from "../../../money-book/money";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
 import { quantityLabel } from "../../../trips/quantity-label";
+import { AlertText } from "../../../ui/frames/alert-text";
 import { Card } from "../../../ui/frames/card";
 import { Line, Words } from "../../../ui/frames/words";
 import { KnownIds, useKnownWords } from "../../../ui/kit/known-records";
 import { AmountLine } from "../../../ui/kit/money/amount-line";
-import { ChargeAmounts } from "../../../ui/kit/money/charge-summaries";
 import { AppliedMoney } from "./applied-money";
 import { RequestLine } from "./billing-request-summary";
 import { hasNoRecords, OpeningFirst } from "./opening-first";
 
-/** What the company's records say of that which is being billed. */
+/** What the company's records say of the trip, charge or payment that the form is about. */
 export function BillingSource({ context }: { context: BillingContext }) {
   const { intent, role, customer, settlement, source, charge, receipt, references, reversal, cutoverDate } =
     context;
@@ -29,18 +29,19 @@ export function BillingSource({ context }: { context: BillingContext }) {
           ))}
         </Card>
       )}
-      {/* One customer's charges can be of the same amount. */}
+      {/* The id tells this charge from others of the same amount. */}
       {charge && !source && <RequestLine label="Charge: ">{charge.id}</RequestLine>}
       {charge?.current && (
         <AmountLine label="Current recorded charge: ">
           {formatPesos(charge.current.amounts.totalCentavos)}
         </AmountLine>
       )}
-      {/* A correction enters all rates anew, also those that stay. */}
-      {charge?.current && intent.kind === "correct-charges" && (
-        <Card>
-          <ChargeAmounts amounts={charge.current.amounts} mode={charge.current.command.haulingMode} />
-        </Card>
+      {/* Before a payment is refunded, its charge is corrected to 0. To charge the trip again, the old
+          amount is needed. */}
+      {charge?.current?.amounts.totalCentavos === 0 && charge.current.corrections.length > 0 && (
+        <AmountLine label="Before that: ">
+          {formatPesos(charge.current.corrections.at(-1)!.previousTotalCentavos)}
+        </AmountLine>
       )}
       {receipt && (
         <AmountLine label={`Selected receipt: ${references[receipt.id]} · Available `}>
@@ -57,9 +58,14 @@ export function BillingSource({ context }: { context: BillingContext }) {
           <AmountLine label="Original active write-off: ">{formatPesos(reversal.activeCentavos)}</AmountLine>
         </>
       )}
-      {intent.kind === "record-opening" && (
-        <Words>{cutoverDate === null ? noCutover : cutover + cutoverDate}</Words>
-      )}
+      {intent.kind === "record-opening" &&
+        (settlement && !hasNoRecords(context) ? (
+          <AlertText>
+            {`${customer?.label} has money records already: an opening balance can't be entered any more.`}
+          </AlertText>
+        ) : (
+          <Words>{cutoverDate === null ? noCutover : cutover + cutoverDate}</Words>
+        ))}
     </>
   );
 }

@@ -1,10 +1,12 @@
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { RetainedScope } from "../../../requests/retained-journal";
 import { WayBack } from "../../../ui/frames/way-back";
+import { KnownRecordsContext } from "../../../ui/kit/known-records";
 import { useOwned } from "../../../ui/use-owned";
 import { FinancialReadWorkspace, type ReadSelection } from "../../money/financial-read-workspace";
+import { useDeliveredTrips } from "./delivered-trips";
 
-/** What a customer's account or a trip's margin came from. */
+/** Whose statement is open: a customer's account, or what a trip's margin is made of. */
 export interface StatementSelection extends ReadSelection {
   view: "customer" | "trip";
 }
@@ -19,8 +21,10 @@ export interface BillingStatementProps {
 export function BillingStatement({ runtime, scope, selection, back }: BillingStatementProps) {
   const controller = useOwned(() => runtime.financialRead(scope));
   return (
-    <WayBack label="Back to customer billing" onPress={back}>
-      <FinancialReadWorkspace controller={controller} selection={selection} countsOpenedOnly />
-    </WayBack>
+    <KnownRecordsContext value={useDeliveredTrips(runtime)}>
+      <WayBack label="Back to customer billing" onPress={back}>
+        <FinancialReadWorkspace controller={controller} selection={selection} countsOpenedOnly />
+      </WayBack>
+    </KnownRecordsContext>
   );
 }

@@ -13,7 +13,7 @@ export const billingLabels: Readonly<Record<FinancialKind, string>> = {
   "reverse-writeoff": "Reverse original write-off",
 };
 
-/** What a request says, by the members of its command. Its other members are for the server alone. */
+/** What the members of a request are called on the screen. Those that are missing here are for the server alone. */
 export const billingFieldLabels: Readonly<Record<string, string>> = {
   tripId: "Trip",
   chargeId: "Charge",

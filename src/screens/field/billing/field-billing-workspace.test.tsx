@@ -62,6 +62,7 @@ test("the owner charges a delivered trip, and sees on the way what it changes", 
   await screen.findByText("Charged. Use a correction to change it.");
   await press("Correct charges · Trip FIELD-003");
   await screen.findByText("Current recorded charge:");
+  expect(screen.getByText("Now:").parentElement?.textContent).toBe("Now: ₱1,000.00");
   screen.getByLabelText("Correction reason");
 });
 
@@ -102,7 +103,7 @@ test("a save whose answer was lost blocks all billing until its result was asked
   await press("Check local result");
   await heading("Original request confirmed");
   await press("Back to source record");
-  // It was another form's: this one says only what it saved itself.
+  // The confirmed request was another form's, so this form doesn't say what was saved.
   expect(screen.queryByText("Owes:")).toBeNull();
   await press("Read current billing source");
   await screen.findByLabelText("Material rate 1 in pesos");
@@ -274,6 +275,7 @@ test("each record of an account offers what can be done about it, to the owner a
   const outstanding = await screen.findByText("Outstanding:");
   expect(outstanding.nextSibling?.textContent).toBe("₱4,460.00");
   await heading("Trip FIELD-003 · Due ₱3,960.00");
+  screen.getByText(/^\w{3}, \w{3} \d+ · Sample unloading site · 4 m3 Gravel$/);
   const shared = [
     "Back to customer billing",
     "Customer statement and history",
@@ -289,6 +291,11 @@ test("each record of an account offers what can be done about it, to the owner a
     "Review write-off · Trip FIELD-003",
     "Reverse write-off · WO 3 · ₱40.00",
   ]);
+  await press("Customer statement and history");
+  await screen.findByText(/ · Sample unloading site · 4 m3 Gravel$/);
+  await press("Back to customer billing");
+  await press("Review original opening balances");
+  await screen.findByText(/has money records already: an opening balance can't be entered any more/);
 
   cleanup();
   await runtime.account.signout();

@@ -39,7 +39,7 @@ export function FieldBillingWorkspace({ runtime, start, onBack }: FieldBillingWo
   );
 }
 
-/** What is open over the customer's account, or over the list of all. */
+/** What is open over the customer's account, or over the list of all customers. */
 type Opened =
   | { kind: "action"; intent: BillingIntent; known?: BillingPatch | undefined }
   | { kind: "recovery"; protocol: PendingProtocol }

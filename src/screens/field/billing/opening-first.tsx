@@ -15,7 +15,7 @@ export interface OpeningFirstProps {
   role: OfficeRole;
 }
 
-/** The book takes what a customer owed before from those alone who have no record in it yet. */
+/** Asks for a customer's old debt before their first record: after that, the book takes no opening balance for them. */
 export function OpeningFirst({ customer: { id, label }, role }: OpeningFirstProps) {
   const ways = use(MoneyWaysContext);
   const intent = { kind: "record-opening", target: "customer", sourceId: id } as const;

@@ -7,7 +7,7 @@ export interface PlannedQuantitiesProps {
   tripId: string | undefined;
 }
 
-/** What was planned of a trip that is billed with other quantities: a slip can only be made up for by the rate. */
+/** What was planned, where other quantities are billed: a mistyped quantity can only be made up for by the rate. */
 export function PlannedQuantities({ runtime, tripId }: PlannedQuantitiesProps) {
   const report = useSnapshotPart(runtime.review, ({ rows }) =>
     rows.find(({ download, receipt }) => download.tripId === tripId && receipt.review === "approved"),

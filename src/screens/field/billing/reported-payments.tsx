@@ -24,7 +24,7 @@ export function useReportedPayments(runtime: FieldRuntime, customerId: string): 
   );
 }
 
-/** Entered by the office too, the money would be there twice. */
+/** Leads to the review of payments that drivers reported: entered here as well, they would be in the book twice. */
 export function ReportedPayments({ amounts, isNext }: { amounts: readonly string[]; isNext: boolean }) {
   const { review } = use(WaysToWorkContext);
   if (amounts.length === 0) return null;

@@ -6,7 +6,7 @@ import { stateOnScreen } from "../../../ui/kit/trip-words";
 import { WORK_GROUPS, workGroup, type WorkGroup } from "../../../ui/kit/work-dates";
 import type { TodayTrip } from "../office/company-today";
 
-/** In the order of a trip's life, and of the filters. */
+/** The states that the filters offer, in the order of a trip's life. */
 export const TRIP_STATES = [
   "draft",
   "assigned",

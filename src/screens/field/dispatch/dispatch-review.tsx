@@ -24,7 +24,7 @@ export interface DispatchReviewProps {
 /** What a change would save, before it is sent. */
 export function DispatchReview(props: DispatchReviewProps) {
   const { preview, records, drivers, busy, onConfirm, onBack } = props;
-  const { request, record, trip, child, schedule, alike = [] } = preview;
+  const { request, record, trip, child, schedule, alike = [], openMoney = false } = preview;
   const { wait } = useRoles();
   useHomeBack(2, () => onBack, { keepsEntries: true });
   return (
@@ -46,6 +46,12 @@ export function DispatchReview(props: DispatchReviewProps) {
             : `Planned already for this site, truck and day: ${newestOf(alike)}.`}
         </Line>
       )}
+      {openMoney && (
+        <Line strong color={wait}>
+          The Driver’s money for this trip isn’t settled. Approve and record it first: after this change,
+          nobody can.
+        </Line>
+      )}
       <Line strong>{fieldCopy(!isSessionPreview).dispatchConfirm}</Line>
       <ReceiptAction primary disabled={busy} onPress={onConfirm}>
         Confirm setup or dispatch save
@@ -57,7 +63,7 @@ export function DispatchReview(props: DispatchReviewProps) {
   );
 }
 
-/** A truck can go to one site many times a day: what a colleague has just planned is the last. */
+/** Names the newest of the trips alike: that is the one which a colleague has just planned. */
 function newestOf(tripIds: readonly string[]): string {
   const others = tripIds.length - 1;
   return `trip ${tripNo(tripIds.at(-1)!)}${others > 0 ? ` and ${others} more` : ""}`;

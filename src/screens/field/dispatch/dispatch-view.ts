@@ -4,11 +4,10 @@ import type { SetupKind, SetupRecord } from "../../../field-protocol/dispatch/se
 export type DispatchView =
   | { readonly kind: "home" | "catalogue" }
   /**
-   * For that day, until another is entered; by itself for today. It can begin as another trip, named by its id, and for
-   * the same day.
+   * The form proposes `workDate`, or else today. `like` is the id of another trip whose entries and day it begins with.
    */
   | { readonly kind: "new-trip"; readonly workDate?: string; readonly like?: string }
-  /** Without a record, a new one. */
+  /** Without `record`, the form makes a new one. */
   | { readonly kind: "setup"; readonly setupKind: SetupKind; readonly record?: SetupRecord }
   | { readonly kind: "trip"; readonly id: string };
 

@@ -4,14 +4,14 @@ import type { OfficeDirectory } from "../../../field/services/dispatch-service";
 
 const AS_SOON_AS = "The driver sees this once their phone is in use and has signal.";
 
-/** Said of a change that a driver on the road must hear of today: whoever needs it sooner calls them. */
+/** Says when the driver sees a change of today's work, so that the office calls them if that may be too late. */
 export function driverLearns(
   { kind, recordId }: Pick<DispatchReceipt, "kind" | "recordId">,
   { trips, schedules }: Pick<OfficeDirectory, "trips" | "schedules">,
   today: string,
 ): string {
   const trip = trips.find(({ id }) => id === recordId);
-  // Moved to another day, it may have been one of today.
+  // A trip that was moved to another day may have been planned for today.
   const isOfToday = kind === "schedule-trip" || scheduleOf(schedules, recordId).workDate === today;
   const hadDriver = kind === "assign-trip" || trip?.driverId != null;
   const isChange = kind === "assign-trip" || kind === "schedule-trip" || kind === "cancel-trip";

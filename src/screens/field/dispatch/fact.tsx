@@ -4,7 +4,9 @@ import { UNRINGED, useLeading } from "../../../ui/frames/taking-focus";
 import { Line } from "../../../ui/frames/words";
 import { useScheme } from "../../../ui/theme/scheme";
 
-/** One line of a record, such as "Truck: Truck 7". A record without a heading is led by its first. */
+/**
+ * One line of a record, such as "Truck: Truck 7". Where no heading leads the record, its first line takes the focus.
+ */
 export function Fact({ label, value, selectable }: { label: string; value: string; selectable?: boolean }) {
   useScheme();
   const leading = useLeading();

@@ -51,7 +51,7 @@ test("a trip is found by whom it is for, who drives it, its number, its state an
   await press("Company Cancelled 1");
   expect(found()).toEqual(["002"]);
   screen.getByText("Company trips · 1");
-  // It was taken from its driver.
+  // Trip 001 is planned, not assigned: its driver was taken off it.
   await press("Company Planned 1");
   expect(found()).toEqual(["001"]);
   expect(screen.queryByLabelText("Status: Assigned")).toBeNull();
@@ -61,7 +61,7 @@ test("a trip is found by whom it is for, who drives it, its number, its state an
   await press("Company All trips 3");
   expect(found()).toEqual(["001", "003"]);
 
-  // Nothing is unscheduled any more. What was chosen is still there to be seen, and to be left.
+  // No trip is unscheduled any more. The filter that is set still shows, so that the user can leave it.
   for (const tripId of ["FIELD-001", "FIELD-003"]) await as({ kind: "schedule-trip", tripId, ...day });
   act(() => {
     for (const online of [false, true]) availability.set({ foreground: true, online });

@@ -27,14 +27,16 @@ import { dispatchLabel, FieldWorkButton } from "../office/field-work-button";
 import { type CompanyTripFilter, companyTrips, EVERY_TRIP, TRIP_STATES } from "./company-trips";
 
 export interface FieldCompanyTripsProps {
-  /** Of the workspace that shows the trips. Without it they stand by themselves, over the sample companies. */
+  /**
+   * The runtime of the office's workspace. The home screen of preview builds gives none: then the app's own is used.
+   */
   runtime?: FieldRuntime;
   onPlan?(): void;
   /** The page around them: the list grows for years, so that only the rows near the screen are drawn. */
   Frame?: ComponentType<{ children: ReactNode; rows?: readonly ReactElement[] }>;
 }
 
-/** Where every trip of the company stands. */
+/** All trips of the company, and how far each has come. */
 export function FieldCompanyTrips({ runtime, onPlan, Frame = InPlace }: FieldCompanyTripsProps) {
   const [ownRuntime] = useState(() => (runtime ? undefined : fieldRuntimeOwner()?.runtime));
   const today = useFieldToday(runtime ?? ownRuntime);
@@ -107,7 +109,7 @@ export function FieldCompanyTrips({ runtime, onPlan, Frame = InPlace }: FieldCom
   );
 }
 
-/** What the filter finds. A letter stands in its field before the cards that it leads to are drawn. */
+/** The trips that the filter finds. A typed letter is shown first, and the cards are drawn after it. */
 function useFoundTrips(today: FieldTodayState, { query, state, group }: CompanyTripFilter) {
   const typed = useDeferredValue(query);
   return useMemo(() => {
@@ -159,7 +161,7 @@ function TripCard({ trip }: { trip: TodayTrip }) {
   );
 }
 
-/** Among other things, on a page that scrolls by itself. */
+/** Shows all rows at once, on a page that has other things, too, and scrolls by itself. */
 const InPlace = ({ children, rows }: { children: ReactNode; rows?: readonly ReactElement[] }) => (
   <View style={pageStyles.column}>
     {children}

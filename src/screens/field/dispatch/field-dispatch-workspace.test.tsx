@@ -3,7 +3,7 @@ import userEvent from "@testing-library/user-event";
 import { Text } from "react-native";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { definition } from "../../../../test-support/records/dispatch";
-import { uuid } from "../../../../test-support/records/field";
+import { deliveryClaim, sealed, uuid } from "../../../../test-support/records/field";
 import { openTab } from "../../../../test-support/screens/driver-screens";
 import { isEnabled, line, press, pressBack } from "../../../../test-support/screens/hands";
 import { openOfficeWorkspace, type OfficeDay } from "../../../../test-support/screens/office-screens";
@@ -135,6 +135,13 @@ async function addSetup({ dispatchAs }: PreviewWorkspace) {
   }
 }
 
+async function planWithSetup({ dispatchAs }: PreviewWorkspace, n: number, workDate: string) {
+  const [customer, site, truck, material] = NEW_SETUP.map(({ id }) => ({ id, version: 1 }));
+  const lines = [{ id: uuid(n + 1), material: material!, quantity: "8" }];
+  const plan = { customer: customer!, site: site!, truck: truck!, lines, workDate };
+  await dispatchAs(secondOwner, { kind: "create-trip", tripId: uuid(n), ...plan });
+}
+
 const asked = () => screen.findByRole("alertdialog", { name: "Discard this entry?" });
 
 test("entries outlast their preview, a colleague's change and the refresh after it", async () => {
@@ -176,6 +183,45 @@ test("entries outlast their preview, a colleague's change and the refresh after 
   expect((await workspace.directory()).trips).toHaveLength(4);
 });
 
+test("a trip that was driven after it was cancelled is planned again from its report, as it was", async () => {
+  const YESTERDAY = "2026-03-01";
+  const tripId = uuid(50);
+  await openOfficeWorkspace(owner, {
+    async before(workspace) {
+      const { dispatchAs, runtime, tokenOf } = workspace;
+      await addSetup(workspace);
+      await planWithSetup(workspace, 50, YESTERDAY);
+      await dispatchAs(secondOwner, {
+        kind: "assign-trip",
+        tripId,
+        expectedVersion: 1,
+        driverId: secondDriver.id,
+      });
+      const { companyId } = runtime.session.getSnapshot()!;
+      const token = await tokenOf(secondDriver);
+      const [download] = await runtime.service.download(companyId, token);
+      await dispatchAs(secondOwner, { kind: "cancel-trip", tripId, expectedVersion: 2, reason: "Flooded" });
+      const report = sealed(deliveryClaim(download!, 1, { evidence: [] }));
+      await runtime.service.intake(companyId, token, report, "post");
+    },
+  });
+  await press("1 report from an earlier assignment. Open");
+  await press(`Plan again · ${tripNo(tripId)}`);
+  await screen.findByText("New draft trip");
+  expect([field("Line 1 planned quantity").value, field("Work date (YYYY-MM-DD)").value]).toEqual([
+    "8",
+    YESTERDAY,
+  ]);
+  // Nothing was entered yet: nobody is asked.
+  await press("Discard unsaved form");
+  await screen.findByText(/^Today in Manila/);
+  await openTab("Today");
+  await press("1 report from an earlier assignment. Open");
+  await press(`Plan again · ${tripNo(tripId)}`);
+  await press("Review draft trip");
+  await confirm();
+});
+
 test("trips are planned for the day in sight, and one that a colleague has just planned is told", async () => {
   const workspace = await openTrips({ before: addSetup });
   const TOMORROW = "2026-03-03";
@@ -187,12 +233,7 @@ test("trips are planned for the day in sight, and one that a colleague has just 
     await fill("Line 1 planned quantity", "8");
     return field("Work date (YYYY-MM-DD)").value;
   }
-  async function colleaguePlans(n: number, workDate: string) {
-    const [customer, site, truck, material] = NEW_SETUP.map(({ id }) => ({ id, version: 1 }));
-    const lines = [{ id: uuid(n + 1), material: material!, quantity: "8" }];
-    const plan = { customer: customer!, site: site!, truck: truck!, lines, workDate };
-    await workspace.dispatchAs(secondOwner, { kind: "create-trip", tripId: uuid(n), ...plan });
-  }
+  const colleaguePlans = (n: number, workDate: string) => planWithSetup(workspace, n, workDate);
 
   await fill("Show one work date (YYYY-MM-DD)", TOMORROW);
   screen.getByText("No trips for this work date.");
@@ -527,4 +568,23 @@ test("a new lease in the middle of a reading has the trips read anew", async () 
   });
   await waitFor(() => expect(session.getSnapshot() ?? lease).not.toBe(lease));
   await screen.findByRole("button", { name: "Create draft trip" });
+});
+
+test("a trip isn't taken from its driver, or cancelled, unwarned that their money can't be settled any more", async () => {
+  await openTrips({
+    reports: [{ kind: "expense", amount: "900", paymentClaim: "personal_funds", photos: 0 }],
+  });
+  const warning = /money for this trip isn’t settled/;
+  for (const [trip, isWarned] of [
+    ["FIELD-003", true],
+    ["FIELD-002", false],
+  ] as const) {
+    await press(`Open trip · ${trip}`);
+    await fill("Cancellation reason", "Site closed");
+    await press("Review trip cancellation");
+    await screen.findByText("Review setup or dispatch save");
+    expect(screen.queryAllByText(warning)).toHaveLength(isWarned ? 1 : 0);
+    await press("Back to unsaved form");
+    await press("Back to setup and dispatch");
+  }
 });

@@ -32,7 +32,7 @@ import { TripListHead, tripRows } from "./trip-list";
 
 export interface FieldDispatchWorkspaceProps {
   runtime: FieldRuntime;
-  /** To where other kept work is settled. */
+  /** The ways to where other kept requests are settled. */
   open: WaysToWork;
   title?: string;
   /** What is open at first, in place of the list of trips. */
@@ -57,16 +57,16 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
   const whileCurrent = useCurrentStep({ session, lease });
   useDirectory(runtime, lease);
 
-  // A change was saved: the list shows it. What is read again later comes with the old receipt.
+  // A new receipt means that a change was saved, and the list shows it. Later readings bring the same receipt.
   const [lastReceipt, setLastReceipt] = useState(receipt);
   if (receipt !== lastReceipt) {
     setLastReceipt(receipt);
     if (receipt) setView(HOME);
   }
 
-  // What was said of the last change is none of the next one's business.
+  // The message is forgotten when the next change begins, which may end with the same words.
   if (message === "" && heard !== "") setHeard("");
-  // What can be done with a refused request stands beside it.
+  // Beside a refused request stands what can be done with it, so the message is left out.
   const news = message === heard || (refused && message === REFUSED) ? "" : message;
   function open(next: DispatchView) {
     setHeard(message);
@@ -74,7 +74,7 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
   }
 
   const { isUnsaved: hasEntries, holdEntries } = useHeldEntries();
-  // What was sent is kept with its request, and may well be saved. Only once it was refused is the form all there is.
+  // What was sent is kept with its request. Only after a refusal would the user lose it by leaving the form.
   const isKept = original !== null && !refused;
   const isUnsaved = (hasEntries && !isKept) || preview !== null;
   useHomeFlag("busy", busy);
@@ -89,7 +89,7 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
   useHomeBack(1, () => (view.kind === "home" ? null : () => open(HOME)));
 
   const refresh = whileCurrent(() => {
-    // What is being entered stays: a change that came too late is to be reviewed again after this.
+    // An open form stays: a change that came too late is reviewed there again after this reading.
     if (!isForm(view)) setView(HOME);
     void dispatch.refresh(lease);
   });
@@ -98,15 +98,15 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
     void dispatch.preview(command, lease);
   });
 
-  // Its own request is the original.
+  // The open request of this page is `original`. Here it is about those of other pages.
   const other =
     directory && !original && !preview ? openWorkIn({ ...directory.pending, dispatch: null }) : null;
   const isCovered = original !== null || preview !== null || other !== null;
-  // Nothing else leads on from here.
+  // Nothing was read, so reading again is the next step.
   const isUnread = !directory && !isCovered && !busy;
   const today = useManilaToday();
   const list = { busy, open };
-  // What has come of a trip is told together with the way to it: its place in the list may be far down.
+  // The trip that was just changed is shown above the list, where its own place may be far down.
   const changedId = news === "" ? undefined : (receipt?.childId ?? receipt?.recordId);
   const learns = news !== "" && receipt && directory ? driverLearns(receipt, directory, today) : "";
   const arm = !original && dispatchService.arm;
@@ -166,7 +166,7 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
         />
       )}
       {directory && isForm(view) && (
-        // It keeps its entries while something else is looked at.
+        // A covered form is only hidden, so that it keeps its entries.
         <View aria-hidden={isCovered} style={[pageStyles.column, isCovered && styles.covered]}>
           <TakesOver>
             <OpenForm
@@ -185,7 +185,7 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
   );
 }
 
-/** Reads what dispatch shows. The lease before may have left its controller at work: that ends first. */
+/** Reads what dispatch shows. If the controller is still at work for the lease before, that ends first. */
 function useDirectory({ dispatch }: FieldRuntime, lease: CompanySessionLease) {
   useEffect(() => {
     const stopWaiting = dispatch.subscribe(read);
@@ -202,7 +202,7 @@ function useDirectory({ dispatch }: FieldRuntime, lease: CompanySessionLease) {
   }, [dispatch, lease]);
 }
 
-/** The directory, with all that is chosen from it by name. */
+/** The directory, with its records and drivers in the order of their names, as people choose them. */
 const useChoices = (directory: DispatchSnapshot["directory"]) =>
   useMemo(
     () =>
@@ -214,7 +214,7 @@ const useChoices = (directory: DispatchSnapshot["directory"]) =>
     [directory],
   );
 
-/** Shows what has come up from its top: the button that led to it may stand at the other end of the page. */
+/** Scrolls up to what has just appeared: the button that led to it may stand at the other end of the page. */
 function StartsAtTop() {
   const scrollToTop = useScrollToTop();
   useEffect(scrollToTop, [scrollToTop]);

@@ -3,13 +3,13 @@ import { OptionButtons, type OptionButtonsProps } from "../../../ui/kit/choices/
 
 export interface FormChoiceProps<Value extends string> extends OptionButtonsProps<Value> {
   title: string;
-  /** What every button says before its option, where that isn't the title. */
+  /** What a screen reader says before each option, where that isn't the title. */
   name?: string;
   /** Says what to do when there is nothing to choose. */
   none?: string;
 }
 
-/** One choice of a form, below its title. Each button says what it is an option of, for who hears it alone. */
+/** One choice of a form, below its title. Each button names what it chooses, for people who hear only the button. */
 export function FormChoice<Value extends string>(props: FormChoiceProps<Value>) {
   const { title, name = title, none = "", options, ...choice } = props;
   return (

@@ -13,7 +13,7 @@ export interface OpenFormProps extends DispatchFormProps {
   directory: OfficeDirectory;
 }
 
-/** The form of a view. One that changes a record begins anew when somebody else has changed it. */
+/** The form that a view names. The form of a record begins anew when somebody else has changed the record. */
 export function OpenForm({ view, directory, ...form }: OpenFormProps) {
   const { records, trips, schedules, drivers } = directory;
   if (view.kind === "new-trip") {

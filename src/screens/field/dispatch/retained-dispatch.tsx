@@ -14,7 +14,7 @@ export interface RetainedDispatchProps extends Pick<
   original: DispatchRequest;
 }
 
-/** A change whose outcome is open. */
+/** Settles a change of setup or trips whose outcome is open. */
 export function RetainedDispatch(props: RetainedDispatchProps) {
   const { runtime, lease, original, notFound, refused, isUnreadable, refusal, busy } = props;
   const { dispatch, session } = runtime;

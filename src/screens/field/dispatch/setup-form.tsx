@@ -12,7 +12,7 @@ import { FormChoice } from "./form-choice";
 
 export interface SetupFormProps extends DispatchFormProps {
   kind: SetupKind;
-  /** The one that is changed; absent for a new one. */
+  /** The record to change; absent for a new one. */
   record?: SetupRecord | undefined;
   records: readonly SetupRecord[];
 }
@@ -21,10 +21,10 @@ const OWNERSHIPS = optionsOf<NonNullable<SetupDefinition["ownership"]>>({ owned:
 const UNITS = optionsOf<MaterialUnit>({ load: "load", m3: "m3", tonne: "tonne", piece: "piece" });
 const STATUSES = optionsOf<SetupDefinition["status"]>({ active: "active", archived: "archived" });
 
-/** A customer, site, truck or material, new or changed. What other records rely on stays as it is. */
+/** Makes or changes a customer, site, truck or material. A site's customer and a material's unit can't be changed. */
 export function SetupForm(props: SetupFormProps) {
   const { kind, record, records, busy, id, onPreview, onBack } = props;
-  // Once: what is previewed again is still the same new record.
+  // The id is made only once: a second preview is of the same new record.
   const [recordId] = useState(() => record?.id ?? id());
   const [initial] = useState(() => ({
     name: record?.label ?? "",

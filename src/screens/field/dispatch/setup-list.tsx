@@ -10,7 +10,7 @@ import { HOME, type DispatchListProps } from "./dispatch-view";
 
 const KINDS: readonly SetupKind[] = ["customer", "site", "truck", "material"];
 
-/** What trips are planned with, as the rows of a page: of each kind a way to add one, then those there are. */
+/** What trips are planned with, as the rows of a page: for each kind a button that adds a record, then its records. */
 export function setupRows(
   records: readonly SetupRecord[],
   { busy, open }: DispatchListProps,
@@ -50,7 +50,7 @@ export function setupRows(
 
 interface SetupCardProps {
   record: SetupRecord;
-  /** Whose site it is. */
+  /** The customer to whom a site belongs. */
   customer: string | undefined;
   busy: boolean;
   onEdit(): void;

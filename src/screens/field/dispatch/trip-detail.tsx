@@ -67,7 +67,7 @@ function WorkDateChange({ trip, schedule, busy, onPreview, holdEntries }: TripDe
     <Card>
       <WorkDateInput value={entry} onChange={setEntry} busy={busy} label="New work date (YYYY-MM-DD)" />
       <ReceiptAction
-        // A date that was only proposed is not what the trip was opened for.
+        // A date that is only proposed doesn't make this the next step.
         primary={entry !== initial}
         disabled={busy || isSpent || !WORK_DATE_FORMAT.test(date) || date === schedule.workDate}
         onPress={() => plan(date)}

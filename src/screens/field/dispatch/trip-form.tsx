@@ -18,9 +18,9 @@ import { WORK_DATE_FORMAT, WorkDateInput } from "./work-date-input";
 
 export interface TripFormProps extends DispatchFormProps {
   records: readonly SetupRecord[];
-  /** It begins as this one. */
+  /** The trip whose entries the new one begins with. */
   like?: Trip | undefined;
-  /** For which the trip is probably planned. */
+  /** The day that the form proposes. */
   day?: string | undefined;
 }
 
@@ -66,7 +66,7 @@ const loadOf = (lines: readonly MaterialEntry[]) =>
 /** A new trip: for whom, where to, with which truck, what and when. */
 export function TripForm(props: TripFormProps) {
   const { records, like, day, busy, id, onPreview, onBack, holdEntries } = props;
-  // Once: what is previewed again is still the same new trip.
+  // The id is made only once: a second preview is of the same new trip.
   const [tripId] = useState(id);
   const [first] = useState(() => firstEntries(like, id));
   const [customerId, setCustomerId] = useState(first.customerId);
@@ -93,7 +93,7 @@ export function TripForm(props: TripFormProps) {
     setLines((now) => now.filter((line) => line.id !== lineId));
   }, []);
 
-  /** What is chosen, as the company has it now. Nothing while something is missing. */
+  /** The plan as entered, with the chosen records as the company has them now; undefined while something is missing. */
   function plan() {
     const chosen = (from: readonly SetupRecord[], chosenId: string | null) =>
       from.find((record) => record.id === chosenId);
@@ -190,7 +190,7 @@ interface MaterialLineProps {
   materials: readonly SetupRecord[];
   busy: boolean;
   onChange(lineId: string, changes: Partial<MaterialEntry>): void;
-  /** Absent on the only line. */
+  /** Undefined for the only line: a trip has at least one. */
   onRemove: ((lineId: string) => void) | undefined;
 }
 

@@ -42,7 +42,7 @@ export function TripListHead(props: TripListHeadProps) {
   const savedRecord = records.find(({ id }) => id === savedId);
   const savedDay = saved && scheduleOf(schedules, saved.id).workDate;
   const isNext = saved !== undefined && lacksDriver(saved, drivers);
-  // One trip after another is planned for the same day. For one that has passed, hardly any is.
+  // The office plans one trip after another for the same day, and hardly ever for a day that has passed.
   const dayInSight = dayOf(date) ?? savedDay ?? today;
   const workDate = dayInSight < today ? today : dayInSight;
   return (
@@ -76,11 +76,11 @@ interface SavedTripProps extends DispatchListProps {
   trip: Trip;
   workDate: string | null;
   directory: OfficeDirectory;
-  /** It waits for a driver. */
+  /** The trip waits for a driver, so it comes next. */
   isNext: boolean;
 }
 
-/** What has become of a trip, in sight also where the list shows another day, or the trip far down. */
+/** The trip that was just changed: in the list it may stand far down, or not at all if that shows another day. */
 function SavedTrip({ trip, workDate, directory, isNext, busy, open }: SavedTripProps) {
   const { id, customer, site, truck } = trip;
   const state = tripWord(stateOnScreen(trip));
@@ -98,7 +98,7 @@ function SavedTrip({ trip, workDate, directory, isNext, busy, open }: SavedTripP
   );
 }
 
-/** The one day that the list shows. */
+/** The day that was entered; undefined while the text is no date. */
 function dayOf(date: string): string | undefined {
   const day = date.trim();
   return WORK_DATE_FORMAT.test(day) ? day : undefined;
@@ -118,7 +118,7 @@ export function tripRows(
     return [<Words key="none">No trips for this work date.</Words>];
   }
   const groups = groupWork(openFirst(shown, isOpenTrip), dateOf, isOpenTrip, today);
-  // The earlier trips grow for years: whoever looks for one that has no date yet must not pass them all.
+  // Groups with open trips stand first: the earlier trips grow for years, and would hide those without a date.
   const listed = openFirst(groups, ({ rows }) => rows.some(isOpenTrip)).flatMap(({ group, rows }) => [
     <SectionLabel key={group}>{`${officeGroupLabel[group]} · ${rows.length}`}</SectionLabel>,
     ...rows.map((trip) => (
@@ -135,7 +135,7 @@ export function tripRows(
   return [...restRows(shown, { busy, open }), ...listed];
 }
 
-/** A delivery that was approved in part is over for its list: only here does the rest wait for somebody. */
+/** Trips of which only a part was delivered. In the list they count as done, so their rest waits here to be planned. */
 function restRows(trips: readonly Trip[], { busy, open }: DispatchListProps): readonly ReactElement[] {
   const inPart = trips.filter((trip) => unplannedRest(trip) !== "");
   if (inPart.length === 0) return [];

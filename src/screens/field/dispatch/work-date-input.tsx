@@ -5,7 +5,7 @@ import { Heading } from "../../../ui/frames/words";
 import { useRoles } from "../../../ui/theme/scheme";
 import { space, type } from "../../../ui/theme/tokens";
 
-/** Its form alone. Whether there is such a day, and whether work can be planned for it, is for the server to say. */
+/** Only the form of a date. Whether the day exists, and whether work can be planned for it, the server decides. */
 export const WORK_DATE_FORMAT = /^\d{4}-\d{2}-\d{2}$/;
 
 interface DateEntry {
@@ -38,7 +38,7 @@ export interface DateFieldProps extends DateEntry {
   label: string;
   editable?: boolean;
   hint: string;
-  /** Stands in its place while the text has not the form of a date. */
+  /** Shown in place of the hint while the text doesn't have the form of a date. */
   wrong: string;
 }
 

@@ -9,7 +9,7 @@ import { draftNow, LONGEST_LINE, useDraftPart, type ReportPartProps } from "./re
 
 export interface ActualQuantityProps extends ReportPartProps {
   line: FieldDownloadLine;
-  /** Of the line in the trip. */
+  /** The line's place in the trip, counted from 0. */
   place: number;
 }
 
@@ -19,7 +19,7 @@ export function ActualQuantity({ line, place, ...report }: ActualQuantityProps) 
   const quantity = useDraftPart(report, ({ actual }) => actual[place] ?? "");
 
   function change(next: (quantity: string) => string) {
-    // Not from what is drawn: two quick presses count twice.
+    // The report is read as it is now, not as it was drawn: so two quick presses count twice.
     const draft = draftNow(report);
     const actual = draft.actual.map((text, other) => (other === place ? next(text) : text));
     field.edit(draft, { actual });
@@ -45,7 +45,7 @@ export function ActualQuantity({ line, place, ...report }: ActualQuantityProps) 
   );
 }
 
-/** Never below nothing. A text that is no number stays as it was typed. */
+/** The result is never below 0. A text that is no number stays as it was typed. */
 export function steppedQuantity(text: string, by: number): string {
   const quantity = Number(text);
   if (!Number.isFinite(quantity)) return text;

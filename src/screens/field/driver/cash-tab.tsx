@@ -12,7 +12,7 @@ import { type } from "../../../ui/theme/tokens";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { DriverTabScreen, type DriverTabProps } from "./driver-tab";
 
-/** Where the driver stands with the company. */
+/** How the driver's money stands with the company. */
 export function CashTab(tab: DriverTabProps) {
   const { runtime, work, isOnline, openHistory } = tab;
   const { financialStatus } = runtime;

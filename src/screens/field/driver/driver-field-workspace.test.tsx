@@ -48,7 +48,7 @@ test("a delivery that waits for signal stays reported, also in the next download
   const trips = screen.getAllByRole("heading", { name: /^Trip/ }).map((trip) => trip.textContent);
   expect(trips.indexOf("Trip FIELD-001")).toBe(trips.length - 1);
 
-  // The first try fails on the way, so that the trip is still the driver's when it is downloaded.
+  // The first try to send the report fails, so the company still lists the trip when trips are read again.
   runtime.arm!("before-post");
   await press("Restore sample connection");
   await screen.findByText(/^Your reports are saved on this phone\. The company has not answered yet/);
@@ -84,7 +84,7 @@ test("a report that the company refused is counted, kept and told apart from tho
   screen.getByRole("heading", { name: "Report kept on phone" });
   screen.getByText("Needs attention · already reported · Original kept");
   screen.getByText(/^The Office already has a delivery report of trip FIELD-\d+\./);
-  // What the company never got, its driver can tell it.
+  // The driver sees what the report said, and can tell the office what never arrived.
   await line("Delivery failed · No receiver named");
   fireEvent.keyUp(document.body, { key: "Escape" });
   await screen.findByRole("heading", { name: "My trips" });
@@ -112,7 +112,7 @@ test("money on a trip that went to somebody else doesn't wait for a decision tha
   await openTab("My trips");
   await press("Download current assignments");
   await press("Sync saved reports and review results");
-  // Its report keeps the trip on the phone, where it must not look like the next one to drive.
+  // The trip stays on the phone because of its report, and must not look like the next one to drive.
   await screen.findByText(
     "This trip is no longer among your assignments. Ask the Office before you drive it.",
   );
@@ -232,7 +232,7 @@ test("trips are offered for a report in the order of their days, like the trips 
     ...download,
     siteName: `Gate ${n}`,
     workDate: days[n]!,
-    // The phone's clock is behind, and knows the day from here.
+    // The phone's clock is behind, so the day is taken from the download.
     downloadedAt: "2998-01-01T00:00:00.000Z",
   }));
   const dayOf = (n: number) => (n === 2 ? `Today, ${manilaDay(days[n]!)}` : manilaDay(days[n]!));
@@ -264,7 +264,7 @@ test("while reports are on their way, the phone says so, and the driver works on
   screen.getByText("Saved on phone · On its way");
   cleanup();
 
-  // Over a thin line that takes many minutes, in which the driver can have the others looked at.
+  // Photos take many minutes over a thin line. Meanwhile the driver can have the other reports looked at.
   const withPhotos = { ...work, sending: "", photosOnWay: queue[0]!.wire.sha256 };
   const next = render(<TripsTab {...tab} work={withPhotos} runtime={runtime} openHistory={undefined} />);
   screen.getByText("A photo is on its way. Over a weak signal it takes some minutes.");
@@ -274,7 +274,7 @@ test("while reports are on their way, the phone says so, and the driver works on
   screen.getByText("Saved on phone · On its way");
   cleanup();
 
-  // Between two tries, "Check" asks nothing of the driver.
+  // Between two tries the report needs a check, and says that the phone does it by itself.
   render(<ReportTab {...tab} work={{ ...work, sending: "" }} runtime={runtime} openHistory={undefined} />);
   screen.getByText("Upload uncertain · Original result check required");
   screen.getByText("This phone finds out by itself, as soon as it can.");

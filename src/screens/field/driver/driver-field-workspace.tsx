@@ -34,7 +34,7 @@ export function DriverFieldWorkspace({ runtime, onAccount, history: History }: D
   // Leaving locks the driver's work, which must not happen in the middle of a step.
   usePreventRemove(isBusy, () => {});
 
-  // "My cash", which is there again, reads how the money stands by now.
+  // Leads back to "My cash", which then reads the money anew.
   const closeHistory = () => setShowsHistory(false);
   useHomeBack(0, () => {
     if (showsHistory) return closeHistory;

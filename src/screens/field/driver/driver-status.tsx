@@ -22,8 +22,8 @@ export function useDriverOnline({ session }: Pick<FieldRuntime, "session">, driv
 }
 
 /**
- * A connected workspace counts as online while it is in front: only the device knows of a dead spot. The
- * companies of a preview are on the phone itself.
+ * Whether the phone has signal: the sign-in doesn't notice a dead spot. The companies of preview builds are on
+ * the phone itself, and need none.
  */
 function useSignal(): boolean {
   const [hasSignal, setSignal] = useState(true);
@@ -43,7 +43,7 @@ export function OfflineBanner({ runtime }: { runtime: FieldRuntime }) {
   const hasSignal = useSignal();
   if (!step)
     return <Banner icon="wifi-off">Saved on this phone. Sends by itself when signal returns.</Banner>;
-  // Without signal nobody signs in, and the trips that are open now would be out of reach.
+  // To sign in takes signal. Without any, this step would only close the trips that are open now.
   const isOffered = hasSignal || step.staysHere;
   const button = (
     <ReceiptAction primary={isWaiting} onPress={() => void step.take()}>
@@ -67,7 +67,7 @@ interface StepToSending {
   staysHere?: true;
 }
 
-/** Null where the service is only to be asked again, which the entry of field work does. */
+/** What the driver must do before reports are sent; null if the app only has to ask the service again. */
 export function useStepToSending({ account, field }: FieldRuntime): StepToSending | null {
   const { kind, unlock } = useSnapshot(account);
   switch (kind) {
@@ -87,5 +87,5 @@ export function useStepToSending({ account, field }: FieldRuntime): StepToSendin
   }
 }
 
-/** For operations that reject when the driver's time has run out: the workspace locks by itself then. */
+/** Catches operations that fail when the driver's time has run out: the workspace then locks, and says why. */
 export const toldByWorkspace = () => {};

@@ -34,9 +34,9 @@ export interface DriverTabProps {
   isOnline: boolean;
   /** Whether the phone holds a report of this trip's delivery. */
   isReported(download: FieldDownload): boolean;
-  /** Whether the trip is no longer the driver's as it was downloaded. */
+  /** Whether the trip was taken back, or assigned anew, since this download. */
   isChanged(download: FieldDownload): boolean;
-  /** Whether it had changed before its report came: nothing of that can be approved. */
+  /** Whether the trip had changed before its report came, so that the report can't be approved. */
   isRefused(download: FieldDownload): boolean;
   /** What has become of the trips since the driver last saw them. */
   news: TripNews;
@@ -47,11 +47,11 @@ export interface DriverTabProps {
 export interface DriverTabScreenProps {
   tab: DriverTabProps;
   children: ReactNode;
-  /** After the children: a phone gathers hundreds of trips and reports. */
+  /** A list below the children, of which only the rows near the screen are drawn: a phone gathers hundreds. */
   rows?: readonly ReactElement[];
 }
 
-/** One tab, under what concerns them all. */
+/** One tab, below the banners and the state of the reports, which all tabs show. */
 export function DriverTabScreen({ tab, children, rows }: DriverTabScreenProps) {
   const { title, runtime, grant, work, isOnline, news } = tab;
   const needsDriver = useStepToSending(runtime) !== null;
@@ -82,7 +82,7 @@ interface QueueCardProps extends Pick<
   "queue" | "sending" | "photosOnWay" | "busy" | "message" | "isBehind"
 > {
   isOnline: boolean;
-  /** When the company last said which trips these are. */
+  /** When the trips were last read from the company. */
   readAt: number;
 }
 
@@ -100,7 +100,7 @@ function QueueCard(props: QueueCardProps) {
     <Card style={[styles.queue, { borderColor: isOpen ? liveText : line }]}>
       <Line strong>{isOpen ? `Waiting to upload: ${waiting}` : "All reports uploaded"}</Line>
       {attention > 0 && <Line strong color={due}>{`Needs attention: ${attention}`}</Line>}
-      {/* Sent within a moment, a report of money leaves no other trace here: its driver would enter it again. */}
+      {/* A report that is sent at once leaves no other trace here, and its driver would enter it again. */}
       {report && (
         <Line>{`Last report: ${timeOrDay(Date.parse(report.capturedAt), today)} · ${briefly(report, last.download)}`}</Line>
       )}
@@ -117,7 +117,7 @@ function QueueCard(props: QueueCardProps) {
 const timeOrDay = (timeMs: number, today: string) =>
   uiManilaToday(timeMs) === today ? manilaHour(timeMs) : manilaDay(timeMs);
 
-/** While a step runs, the place of the last one's message stays free: no button moves under a thumb. */
+/** While a step runs, the room of the last message stays free, so that no button moves under a thumb. */
 function StepMessage({ children, isBusy }: { children: string; isBusy: boolean }) {
   const [height, setHeight] = useState(0);
   return (
@@ -130,5 +130,5 @@ function StepMessage({ children, isBusy }: { children: string; isBusy: boolean }
   );
 }
 
-// As low as it can be: on a small phone the first trip begins below it, with what the driver is here for.
+// The card is as low as it can be, so that a small phone shows the beginning of the first trip below it.
 const styles = StyleSheet.create({ queue: { paddingVertical: space.sm, gap: 2 } });

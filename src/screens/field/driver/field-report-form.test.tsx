@@ -112,7 +112,7 @@ test("what the money book would never take is refused by the entry that it means
   await fill({ "Collection reference": "OR 7" });
   await press("Send report");
   await line(/^Received cash · OR 7 · \d{4}-\d\d-\d\d$/);
-  // Without a photo, and with the signal there all the time.
+  // The report has no photo, and there is signal: it is sent at once.
   await press("Save and send");
   await openTab("Report");
   await screen.findByText("Money review: needs review");

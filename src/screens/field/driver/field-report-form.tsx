@@ -32,7 +32,7 @@ import { workDay } from "./work-day";
 
 export interface FieldReportFormProps {
   runtime: FieldRuntime;
-  /** The report that is being entered. What it holds by now, the parts of the form read by themselves. */
+  /** The report as it was when the form was opened. The parts of the form read newer entries by themselves. */
   draft: FieldDraft;
 }
 
@@ -62,7 +62,7 @@ export function FieldReportForm({ runtime, draft }: FieldReportFormProps) {
     leaveLabel: "Discard",
     discard: (leaveNow) => void field.discard(now()).then((isDone) => isDone && leaveNow()),
   });
-  /** The workspace shows its tabs as soon as the report is gone. */
+  /** Asks whether to discard the report. Once it is gone, the workspace shows its tabs by itself. */
   const giveUp = () => leave(() => {});
   useHomeBack(1, () => giveUp);
   useHomeFlag("busy", isBusy);

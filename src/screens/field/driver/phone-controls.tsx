@@ -19,7 +19,7 @@ export function PhoneControls({ runtime, userId, isBusy, isOnline }: PhoneContro
   const { availability, arm } = runtime;
   const { foreground, online } = useSnapshot(availability);
   const lock = () => void runtime.signoutOffline(userId).catch(toldByWorkspace);
-  /** In a dead spot, of which the phone needn't know yet, this shuts a driver out for the rest of their way. */
+  /** In a dead spot, which the phone may not have noticed yet, a driver who locks the trips can't open them again. */
   const askFirst = () =>
     dialogs.show("Lock your trips?", "They open again only where there is signal.", [
       { label: "Keep working" },

@@ -9,7 +9,7 @@ import { useSnapshotPart } from "../../../ui/use-snapshot";
 /** What every part of a report's form is given. */
 export interface ReportPartProps {
   field: FieldController;
-  /** The report as its form was drawn. A part reads by itself what was entered since. */
+  /** The report as it was when the form was drawn. Each part reads newer entries by itself. */
   draft: FieldDraft;
   /** The entries can be read, and not changed. */
   disabled: boolean;
@@ -19,7 +19,7 @@ export interface ReportPartProps {
 export const draftNow = ({ field, draft }: Pick<ReportPartProps, "field" | "draft">): FieldDraft =>
   field.getSnapshot().draft ?? draft;
 
-/** A part of the report. Whoever shows it is drawn again when it changes, and for no other keystroke. */
+/** Reads a part of the report. The component is drawn again when this part changes, and for no other keystroke. */
 export function useDraftPart<Part>(
   { field, draft }: Pick<ReportPartProps, "field" | "draft">,
   select: (draft: FieldDraft) => Part,

@@ -32,7 +32,7 @@ export function Confirmation({ draft, runtime }: { draft: FieldDraft; runtime: F
     <InView>
       <Card title="Confirm your report">
         <Line strong>{`${day} · Trip ${tripNo(download.tripId)}`}</Line>
-        {/* The trips have moved since the last report: this one may be another customer's. */}
+        {/* The list may have moved since the driver's last report: this trip may be another customer's. */}
         <Line strong>{download.customerName}</Line>
         {reportedWords(content, download).map((words, place) => (
           <Line key={place}>{words}</Line>
@@ -61,7 +61,7 @@ export interface NextStepProps extends LocalNoticeProps {
   onPress(): void;
 }
 
-/** The one thing that leads on. */
+/** The one step that leads on from here, and why it is needed. */
 export function NextStep({ title, children, action, disabled, onPress }: NextStepProps) {
   return (
     <>

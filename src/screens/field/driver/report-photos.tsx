@@ -21,7 +21,7 @@ export interface ReportPhotosProps extends ReportPartProps {
   evidence: FieldRuntime["evidence"];
   isBusy: boolean;
   isConfirming: boolean;
-  /** Something else comes first: it is open what the phone keeps, or a photo was not finished. */
+  /** Something else comes first: the phone has to check what it has stored, or a photo was not finished. */
   isHeld: boolean;
 }
 
@@ -66,8 +66,8 @@ export function ReportPhotos({ evidence, isBusy, isConfirming, isHeld, ...report
 }
 
 /**
- * The camera sends the app to the background, which locks it: whoever comes back finds the form anew, and looks for
- * the photo. Returns what hears of the place of the photos.
+ * Scrolls to the photos when the driver comes back from the camera: the app was locked meanwhile, and its form
+ * begins anew at the top. Returns a listener for the place of the photos.
  */
 function usePhotosInView(count: number, isHeld: boolean) {
   const scrollTo = useScrollTo();

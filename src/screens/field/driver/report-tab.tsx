@@ -35,7 +35,7 @@ export function ReportTab(tab: DriverTabProps) {
   const { field, financialStatus, sync } = runtime;
   const { downloads, queue, busy, sending, photosOnWay } = work;
   const { value: outcomes } = useSnapshot(financialStatus);
-  // As "My trips" has them: what is to be driven today stands before next week's work.
+  // The trips stand in the order of "My trips": today's come before next week's.
   const today = useManilaToday(downloads);
   const listed = groupWork(
     downloads.filter((download) => !isReported(download)),
@@ -47,7 +47,7 @@ export function ReportTab(tab: DriverTabProps) {
   function sinceOf({ tripId, assignmentVersion }: FieldDownload): Since {
     const now = downloads.find((download) => download.tripId === tripId);
     if (!now || now.assignmentVersion === assignmentVersion || isRefused(now)) return "changed";
-    // Once reported, it is no longer listed among the trips to drive.
+    // The company doesn't list a reported trip any more, either: so this is asked first.
     if (isReported(now)) return "reported-again";
     return isChanged(now) ? "changed" : "mine-again";
   }
@@ -60,7 +60,7 @@ export function ReportTab(tab: DriverTabProps) {
       outcomes={outcomes}
       since={sinceOf(record.download)}
       booked={booked}
-      // What may have arrived is settled first of all: nobody has to check it yet.
+      // While reports are sent, those that may have arrived are checked first: the driver has nothing to do for them.
       isOnWay={record.wire.sha256 === photosOnWay || (sending !== "" && record.transfer === "uncertain")}
     />
   ));
@@ -113,7 +113,7 @@ interface SavedReportProps {
   record: FieldQueueRecord;
   outcomes: DriverFinancialOutcomes | null;
   since: Since;
-  /** The references in the company's book. */
+  /** The references of the payments in the company's book. */
   booked: ReturnType<typeof bookedReferences>;
   isOnWay: boolean;
 }
@@ -169,13 +169,13 @@ function SavedReport({ record, outcomes, since, booked, isOnWay }: SavedReportPr
 
 interface MoneyReviewProps extends Pick<FinancialOutcome, "status"> {
   isAgainMine: boolean;
-  /** The office has nothing left to do for it. */
+  /** The office has nothing left to do for this report. */
   isSettled: boolean;
-  /** Another payment has its reference. */
+  /** Another payment in the company's book has the same reference. */
   needsReference: boolean;
 }
 
-/** What nobody will pay as it is, is for the driver to settle: it stands out. */
+/** What has become of reported money. If the driver has to do something for it, that stands out. */
 function MoneyReview({ status, isAgainMine, isSettled, needsReference }: MoneyReviewProps) {
   const { due } = useRoles();
   const words = `Money review: ${status.replaceAll("_", " ")}`;

@@ -14,7 +14,7 @@ export const paidWith: Readonly<Record<FieldDraft["paymentClaim"], string>> = {
   company_funds: "Paid with company funds",
 };
 
-/** What the choice leads to: a form that nobody has changed says that the company owes its driver. */
+/** Whose money an expense was, and what follows from it. In an unchanged form, the company owes the driver. */
 export const whoseMoney: Readonly<Record<FieldDraft["paymentClaim"], string>> = {
   personal_funds: "Your own money: the company pays you back.",
   company_funds: "The company's money, also cash that you collected.",
@@ -26,8 +26,8 @@ export const receivedAs: Readonly<Record<FieldDraft["method"], string>> = {
 };
 
 /**
- * What a report says, in its driver's own words: it tells one of money from the others of its trip, and lets the
- * driver tell the office of one that never arrives.
+ * What a report says, in its driver's own words. They tell reports of money on one trip apart, and let the
+ * driver tell the office of a report that never arrives.
  */
 export function reportedWords(report: ReportContent, { lines }: FieldDownload): readonly string[] {
   if (report.kind !== "delivery") {
@@ -49,7 +49,7 @@ export const unloadedLines = (payload: DeliveryPayload, lines: FieldDownload["li
     return isLeftAsPlanned(payload, quantity, line.quantityMilli) ? [] : { ...line, quantity };
   });
 
-/** Enough to know a report by that was just sent. */
+/** Names a report that was just sent, in a few words. */
 export function briefly(report: ReportContent, { tripId }: FieldDownload): string {
   const trip = `Trip ${tripNo(tripId)}`;
   if (report.kind === "delivery") return `${deliveryOutcome[report.payload.outcome]} · ${trip}`;
@@ -58,7 +58,7 @@ export function briefly(report: ReportContent, { tripId }: FieldDownload): strin
   return [kind, formatPesos(parsePesos(report.payload.amountPesos)), trip].filter(Boolean).join(" · ");
 }
 
-/** What else was chosen for a report of money, most of it by the form itself. */
+/** The other choices in a report of money. The form has made most of them, so the driver may not know them. */
 export function moneyChoices(draft: FieldDraft): string | undefined {
   const { kind, category, paymentClaim, method, reference, date } = draft;
   if (kind === "delivery") return undefined;

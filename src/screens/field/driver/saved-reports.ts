@@ -34,7 +34,7 @@ const STAMPS = {
   uncertain: { tone: "due", word: "Check" },
 } as const;
 
-/** What the office made of the money in a report that has arrived. */
+/** How the office decided on the money in a report that has arrived. */
 export function moneyOf(
   record: FieldQueueRecord,
   outcomes: DriverFinancialOutcomes | null,
@@ -51,8 +51,8 @@ export const claimOf = ({ wire, blockedReason }: FieldQueueRecord): FieldClaim |
   blockedReason === "unsupported" ? undefined : (JSON.parse(wire.bytes) as FieldClaim);
 
 /**
- * Whether an earlier payment was reported with this reference: the company's book takes none of them twice, also
- * after a rejection. A report that the book will never hold has used up nothing.
+ * Whether an earlier payment was reported with this reference. The company's book takes no reference twice, not
+ * even after a rejection. A report that never gets into the book uses up none.
  */
 export function isReferenceUsed(
   reference: string,
@@ -69,22 +69,22 @@ export function isReferenceUsed(
   );
 }
 
-/** Of the payments that are in the company's book. Another one that has any of these waits there for good. */
+/** The references of the payments in the company's book. Another payment with one of them would wait there for good. */
 export const bookedReferences = (
   queue: readonly FieldQueueRecord[],
   outcomes: DriverFinancialOutcomes | null,
 ): ReadonlySet<string> =>
   new Set(queue.filter((record) => moneyOf(record, outcomes)?.bookId).map(referenceOf));
 
-/** Other reports have none, which is no payment's reference. */
+/** The reference of a reported payment; empty for other reports. No payment has an empty one. */
 export function referenceOf(record: FieldQueueRecord): string {
   const report = claimOf(record);
   return report?.kind === "collection" ? receiptReferenceKey(report.payload.reference) : "";
 }
 
 /**
- * Tells the downloads that answer no assignment of the driver any more: the last reading brought others alone, or
- * the company has said so of a report. Such a trip stays on the phone beside what was reported of it.
+ * Tells which downloads the driver no longer has: the last reading didn't list them, or the company refused a
+ * report because its trip had changed. Such a trip stays on the phone beside its reports.
  */
 export function changedAssignments(
   { queue, known }: Pick<FieldControllerSnapshot, "queue" | "known">,
@@ -95,7 +95,7 @@ export function changedAssignments(
   return (download) => isRefused(download) || listed?.has(download.receiptId) === false;
 }
 
-/** Tells the trips that had changed before a report of theirs came: nothing of it can be approved. */
+/** Tells which trips had changed before a report about them came: that report can't be approved. */
 export function refusedAssignments(
   queue: readonly FieldQueueRecord[],
   outcomes: DriverFinancialOutcomes | null,
@@ -126,8 +126,8 @@ export const isSeenTo = ({ receipt }: FieldQueueRecord, outcomes: DriverFinancia
 const assignmentOf = ({ tripId, assignmentVersion }: FieldDownload) => `${tripId}/${assignmentVersion}`;
 
 /**
- * Tells the trips whose delivery is reported. Every download of a trip has a new receipt: what a report
- * answers is the trip as it was assigned.
+ * Tells which trips' delivery was reported. It goes by the assignment, because every download of a trip has a
+ * new receipt.
  */
 export function reportedDeliveries(queue: readonly FieldQueueRecord[]): (download: FieldDownload) => boolean {
   const reported = new Set(

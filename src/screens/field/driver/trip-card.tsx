@@ -17,14 +17,14 @@ import type { TripChange } from "./trip-news";
 /** How far the driver is with a trip. */
 export type TripStand =
   | "open"
-  /** Under an earlier assignment, the driver has reported it already. */
+  /** The driver reported this trip under an earlier assignment, which doesn't count for this one. */
   | "to-report-again"
   | "reported"
-  /** It had changed before its report came. */
+  /** The trip had changed before its report came, so the report can't be approved. */
   | "refused"
   /** The same, and the office has nothing left to do for that report. */
   | "seen-to"
-  /** It is no longer the driver's as it was downloaded. */
+  /** The trip was taken back, or assigned anew, since it was downloaded. */
   | "gone";
 
 const WARNINGS: Readonly<Partial<Record<TripStand, string>>> = {
@@ -36,7 +36,7 @@ const WARNINGS: Readonly<Partial<Record<TripStand, string>>> = {
 export interface TripCardProps {
   download: FieldDownload;
   stand: TripStand;
-  /** It came, or changed, since the driver last saw their trips. */
+  /** What is new about the trip since the driver last saw their trips. */
   news: TripChange["what"] | undefined;
   disabled: boolean;
   /** Begins a report of this kind. */

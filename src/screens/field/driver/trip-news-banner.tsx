@@ -32,12 +32,12 @@ export function TripNewsBanner({ runtime, news }: { runtime: FieldRuntime; news:
   );
 }
 
-/** For whoever is reporting a trip when the office takes it back. */
+/** Warns a driver who is reporting a trip when the office takes it back. */
 export function GoneTripBanner({ runtime, download }: { runtime: FieldRuntime; download: FieldDownload }) {
   const { field } = runtime;
   const queue = useSnapshotPart(field, (snapshot) => snapshot.queue);
   const words = useSnapshotPart(field, (snapshot) => goneWords(snapshot, download));
-  // A trip that was reported goes from the list, too.
+  // A reported trip is no longer listed, either: that is no news.
   const isReported = useMemo(() => reportedDeliveries(queue)(download), [queue, download]);
   const isShown = words !== "" && !isReported;
   useMovedButtons(isShown);

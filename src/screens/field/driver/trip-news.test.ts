@@ -17,7 +17,7 @@ interface Case {
   seen: readonly FieldDownload[];
   now: readonly FieldDownload[];
   gone?: readonly TripFate[];
-  /** With an assignment version. */
+  /** The trip whose delivery was reported, as its id and assignment version. */
   reported?: string;
 }
 

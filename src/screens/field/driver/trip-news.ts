@@ -17,7 +17,7 @@ export interface TripChange {
 
 export interface TripNews {
   readonly changes: readonly TripChange[];
-  /** What the driver has seen once they have read that. */
+  /** The trips that count as seen once the driver has read the changes. */
   readonly trips: readonly FieldDownload[];
 }
 
@@ -45,7 +45,7 @@ function goneFrom(known: KnownTrips | null, download: FieldDownload): TripChange
   return { what: "gone", download, since: fate?.since ?? undefined };
 }
 
-/** Told where a trip is being reported that has gone from the driver's list meanwhile; empty for one that has not. */
+/** Says that a trip has gone from the driver's list while they report it; empty if it has not. */
 export function goneWords(
   { known, downloads }: Pick<FieldControllerSnapshot, "known" | "downloads">,
   download: FieldDownload,
@@ -60,7 +60,7 @@ function changesOf(download: FieldDownload, before: FieldDownload | undefined): 
   if (!before) return [{ what: "new", download }];
   const changes: TripChange[] = [];
   if ((download.workDate ?? null) !== (before.workDate ?? null)) changes.push({ what: "moved", download });
-  // Taken back and given to the same driver again, it is as it was.
+  // A trip that was taken back, and then given to the same driver again, is no news.
   if (json(workOf(download)) !== json(workOf(before))) changes.push({ what: "changed", download });
   return changes;
 }
@@ -72,7 +72,7 @@ const workOf = ({ customerName, siteName, truckName, lines }: FieldDownload) => 
   lines,
 ];
 
-/** What is new is found by its mark. What is gone, or another day's, is told by its name. */
+/** New trips are only counted, since each has a mark in the list. The others are named. */
 export function newsLines(changes: readonly TripChange[], today: string): string[] {
   const added = changes.filter(({ what }) => what === "new").length;
   const others = changes.filter(({ what }) => what !== "new").map((change) => changeWords(change, today));

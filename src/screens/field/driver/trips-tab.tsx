@@ -28,7 +28,7 @@ export function TripsTab(tab: DriverTabProps) {
     return vain && isSeenTo(vain, outcomes) ? "seen-to" : "refused";
   }
   const groups = groupWork(
-    // Of one day, what is still to be reported comes first.
+    // Within a day, the trips that still have to be reported come first.
     openFirst(downloads, isOpen),
     ({ workDate }) => workDate,
     isOpen,

@@ -24,8 +24,8 @@ export interface AccountScreenProps {
 const OPEN_FIELD_WORK = "Open field work";
 
 /**
- * The account panel as every screen of this entry has it, below what the driver's work has to say while it is
- * closed. It is of a real account, unless it is told otherwise.
+ * The account panel that all screens here share, below the messages of the driver's closed work. It is about a
+ * real account unless `preview` is set.
  */
 export function FieldAccountPanel({
   runtime,
@@ -53,7 +53,7 @@ function FieldMessage({ runtime }: Pick<AccountScreenProps, "runtime">) {
   const message = useSnapshotPart(runtime.field, (snapshot) => snapshot.message);
   const scrollToTop = useScrollToTop();
   useEffect(() => {
-    // What was pressed may stand a screen below this line.
+    // The button that led to this message may stand a screen below it.
     if (message !== "") scrollToTop();
   }, [message, scrollToTop]);
   return <LiveText>{message}</LiveText>;

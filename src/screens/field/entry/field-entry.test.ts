@@ -32,7 +32,7 @@ async function arrive(role: "driver" | "office" = "driver") {
     /** Each screen that was shown, in order. */
     screens,
     shows: (screen: FieldScreen) => until(entry, () => entry.getSnapshot().screen === screen),
-    /** Until nothing goes on by itself any more. */
+    /** Waits until nothing goes on by itself any more. */
     async rest() {
       for (let quiet = 0; quiet < 5; quiet += 1) {
         await new Promise((resolve) => setTimeout(resolve));
@@ -45,7 +45,7 @@ async function arrive(role: "driver" | "office" = "driver") {
         await home.rest();
       }
     },
-    /** Another app was in front. The phone's lock is asked for at the return. */
+    /** The user comes back from another app, and passes the phone's lock. */
     async comeBack() {
       phone.moveTo("background");
       expect(entry.getSnapshot().screen).toBe("account");
@@ -71,7 +71,7 @@ test("a driver who comes back is at work at once, and their trips are read besid
   workspace.phone.clock.advance(60_000);
   await comeBack();
   expect([screens, workspace.downloads()]).toEqual([["driver"], 2]);
-  // On a poor line each of them takes a second.
+  // The return asks no more than this: on a poor line each question takes a second.
   expect(service.calls).toEqual(["inspect", "companies"]);
   expect(session.getSnapshot()?.role).toBe("driver");
 
@@ -97,7 +97,7 @@ test.each(["driver", "office"] as const)(
     const ask = () => (role === "driver" ? field.download() : review.refresh());
     workspace.refusal = "Ask your Owner.";
     for (let times = 0; times < 2; times += 1) {
-      // What opens by itself after an unlock may have been refused already.
+      // After an unlock the workspace opens by itself, and may have been refused already.
       if (session.getSnapshot()) await ask();
       await rest();
       expect([account.getSnapshot().kind, field.getSnapshot().message]).toEqual([
@@ -146,7 +146,7 @@ test("every few minutes the trips are read again, and the time offline goes on, 
   field.edit(field.getSnapshot().draft!, { receiver: "Mang Tony" });
   screens.length = 0;
   await pass(GRANT_LIFETIME_MS + HOUR_MS);
-  // One in each of those half hours, which pass at once.
+  // The trips were read in each half hour that has passed.
   expect(workspace.downloads()).toBeGreaterThan(18);
   const { grant: held, draft } = field.getSnapshot();
   expect([screens, held === grant, draft?.receiver]).toEqual([[], true, "Mang Tony"]);
@@ -167,7 +167,7 @@ test("when the time offline has run out, the driver is told, and goes on by them
   await rest();
   const waiting = { screen: "account", needsSignal: true, hasSavedWork: false };
   expect(entry.getSnapshot()).toMatchObject(waiting);
-  // So does a driver who comes back to the app only now.
+  // A driver who comes back to the app only now waits for signal, too.
   await comeBack();
   expect(entry.getSnapshot()).toMatchObject(waiting);
 
@@ -240,7 +240,7 @@ test("passing the phone's lock on the account is no return to the app", async ()
   await rest();
   expect([screens, runtime.session.getSnapshot()?.role]).toEqual([["account"], "driver"]);
 
-  // Whoever then chooses a company wants to work there.
+  // A user who then chooses a company wants to work there.
   workspace.service.memberships.push(membership("driver", 1));
   await account.restore();
   await rest();
@@ -260,7 +260,7 @@ test("saved work is opened for its own driver, behind the phone's lock, and neve
 
   phone.answerPrompt = () => true;
   service.endSessions();
-  // The phone is faster than the service.
+  // The phone opens the driver's work before the service answers.
   const { onWay } = service;
   service.onWay = async () => {
     await until(field, () => field.getSnapshot().grant);

@@ -37,7 +37,7 @@ export interface FieldEntry {
   dispose(): void;
 }
 
-/** When the service is asked again after it gave no answer. From then on, that goes on as at last. */
+/** How long the entry waits before it asks a service again that gave no answer. The last of these pauses repeats. */
 const CHECK_AGAIN_MS = [5000, 15_000, 60_000] as const;
 const [, , EACH_TIME_MS] = CHECK_AGAIN_MS;
 
@@ -67,7 +67,7 @@ export function createFieldEntry(
   let isScheduled = false;
   let isDisposed = false;
   let isReached = true;
-  /** Since the service was within reach. */
+  /** How often the service was asked since the connection last changed. */
   let timesAsked = 0;
   let timer: unknown;
   const state = createObservable(snapshot());
@@ -95,7 +95,7 @@ export function createFieldEntry(
     past = { ...past, ...changes };
   }
 
-  /** What is hidden disappears at once. The next step waits until the change has reached all who listen. */
+  /** A change shows at once, so that nothing hidden stays in sight. The next step waits until all listeners know. */
   function follow() {
     notice(moment());
     noticeReach();
@@ -118,12 +118,12 @@ export function createFieldEntry(
     const mayChoose = access.kind === "choose_company" && access.companies.length > 1;
     if (entrance.home && access.kind === "choose_company") hasChoice = mayChoose;
     if (kind === "locked") remember({ returnedUserId: null });
-    // The phone's lock was passed on the account: that is no return to work.
+    // A user who passes the phone's lock on the account page stays there.
     if (past.hasLeft && openedUserId) remember({ returnedUserId: openedUserId });
     if (grant) remember({ workOf: grant.userId, ranOut: null });
     else if (lastGrant) void noteTime(lastGrant.userId);
     lastGrant = grant;
-    // Whoever says who or where they are, or comes back to the app, wants to get on to work.
+    // A user who signs in, chooses a company or comes back to the app wants to get on to work.
     if (mayChoose || ASKS_WHO.has(kind) || !availability.getSnapshot().foreground)
       remember({ hasLeft: false });
   }
@@ -150,14 +150,14 @@ export function createFieldEntry(
   function take(step: FieldStep) {
     switch (step.do) {
       case "select":
-        // The service has listed it a moment ago.
+        // The service has listed this company a moment ago.
         account.access.choose(step.companyId);
         break;
       case "reopen":
         void reopen(step.userId, step.companyId);
         break;
       case "disable":
-        // A failure is told by the driver's work itself, which stays locked.
+        // If this fails, the driver's work says so, and stays locked.
         field.signout(step.userId).catch(() => {});
         break;
       case "hide":
@@ -186,7 +186,7 @@ export function createFieldEntry(
 
   async function open(): Promise<void> {
     remember({ hasLeft: false });
-    // Without a lease its token may have ended: this renews it, or locks the session.
+    // The lease may be gone because its token has ended: this renews the token, or locks the session.
     if (!session.getSnapshot()) await session.refresh();
     const lease = session.getSnapshot();
     if (lease && lease.role !== "driver") {
@@ -196,7 +196,7 @@ export function createFieldEntry(
     }
     const userId = account.openedUserId();
     const mayReopen = userId !== null && (!lease || lease.userId === userId);
-    // What the phone still opens is there at once, and read again beside the driver's work.
+    // Trips that the phone holds open at once, and are read again while the driver works.
     if (mayReopen && (await reopen(userId, lease?.companyId))) return;
     if (lease && session.getSnapshot() === lease) await field.download();
   }
@@ -225,7 +225,7 @@ export function createFieldEntry(
     const isOfficeOpen = past.openedLeaseId !== null && !past.stepUp;
     const isAtWork = driver.grant ? driver.grant.userId === openedUserId : isOfficeOpen;
     if (!isReached && (isAtWork || needsSignal)) void account.restore();
-    // On a bad line the download can fail when the sign-in has not.
+    // On a bad line the sign-in can succeed and the download fail: the work is then opened once more.
     else if (needsSignal) remember({ automaticLeaseId: null });
   }
 

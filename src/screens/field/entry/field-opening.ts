@@ -6,8 +6,8 @@ export const NOT_OPENED =
   "This phone’s saved trips and photos could not be opened safely. Keep the app installed and contact support; nothing has been deleted.";
 
 /**
- * Opens what the phone stores and the sign-in, once in an app run, and only while somebody looks at it. On
- * the home screen that begins by itself.
+ * Opens the phone's storage and the sign-in, once in an app run, and only while the user looks at the screen.
+ * The home screen does so by itself.
  */
 export function createFieldOpening(
   owner: FieldRuntimeOwner,

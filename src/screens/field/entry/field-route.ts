@@ -25,7 +25,7 @@ export interface FieldPast {
   readonly stepUp: { readonly companyId: string; readonly target: OfficeTarget } | null;
   /** The user left a workspace by its account button, and stays on the account until they want more. */
   readonly hasLeft: boolean;
-  /** Who passed the phone's lock and has had their saved work looked for since. */
+  /** The user who passed the phone's lock, once their saved work was looked for. */
   readonly returnedUserId: string | null;
   /** Whose work was open last: the phone may hold it still. */
   readonly workOf: string | null;
@@ -141,7 +141,7 @@ function stepToCompany({ account, access, field }: FieldMoment, home: boolean): 
   return companyId === undefined ? null : { do: "select", companyId };
 }
 
-/** Once for each lease: what failed is the user's to ask for again. */
+/** Opens the workspace by itself once for each lease. If that fails, the user has to ask for it. */
 function stepToWork(moment: FieldMoment, past: FieldPast, home: boolean): FieldStep | null {
   const lease = openLease(moment);
   if (!lease) return null;
@@ -156,7 +156,7 @@ function isOfficeOpen({ role, leaseId }: CompanySessionLease, { openedLeaseId }:
   return role !== "driver" && openedLeaseId === leaseId;
 }
 
-/** Undefined while the service has not listed them. */
+/** The user's companies; undefined while the service has not listed them. */
 function companiesOf(access: AccessSnapshot): readonly CompanyMembership[] | undefined {
   if (access.kind === "choose_company") return access.companies;
   if (access.kind === "ready") return [access.company];
@@ -171,7 +171,7 @@ function isClosed(moment: FieldMoment, past: FieldPast): boolean {
 }
 
 function needsSignal({ access, lease, field, openedUserId }: FieldMoment, { ranOut }: FieldPast): boolean {
-  // Whoever is asked for their company, or has none, has signal.
+  // If the service asks for a company, or says that there is none, the phone has signal.
   const hasAnswer = access.kind === "choose_company" || access.kind === "no_access";
   if (field.grant || ranOut === null || hasAnswer) return false;
   const isDriver = lease === null || lease.role === "driver";

@@ -145,7 +145,7 @@ test("a driver without signal leaves the saved work for the account, and finds t
   act(() => workspace.phone.moveTo("foreground"));
   await press("Account and connection");
   await screen.findByText("Unable to check the saved session. Your field reports remain on this phone.");
-  // The way back to the trips is the loudest, and the only one that looks so.
+  // Only the way back to the trips looks like the next step.
   const look = async (name: string) => getComputedStyle(await button(name)).backgroundColor;
   expect(await look("Check session")).toBe(await look("Sign out"));
   expect(await look("Open field work")).not.toBe(await look("Sign out"));
@@ -163,7 +163,7 @@ test("where only the driver can have saved reports sent, their work says so and 
   await act(() => account.signin("email", "ana@office.ph", PASSWORD));
   await press("Skip");
 
-  // The first renewal has no answer, and only a password has opened the app.
+  // The token can't be renewed, and the phone's lock was never passed: a password has opened the app.
   workspace.hasSignal = false;
   await act(() => saveReport(owner.runtime));
   act(() => workspace.phone.clock.advance(3_600_000));

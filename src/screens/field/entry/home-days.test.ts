@@ -23,7 +23,7 @@ const HOUR_MS = HOUR_S * 1000;
 const MINUTE_MS = 60_000;
 const COMPANY = String(membership("driver").company_id);
 
-/** Two drivers share a phone with the connected build, to which everything can happen while it waits for anything. */
+/** Two drivers share a phone with the connected build. Whenever the app waits for something, anything can go wrong. */
 async function startDays(random: Random) {
   const workspace = await createConnectedWorkspace();
   const { phone, service } = workspace;
@@ -33,7 +33,7 @@ async function startDays(random: Random) {
   let plans = 0;
   let isCalm = true;
   let killed = deferred<"killed">();
-  /** What was shown to the wrong driver. Thrown at once, it would pass for one more misfortune. */
+  /** What was shown to the wrong driver. An error that is thrown at once would pass for one of the misfortunes. */
   let wronglyShown: unknown;
   let app = startApp();
 
@@ -82,7 +82,7 @@ async function startDays(random: Random) {
     return { runtime, entry, takePhoto: takeSampleInto(evidence), end: () => void (isOver = true) };
   }
 
-  /** Not while somebody waits for it: the server has one transaction at a time. */
+  /** Nobody waits for this change: the server may be in the middle of another transaction, and has one at a time. */
   function changePlans() {
     plans += 1;
     void workspace.company.plan(COMPANY, someChange(random, [USER, USER_2], `trip-${plans}`));
@@ -129,7 +129,7 @@ async function startDays(random: Random) {
       }),
     async restart() {
       killed = deferred();
-      // Its timers go on, and reach nothing any more.
+      // The timers of the old app go on, and reach nothing any more.
       app.end();
       await workspace.kill();
       app = startApp();

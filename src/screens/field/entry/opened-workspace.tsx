@@ -8,7 +8,7 @@ export interface OpenedWorkspaceProps extends AccountScreenProps {
   of: "driver" | "office";
 }
 
-/** The work of whoever the entry has let in. */
+/** The workspace of the driver or office member whom the entry has let in. */
 export function OpenedWorkspace({ of, runtime, entry }: OpenedWorkspaceProps) {
   if (of === "office") return <OpenedOffice runtime={runtime} entry={entry} />;
   return <DriverFieldWorkspace runtime={runtime} onAccount={entry.leave} history={FieldFinancialRecords} />;

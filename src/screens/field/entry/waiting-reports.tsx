@@ -3,7 +3,7 @@ import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { Line } from "../../../ui/frames/words";
 import { useSnapshot } from "../../../ui/use-snapshot";
 
-/** Tells whoever signs out of the reports that have not reached the company. They stay on the phone, and wait. */
+/** Tells a user who signs out how many reports have not reached the company. They stay on the phone, and wait. */
 export function WaitingReports({ runtime }: { runtime: FieldRuntime }) {
   const { account, field, session } = runtime;
   useSnapshot(account);
@@ -13,7 +13,7 @@ export function WaitingReports({ runtime }: { runtime: FieldRuntime }) {
     let isLeft = false;
     field.countUnsent(userId).then(
       (count) => isLeft || setWaiting(count),
-      // What can't be read now is told by the driver's work itself.
+      // If the reports can't be read, the driver's work says so.
       () => {},
     );
     return () => void (isLeft = true);

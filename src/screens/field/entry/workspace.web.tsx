@@ -4,8 +4,8 @@ import type { OpenedWorkspaceProps } from "./opened-workspace";
 import { OpeningPage } from "./opening-page";
 
 /**
- * A browser needs no workspace for its first screen, and fetches it after that. Not a lazy component: what
- * stands in for one shows for a moment even where the code has long been there.
+ * A browser fetches the workspaces after its first screen. This is no lazy component, since the placeholder of
+ * one shows for a moment even when the code is there.
  */
 export function Workspace(props: OpenedWorkspaceProps) {
   const [code, setCode] = useState(laterCode);

@@ -22,14 +22,14 @@ export interface FieldCompanyMoneyProps {
   Frame: ComponentType<{ children?: ReactNode; rows?: readonly ReactElement[] }>;
 }
 
-/** Whose money needs another look in the company that the user has opened in field work. */
+/** The balances that need another look, in the company that the user has opened in field work. */
 export function FieldCompanyMoney({ connected = false, Frame }: FieldCompanyMoneyProps) {
   const [runtime] = useState(() => runtimeOfThisBuild(connected));
   if (runtime) return <RuntimeMoney runtime={runtime} connected={connected} Frame={Frame} />;
   return <Frame>{connected && <WithoutBalances kind="signin" connected />}</Frame>;
 }
 
-/** None in a build that lacks its company's settings. */
+/** The app's own runtime; undefined in a build that lacks its company's settings. */
 function runtimeOfThisBuild(connected: boolean): FieldRuntime | undefined {
   try {
     return fieldRuntimeOwner(connected)?.runtime;

@@ -38,7 +38,7 @@ const UNREADABLE: Reading = {
   canRetry: true,
 };
 
-/** Read whenever the screen is looked at again, and off the screen while the app is away. */
+/** Reads the lab's trips whenever the screen is looked at again, and hides them while the app is away. */
 export function useOverview(openTrips: () => LabTrips = openLabTrips): LabOverview {
   const { ready, error, reports } = useReports();
   const [reader] = useState(() => createReader(openTrips()));
@@ -91,7 +91,7 @@ function createReader({ store, journal }: LabTrips) {
       asked.next();
       reading.set(LOADING);
     },
-    /** What is under way comes too late. What is shown stays. */
+    /** The answer that is on its way comes too late. What is shown stays. */
     ignoreAnswer: () => void asked.next(),
   };
 }

@@ -5,7 +5,7 @@ import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Heading } from "../../../ui/frames/words";
 import { isLoaded, type LabOverview } from "./lab-overview";
 
-/** Begins the part of a tab that people practise in. */
+/** The heading above the trips that people practise with, and the button that adds one. */
 export const NewLabTrip = ({ overview }: { overview: LabOverview }) => (
   <View style={officeStyles.between}>
     <Heading>Phone-only lab samples</Heading>

@@ -56,7 +56,7 @@ export function OfficeShell({ active, text, children, rows }: OfficeShellProps) 
   );
 }
 
-/** In place of the tab that is open. One that lies below it already, as after a link, is not opened twice. */
+/** Replaces the tab that is open. A tab that lies below it already, as after a link, is not opened twice. */
 export function openTab(label: string) {
   const tab = TABS.find((each) => each.label === label);
   if (tab) router.dismissTo(tab.path);

@@ -7,7 +7,7 @@ import { space } from "../../../ui/theme/tokens";
 interface SampleScreen {
   title: string;
   path: Href & string;
-  /** What a screen reader says, where it is not what stands there. */
+  /** What a screen reader says, where that isn't the title. */
   accessibilityLabel?: string;
 }
 

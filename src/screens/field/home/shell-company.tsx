@@ -6,7 +6,7 @@ import { workspaceCompanies } from "../../../workspaces/sample-company/accounts"
 
 const OWNER = { getSnapshot: peekFieldRuntimeOwner, subscribe: subscribeFieldRuntimeOwner };
 
-/** Whose work the home shows. It only looks: field work is opened where somebody wants it. */
+/** Names the company whose work the home shows. It never opens field work, which happens where somebody wants it. */
 export function ShellCompany() {
   const owner = useSnapshot(OWNER);
   return owner ? <SignedInCompany session={owner.runtime.session} /> : <Note>{NO_COMPANY}</Note>;

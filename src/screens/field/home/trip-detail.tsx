@@ -12,7 +12,7 @@ import { isLoaded, useOverview } from "./lab-overview";
 import { OverviewState } from "./overview-state";
 
 export interface TripDetailProps {
-  /** As the route gives them. */
+  /** The trip's id and source, as the route gives them. */
   id?: unknown;
   source?: unknown;
   openTrips?: () => LabTrips;

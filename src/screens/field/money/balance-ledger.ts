@@ -10,14 +10,14 @@ import type { LedgerRowProps } from "../../../ui/kit/ledger";
 export type LedgerSide = "customers" | "drivers";
 
 export interface LedgerLine extends LedgerRowProps {
-  /** Of the customer or driver. */
+  /** The id of the customer or driver. */
   id: string;
   active: boolean;
 }
 
 type Balance<Figures> = Figures & { active: boolean };
 
-/** Who owes the company, or has to do with its cash, the largest amount first. */
+/** The customers who owe the company, or the drivers whose money needs work, the largest amount first. */
 export function balanceLedger(rows: readonly HistoricalFollowUpRow[], side: LedgerSide): LedgerLine[] {
   return rows
     .flatMap((row): { amount: number; line: LedgerLine }[] => {
@@ -56,7 +56,7 @@ function driverLine(row: Balance<DriverFollowUp>): LedgerLine {
     name: label,
     amount: formatPesos(cash),
     tone: isShort ? "due" : undefined,
-    // Below its own amount: before another one, it would say that the driver holds what they are owed.
+    // "Cash held" stands below its own amount: before another, it would say that the driver holds it.
     chip: isShort ? "Check evidence" : detailOf(cash > 0 && "Cash held"),
     detail: detailOf(
       personalPayable !== 0 && `${formatPesos(personalPayable)} owed to driver`,

@@ -20,7 +20,7 @@ import { useReportOf } from "./use-report-of";
 export interface FieldFinancialActionProps {
   runtime: FieldRuntime;
   intent: ActionIntent;
-  /** What is known of the entries already. */
+  /** The entries that an earlier step has made known already. */
   known?: ActionPatch | undefined;
   onBack(): void;
 }
@@ -81,7 +81,7 @@ function PaymentEntered({ runtime, action }: PartOfAction) {
   );
 }
 
-/** Whoever paid it is owed the money. A collection names its driver itself. */
+/** Names the driver who reported an expense, and may be owed the money. A collection names its driver itself. */
 function ExpenseReporter({ runtime, action }: PartOfAction) {
   const { view, sourceId } = action.intent;
   const report = useReportOf(runtime, view === "expense" ? sourceId : undefined, undefined);

@@ -133,7 +133,7 @@ function OfficeRecords({ runtime, scope, list, source, recover, back }: FieldFin
 const SUBTITLE = "The records behind current balances";
 const NOBODY = { drivers: [], trips: [] };
 
-/** What drivers reported, with the word that comes first. */
+/** The ways to what drivers reported, below a notice about it. */
 function Reports({ list }: Pick<FieldFinancialHomeProps, "list">) {
   const { financialTitle, financialBody } = fieldCopy(!isSessionPreview);
   return (

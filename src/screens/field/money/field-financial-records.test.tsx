@@ -43,7 +43,7 @@ async function openProof(number: number) {
 test("the office goes from a line of the history to its expense, and approves it with its photos", async () => {
   const { runtime, onBack, show } = await openRecords([{ ...TOLL, photos: 2 }]);
   await runtime.finance.prepare(runtime.review.getSnapshot().rows[0]!.claim.sourceId);
-  // As after the office's other screens: the report has to be looked for.
+  // The office's other screens forget the reports, so this one has to be looked for.
   runtime.review.clear();
   show();
   await press("Expense history");

@@ -38,7 +38,7 @@ export function FieldFinancialRecords({ runtime, onBack }: FieldFinancialRecords
   );
 }
 
-/** What was opened, each from the one before it. */
+/** The pages that can be open, each over the one that led to it. */
 type Place =
   | { kind: "history"; selection: ReadSelection }
   | { kind: "source"; selection: SourceSelection }
@@ -97,7 +97,7 @@ interface HistoryProps extends Omit<ScopedProps, "onBack"> {
   back(): void;
 }
 
-/** Drivers read their own records. Whoever works in the office opens them, too. */
+/** A list of money records. Office members can also open each record; drivers only read the list. */
 function History({ runtime, scope, selection, source, back }: HistoryProps) {
   const controller = useOwned(() => runtime.financialRead(scope));
   const links = rowActionsOf(controller, (row, page) => sourceLinks(row, page, source));

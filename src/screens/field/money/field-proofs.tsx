@@ -19,16 +19,16 @@ export interface FieldProofsProps {
   runtime: Pick<FieldRuntime, "session" | "service" | "finance" | "review">;
   row: FieldInboxRow;
   busy: boolean;
-  /** Told of every change: all photos that this reviewer has opened so far. At first that is none. */
+  /** Called at first and after every change, with all photos that this reviewer has opened so far. */
   onViewed(photoIds: readonly string[]): void;
   /** The report is about money, whose proof has a rule of its own for who may open it. */
   financial?: boolean;
 }
 
-/** The photos that were opened: whether the company's server confirmed it. */
+/** The ids of the photos that were opened, and whether the company's server has confirmed it. */
 type OpenedPhotos = ReadonlyMap<string, boolean>;
 
-/** The photos of one report. Who approves it has opened each of them, and the company's server knows. */
+/** The photos of one report. To approve it, a member must have opened each, and the company's server must know. */
 export function FieldProofs({ runtime, row, busy, onViewed, financial = false }: FieldProofsProps) {
   const { session } = runtime;
   const { sourceId, evidence } = row.claim;
@@ -39,7 +39,7 @@ export function FieldProofs({ runtime, row, busy, onViewed, financial = false }:
   const photos = useSnapshot({ subscribe: opened.subscribe, getSnapshot: opened.get });
   const [shown, setShown] = useState<PhotoViewerProps>();
 
-  // Whoever listens may still know of photos that were opened in an earlier list.
+  // The screen around may still count photos that were opened in an earlier list.
   const tellNone = useEffectEvent(() => onViewed([]));
   useEffect(() => tellNone(), []);
 
@@ -94,7 +94,7 @@ export function FieldProofs({ runtime, row, busy, onViewed, financial = false }:
   }
 
   const kind = financial ? "expense" : "delivery";
-  // A delivery can only be approved after it. Reported money can be refused at once.
+  // A delivery can't be approved before its photos were opened. Reported money can be refused at once.
   const next = financial ? undefined : evidence.find(({ id }) => photos.get(id) !== true);
   return (
     <>

@@ -27,7 +27,7 @@ async function loseDecision(decision: ReviewDecision) {
   const { runtime } = office;
   runtime.finance.arm!("before-post");
   await actOnReport(office, 0, { decision, note: "Seen" });
-  // As in the next run of the app: which photos it was about has to be looked for.
+  // In its next run, the app has to find out which photos the decision was about.
   runtime.review.clear();
   showInHome(() => <FieldRecoveryEntry runtime={runtime} onBack={() => {}} />);
   await press("Check local result");
@@ -60,7 +60,7 @@ test("a customer's payment whose answer was lost stands in the way of a decision
   const intent = await runtime.finance.prepare(runtime.review.getSnapshot().rows[0]!.claim.sourceId);
   await loseReceipt(office);
   showInHome(() => <FieldFinancialAction runtime={runtime} intent={intent} onBack={() => {}} />);
-  // Before anything is entered.
+  // The open request is named before anything is entered.
   const [told] = await screen.findAllByRole("alert");
   expect(told!.textContent).toBe(
     "A customer billing save is not confirmed yet. Check it before you enter anything new.",

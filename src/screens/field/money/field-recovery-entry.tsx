@@ -75,7 +75,7 @@ function FieldFinancialRecovery(props: FieldRecoveryEntryProps & { scope: Retain
   const decision = shown === undefined ? undefined : decisionIn(shown);
   const report = useReportOf(runtime, decision?.reportId, phase);
   const isApproval = bytes !== undefined && decision?.isApprovedExpense === true;
-  /** What was seen for one request says nothing about the next. */
+  /** Photos that were opened for one request don't count for the next. */
   const [seen, setSeen] = useState<{ bytes: string | undefined; photoIds: readonly string[] }>();
   const photoIds = seen?.bytes === bytes ? seen?.photoIds : undefined;
   const isSeen = report?.claim.evidence.every(({ id }) => photoIds?.includes(id)) === true;

@@ -29,7 +29,7 @@ import { isOfMoney, OtherWork, useOpenWork } from "../office/other-work";
 import { balanceLedger, type LedgerSide } from "./balance-ledger";
 import { unrecordedTasks } from "./unrecorded-tasks";
 
-/** Each asks for the authenticator first where its user needs one. */
+/** The ways to the money screens. Each asks for the authenticator first if its user needs one. */
 interface MoneyOpeners {
   recovery(): void;
   billing(): void;
@@ -80,7 +80,7 @@ function CompanyBalances({ runtime, busy, reverify, open, work }: CompanyBalance
   const ways = use(MoneyWaysContext);
   const [side, setSide] = useState<LedgerSide>("customers");
   const isPending = money?.kind === "pending" || isOfMoney(work);
-  // The very same buttons also once the balances push them down: the focus stays where it was.
+  // The buttons stay the same elements when the balances push them down, so that they keep the focus.
   const screens = <MoneyScreenButtons key="screens" {...{ isPending, busy, open }} isFirst={work === null} />;
   if (money?.kind === "ready") {
     return (
@@ -171,9 +171,9 @@ function Balances({ money, side, ways, disabled }: BalancesProps) {
 }
 
 interface MoneyScreenButtonsProps {
-  /** What was sent comes before anything new. */
+  /** A sent request is still open, and comes before anything new. */
   isPending: boolean;
-  /** Nothing else comes before new work. */
+  /** No request is open, so the first button is the next step. */
   isFirst: boolean;
   busy: boolean;
   open: MoneyOpeners;
@@ -203,7 +203,7 @@ const VerifyButton = (press: { disabled: boolean; onPress(): void }) => (
   </ReceiptAction>
 );
 
-// In line with the amounts above it, within their frame.
+// The total stands in line with the amounts above it, within their frame.
 const styles = StyleSheet.create({
   total: { paddingHorizontal: space.lg + 1 },
   sum: { marginLeft: "auto" },

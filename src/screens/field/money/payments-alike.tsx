@@ -5,7 +5,7 @@ import { AlertText } from "../../../ui/frames/alert-text";
 import { manilaDay } from "../../../ui/kit/manila-time";
 import { useLeaseRead } from "../../../ui/use-lease-read";
 
-/** Money is brought, and told of, within days of each other. */
+/** How far apart the dates of one payment can lie: drivers bring the money, and report it, some days later. */
 const DAYS_BETWEEN = 7;
 const DAY_MS = 86_400_000;
 
@@ -19,7 +19,7 @@ export interface PaymentsAlikeProps {
   advice: string;
 }
 
-/** Names what was entered of the same customer and sum in these days: it may be the very same money. */
+/** Names this customer's payments of the same sum that were entered in these days: they may be the same money. */
 export function PaymentsAlike({ runtime, customerId, amountCentavos, paidOn, advice }: PaymentsAlikeProps) {
   const from = manilaDate(Date.parse(paidOn) - DAYS_BETWEEN * DAY_MS);
   const answer = useLeaseRead(

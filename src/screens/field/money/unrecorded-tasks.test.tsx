@@ -50,7 +50,8 @@ test("an approved expense is named until it is recorded: as paid from the driver
   await line(/^₱900\.00 to pay back to /);
   expect(screen.queryByRole("button", { name: /of company cash/ })).toBeNull();
   await userEvent.click(screen.getByRole("radio", { name: "Drivers" }));
-  await press(/^Sample Driver/);
+  await button("Sample Driver paid ₱4,200.00 more than was given. Open");
+  await press(/^Sample Driver.*Check evidence$/);
   await button("Cash record: Choose cash record");
 });
 

@@ -1,15 +1,15 @@
 import type { UnrecordedMoney } from "../../../money-book/messages/unrecorded-money";
-import { formatPesos, sumCentavos } from "../../../money-book/money";
+import { formatPesos, plainPesos, sumCentavos } from "../../../money-book/money";
 import type { TaskRowProps } from "../../../ui/kit/task-row";
-import { recordAsPaid, recordReimbursement, type Way } from "../../money/next-steps/next-step";
+import { cashOf, recordAsPaid, recordReimbursement, type MoneyPlace } from "../../money/next-steps/next-step";
 import type { MoneyWays } from "../../money/next-steps/saved-step";
 import type { CompanyMoney } from "../office/company-money";
 
 type Task = Pick<TaskRowProps, "tone" | "title" | "detail" | "onPress">;
 
 /**
- * What the office approved of drivers' money and hasn't recorded: until then, it is told wrongly what drivers hold
- * and what they are owed. Each task leads to its first expense, whose record leads on to the next.
+ * Approved expenses that the office hasn't recorded as paid, or hasn't paid back. Until it has, the sums of what
+ * drivers hold and are owed are wrong. Each task leads to its first expense, whose record leads on to the next.
  */
 export function unrecordedTasks(
   { followUp, unrecorded }: Pick<CompanyMoney, "followUp" | "unrecorded">,
@@ -19,9 +19,22 @@ export function unrecordedTasks(
   const rowOf = ({ driverId }: UnrecordedMoney) => drivers.find(({ id }) => id === driverId);
   const whoOf = ([first, ...others]: readonly UnrecordedMoney[], all: string) =>
     (others.length === 0 && first && rowOf(first)?.label) || all;
-  const opening = ({ to }: Way) => (ways ? () => ways.open(to, "driver-money") : undefined);
+  const opening = (to: MoneyPlace) => (ways ? () => ways.open(to, "driver-money") : undefined);
 
-  const tasks: Task[] = [];
+  const tasks = drivers.flatMap(({ id, label, cash, active }): Task[] => {
+    // The driver may have brought collected money before its report was approved.
+    const collected = unrecorded.find(({ driverId }) => driverId === id)?.collected ?? 0;
+    const missing = 0 - cash - collected;
+    if (missing <= 0 || !active) return [];
+    return [
+      {
+        tone: "due",
+        title: `${label} paid ${formatPesos(missing)} more than was given`,
+        detail: "By the records: an advance may be missing there",
+        onPress: opening(cashOf(id, { action: "advance", amount: plainPesos(missing) })),
+      },
+    ];
+  });
   const spent = unrecorded.filter(({ toRecord }) => toRecord);
   if (spent[0]?.toRecord) {
     const sum = formatPesos(sumCentavos(spent.map((each) => each.spent)));
@@ -29,7 +42,7 @@ export function unrecordedTasks(
       tone: "wait",
       title: `${whoOf(spent, "Drivers")} spent ${sum} of company cash`,
       detail: "Record it: until then it counts as cash held",
-      onPress: opening(recordAsPaid(spent[0].driverId, spent[0].toRecord)),
+      onPress: opening(recordAsPaid(spent[0].driverId, spent[0].toRecord).to),
     });
   }
   const owed = unrecorded.filter(({ toRepay }) => toRepay);
@@ -39,7 +52,7 @@ export function unrecordedTasks(
       tone: "info",
       title: `${sum} to pay back to ${whoOf(owed, "drivers")}`,
       detail: "Their own money, spent for the company",
-      onPress: opening(recordReimbursement(owed[0].toRepay)),
+      onPress: opening(recordReimbursement(owed[0].toRepay).to),
     });
   }
   return tasks;

@@ -7,10 +7,10 @@ import type { DispatchView } from "../dispatch/dispatch-view";
 import type { NextStep } from "./changed-reports";
 
 export interface ChangedReportProps {
-  /** Of the trip. */
+  /** The trip's short number. */
   number: string;
   next: NextStep | undefined;
-  /** Has to be answered by who says that nothing is left to do. */
+  /** Asked before the user can say that nothing is left to do. */
   question: string;
   /** Leads to the planning of trips, where there is a screen for it. */
   openTrips: ((start: DispatchView) => void) | undefined;

@@ -45,7 +45,7 @@ test.each<[string, FieldInboxRow, FieldInboxRow[], words: RegExp | string, place
     { kind: "new-trip", like: tripId },
   ],
   ["one assigned anew", late(delivery, "assigned-anew"), [], "Have Ben report it again."],
-  // Whoever reports money holds it: never the trip's new driver.
+  // The driver who reports money has it in their hands, so the trip's new driver never reports it.
   ["money of a cancelled trip", late(collection, "cancelled"), [], ELSEWHERE],
   ["money of one given away", late(collection, "given-to-another"), [again("jun")], ELSEWHERE],
   [

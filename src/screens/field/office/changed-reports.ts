@@ -14,8 +14,8 @@ export const deliverersOf = (rows: readonly FieldInboxRow[]): Deliverers =>
   );
 
 /**
- * Whether nothing is left to do for a report whose trip has changed. Of money only people can tell: two reports of
- * the same amount may well be of two payments.
+ * Whether nothing is left to do for a report whose trip has changed. For money, only the office can say so: two
+ * reports of the same amount may well be of two payments.
  */
 export const isSeenTo = (row: FieldInboxRow, deliverers: Deliverers): boolean =>
   row.seenToAt !== undefined || isReportedAgain(row, deliverers);
@@ -48,7 +48,7 @@ export interface NextStep {
   place?: DispatchView;
 }
 
-/** How what was driven, or paid, still comes to be approved. */
+/** What the office does so that the delivery or the money can still be approved. */
 export function nextStep(
   { claim, download, tripSince, authorId }: FieldInboxRow,
   deliverers: Deliverers,
@@ -58,7 +58,7 @@ export function nextStep(
   if (!tripSince) return undefined;
   if (claim.kind !== "delivery") {
     const trip = tripSince === "assigned-anew" ? "this trip" : `another trip of ${customerName}`;
-    // In the report of anybody else, the money would be in their hands.
+    // Another driver's report would say that the money is in that driver's hands.
     return { words: `Have ${driver} report this money again, from ${trip}.` };
   }
   if (tripSince === "assigned-anew") return { words: `Have ${driver} report it again.` };
@@ -82,12 +82,12 @@ export function nextStep(
   };
 }
 
-/** The same for a payment that the company's book refuses. */
+/** What the office does for a payment that the company's book refuses. */
 export const reportAnew = (driver: string): NextStep => ({
   words: `If it isn't entered yet: have ${driver} report it again, with another reference.`,
 });
 
-/** Of a planned trip, the list of trips reminds the office. Of money, nothing else does. */
+/** The list of trips reminds the office of a trip that was planned again. Nothing else reminds it of money. */
 export const seenToQuestion = ({ claim }: FieldInboxRow): string =>
   claim.kind === "delivery"
     ? "Is it planned or reported again, or wasn't it driven?"

@@ -50,7 +50,7 @@ export interface MoneyPosition {
   customers: number;
   /** Paid by customers, and not yet applied to what they owe. */
   unapplied: Centavos;
-  /** With drivers. Below zero, they paid more than they had. */
+  /** The company's cash that drivers hold. Below 0, they paid more than they had. */
   cash: Centavos;
   /** How many delivered trips nobody has charged yet. */
   unbilled: number;

@@ -15,7 +15,7 @@ export interface TodayTrip extends Trip {
   workDate: string | null;
   /** A name, or why there is none. */
   driver: string;
-  /** Nobody will set out, as things are. */
+  /** The trip has no driver who could set out. */
   lacksDriver: boolean;
 }
 
@@ -29,15 +29,15 @@ export interface CompanyToday {
   counts: Readonly<Record<WorkGroup, number>>;
   /** The overdue trips, then those of today. */
   due: readonly TodayTrip[];
-  /** Approved in part, and nobody has planned the rest. */
+  /** Trips of which only a part was delivered, while nobody has planned the rest. */
   inPart: readonly TodayTrip[];
   /** In the order in which the company lists them. */
   trips: readonly TodayTrip[];
   /** A request of the reader's own is kept and not settled. */
   retained: boolean;
-  /** Of which there is an active record to plan with. */
+  /** The kinds of setup that have an active record to plan with. */
   kinds: readonly SetupKind[];
-  /** How many there are. */
+  /** How many drivers the company has. */
   drivers: number;
 }
 
@@ -49,7 +49,7 @@ export interface ReportCounts {
 
 export type FieldTodayState<Today = CompanyToday> = Today | NoResult | undefined;
 
-/** Without the drivers' reports: over the years those become megabytes. */
+/** Reads the trips without the drivers' reports, which become megabytes over the years. */
 export function useFieldToday(runtime: FieldRuntime | undefined, now = Date.now): FieldTodayState {
   return useLeaseRead(runtime, async ({ companyId }) => {
     const directory = await runtime!.today.directory();
@@ -57,7 +57,7 @@ export function useFieldToday(runtime: FieldRuntime | undefined, now = Date.now)
   });
 }
 
-/** For a screen that has no other way to know of the reports. */
+/** Reads the reports, too, for a screen that has no other way to know of them. */
 export function useFieldTodayWithReports(
   runtime: FieldRuntime | undefined,
   now = Date.now,

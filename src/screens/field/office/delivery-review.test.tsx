@@ -56,7 +56,7 @@ test("the office approves a delivery once each of its photos was opened", async 
   await approve();
   await screen.findByText(CONFIRMED);
   screen.getByLabelText("Status: Approved");
-  // It is kept while it is sent, but nothing has gone wrong yet.
+  // The approval is kept while it is sent, but nobody is told that it is unconfirmed.
   expect(shown).not.toHaveBeenCalledWith(expect.stringContaining("unconfirmed"));
 });
 
@@ -131,7 +131,7 @@ test("a report that a colleague approves while it is open is shown as approved, 
   await openTab("Review");
   await press(REVIEW);
   await approveElsewhere(runtime, lease.companyId, await tokenOf(secondOwner));
-  // As a hosted server answers then.
+  // A hosted server answers so once the report was approved elsewhere.
   vi.spyOn(runtime.service, "openProof").mockRejectedValue(new FieldError("conflict"));
   await press("Open delivery proof 1");
   await screen.findByLabelText("Status: Approved");

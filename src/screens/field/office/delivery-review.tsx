@@ -28,7 +28,7 @@ import { OtherWork, useOpenWork } from "./other-work";
 
 export interface DeliveryReviewProps {
   runtime: FieldRuntime;
-  /** As the review controller has it now: an approval names what was seen. */
+  /** The report as the review controller has it now, because an approval names what was seen. */
   row: FieldInboxRow;
   onBack(): void;
 }
@@ -36,7 +36,7 @@ export interface DeliveryReviewProps {
 const UNSENT =
   "This approval was not sent. If another save of yours is not confirmed, check that one first, then try again.";
 
-/** One delivery report, to be approved by who has seen all of its proof. */
+/** One delivery report. It can be approved once all of its photos were opened. */
 export function DeliveryReview({ runtime, row, onBack }: DeliveryReviewProps) {
   const { review, session } = runtime;
   const { claim, download } = row;
@@ -46,7 +46,7 @@ export function DeliveryReview({ runtime, row, onBack }: DeliveryReviewProps) {
   const [viewedIds, setViewedIds] = useState<readonly string[]>([]);
   const [exception, setException] = useState("");
   const [isConfirming, setConfirming] = useState(false);
-  // What was said of another report's approval would be read as being about this one.
+  // The controller's message is shown once this approval was asked for: before, it is about another report.
   const [isAsked, setAsked] = useState(false);
   const isUnsaved = isConfirming || exception !== "";
   useHomeFlag("busy", busy);
@@ -147,7 +147,7 @@ function ticketRows(row: FieldInboxRow, payload: DeliveryPayload): readonly Tick
     const tone = others.some((other) => other.lineId === lineId && other.isStriking) ? "due" : undefined;
     return [{ label: line?.label ?? "Load", value: `${quantity} of ${planned}`.trim(), figure: true, tone }];
   });
-  // What the driver had on the phone, where the day has been moved since.
+  // If the trip has been moved to another day since, the day that the driver's phone showed is added.
   const seen = download.workDate ?? null;
   const isMoved = download.protocol === 2 && seen !== currentWorkDate;
   const workDate = `${currentWorkDate ?? "Not set"}${isMoved ? ` (Driver saw ${seen ?? "not set"})` : ""}`;

@@ -4,7 +4,7 @@ import type { FieldTodayState } from "./company-today";
 
 export const SIGN_IN_TO_FIELD_WORK = "Sign in to company field work";
 
-/** From a screen that only tells of the company's work to where it is done. */
+/** Leads from a screen that only shows the company's work to the workspace where it is done. */
 export const openFieldWork = () => router.push("/field-workspace-preview");
 
 export const FieldWorkButton = ({ children }: { children: string }) => (

@@ -3,7 +3,7 @@ import type { GuideFlags } from "../../../ui/guide/guide-flags";
 import type { TeamListing } from "../../company/team/team-port";
 import type { CompanyToday } from "./company-today";
 
-/** What shows how far the owner has come. */
+/** The company's records that show which steps its owner has done. */
 export type CompanyProgress = Pick<CompanyToday, "kind" | "kinds" | "drivers"> & {
   trips: readonly unknown[];
 };
@@ -31,7 +31,7 @@ export function firstSteps(
 ): readonly FirstStep[] {
   const missing = NEEDED.filter((kind) => !progress.kinds.includes(kind));
   const hasMember = (role: "driver" | "office") => team?.members.some((member) => member.role === role);
-  // Who was handed a code is as good as there.
+  // A person who was handed a setup code counts as added.
   const isAwaited = (contact: "phone" | "email") =>
     team?.setups.some((setup) => setup.state === "pending" && setup[contact] !== undefined);
 

@@ -6,7 +6,7 @@ import { Line, Note } from "../../../ui/frames/words";
 import { OtherQuantityLines, type OtherQuantityLinesProps } from "../../../ui/kit/other-quantity-lines";
 import { useRoles } from "../../../ui/theme/scheme";
 
-/** What an approval leads to: it is the last moment to notice a slip. */
+/** Says what an approval leads to: it is the last moment to notice a mistake. */
 export function LastLook({ payload, download }: OtherQuantityLinesProps) {
   return (
     <View style={pageStyles.column} onLayout={useIntoView()}>

@@ -80,7 +80,7 @@ test("without their authenticator, office staff are asked for it on the way to t
       runtime.session = { ...runtime.session, getSnapshot: () => lease };
     },
   });
-  // Without it, their list leaves out the money that drivers report.
+  // Without the authenticator, the list of reports leaves out money.
   await openTab("Review");
   await press("Verify authenticator to see money");
   expect(onStepUp).toHaveBeenLastCalledWith("review");

@@ -9,7 +9,7 @@ export const OfficeHead = createContext<Pick<DetailScreenProps, "title" | "subti
   failure: "",
 });
 
-/** One page of the office's workspace, under what concerns them all. */
+/** One page of the office's workspace, below the messages that all pages show. */
 export function OfficePage({ children, rows }: Pick<DetailScreenProps, "children" | "rows">) {
   const { title, subtitle, failure } = use(OfficeHead);
   return (

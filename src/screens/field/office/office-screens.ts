@@ -16,7 +16,7 @@ import { MoneyTab, type MoneyTabProps } from "../money/money-tab";
 import type { OfficePage } from "./office-page";
 import { TeamTab } from "./team-tab";
 
-/** Where the workspace starts when its user had to prove more on the way there. */
+/** Where the workspace starts after its user was asked for the authenticator on the way there. */
 export type OfficeTarget = "review" | "money" | "recovery" | "history" | "billing";
 
 interface OfWorkspace {
@@ -28,7 +28,7 @@ interface OpenedScreen extends OfWorkspace {
   onBack(): void;
 }
 
-/** Of no use without each other: what one of them begins, another one settles. */
+/** These screens come all together or not at all: what one of them begins, another one settles. */
 export interface MoneyScreens {
   Tab: ComponentType<MoneyTabProps>;
   /** Decides on an expense or a collection that a driver reported. */

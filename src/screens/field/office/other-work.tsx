@@ -5,7 +5,7 @@ import { AlertText } from "../../../ui/frames/alert-text";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { useLeaseRead } from "../../../ui/use-lease-read";
 
-/** The ways to where kept work is settled, where there is a screen for it. */
+/** The ways to the screens on which kept requests are settled; undefined for a screen that is missing. */
 export interface WaysToWork {
   review?: (() => void) | undefined;
   recovery?: (() => void) | undefined;
@@ -14,7 +14,7 @@ export interface WaysToWork {
   dispatchPage?: string;
 }
 
-/** From within any screen of the office's workspace. Where entries would be lost, the user is asked. */
+/** These ways for any screen of the office's workspace. They ask the user before entries are lost. */
 export const WaysToWorkContext = createContext<WaysToWork>({});
 
 export interface OtherWorkProps {
@@ -22,7 +22,7 @@ export interface OtherWorkProps {
   busy?: boolean;
 }
 
-/** Names what the user has kept and not settled, and leads there. Until then, nothing else is taken. */
+/** Names the user's request that is still open, and leads to where it is settled: nothing new is sent before. */
 export function OtherWork({ work, busy = false }: OtherWorkProps) {
   const { page, lead } = placeOf(work, use(WaysToWorkContext));
   return (
@@ -41,7 +41,7 @@ export interface WorkBeforePlanningProps {
   busy: boolean;
 }
 
-/** The same, where trips are planned. */
+/** The same in the words of the page on which trips are planned. */
 export function WorkBeforePlanning({ work, open, busy }: WorkBeforePlanningProps) {
   const { page, lead } = placeOf(work, open);
   const kind = work === "review" ? "delivery-review" : "financial";

@@ -127,7 +127,7 @@ function Step({ step, number, isNext, busy, go, skip }: StepProps) {
   );
 }
 
-/** Read once each time the checklist opens. Without an answer, the rest of the guide does. */
+/** Reads the team once each time the checklist opens. If that fails, the guide goes on without it. */
 function useTeamRead(isOpen: boolean, { runtime, companyId, api }: TeamTabProps): TeamListing | undefined {
   const [team, setTeam] = useState<TeamListing>();
   useEffect(() => {

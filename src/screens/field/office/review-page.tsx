@@ -41,9 +41,9 @@ export interface ReviewPageProps {
   refresh(): void;
   /** The user came for the reports of earlier assignments. */
   startsWithChanged: boolean;
-  /** For the owner, who has no tab for this page. */
+  /** Leads back to "Today": for the owner, who has no tab for this page. */
   toToday: (() => void) | undefined;
-  /** For office staff, to whom the company sends no reported money before their authenticator was asked. */
+  /** Asks office staff for the authenticator: before that, the company sends them no reported money. */
   verify: (() => void) | undefined;
 }
 
@@ -57,12 +57,12 @@ export function ReviewPage(props: ReviewPageProps) {
     () => listedRows(rows, decisions, showsAll, startsWithChanged),
     [rows, decisions, showsAll, startsWithChanged],
   );
-  // Once the report is out of sight, nobody thinks of the rest.
+  // What a delivery left out is named right after its approval. Later nobody thinks of it.
   const missing = approved ? missingOf(approved) : "";
   const copy = fieldCopy(!isSessionPreview);
   const saved = useMemo(() => approved && approvalOf(approved), [approved]);
   const step = useSavedStep(saved);
-  // Read anew with the reports. An approval of the user's own is shown in their place.
+  // The user's open request is read anew with the reports. An unconfirmed approval is shown in place of the reports.
   const work = useOpenWork(runtime, rows);
   const head = (
     <>
@@ -97,7 +97,7 @@ export function ReviewPage(props: ReviewPageProps) {
     const isOpen = row.claim.kind === "delivery" && row.receipt.review === "needs_review";
     return isOpen ? () => openDelivery(row) : undefined;
   }
-  // Whatever is not confirmed yet comes before all of them, and so does what the last approval leads to.
+  // No report is the next step while a request is open, or while the rest of the last delivery isn't planned.
   const next = work || missing !== "" ? undefined : listed.find(({ row }) => reviewOf(row));
   const nameOf = ({ authorId }: FieldInboxRow) => driverNames.get(authorId) ?? "the Driver";
   const cards = listed.map(({ row, status, isChanged }) => (
@@ -161,7 +161,7 @@ export function ReviewPage(props: ReviewPageProps) {
   );
 }
 
-/** What the driver reported less than was planned. */
+/** How much less than planned the driver has delivered. */
 const missingOf = ({ claim, download }: FieldInboxRow) =>
   claim.kind === "delivery" ? missingPart(otherQuantities(claim.payload, download.lines)) : "";
 
@@ -187,12 +187,12 @@ const approvalOf = (row: FieldInboxRow): SavedWork => ({
   row,
 });
 
-/** Where no approval is kept, only the reports themselves can have failed to come. */
+/** The same message is used for approvals. Without a kept approval, it means that the reports could not be read. */
 export const isUnread = ({ message, original }: ReviewSnapshot) => !original && message === NOT_CONFIRMED;
 
 function reviewMessage(reviews: ReviewSnapshot): string {
   const { message, refused } = reviews;
-  // What can be done with a refused review stands beside it.
+  // Beside a refused review stands what can be done with it, so the message is left out.
   if (refused && message === REFUSED) return "";
   return isUnread(reviews) ? "Driver reports could not be read. Refresh to try again." : message;
 }

@@ -55,7 +55,7 @@ export function changedReports(
   return rows.filter((row) => isOfEarlierAssignment(row, decisions) && !isSeenTo(row, deliverers));
 }
 
-/** Undefined while a decision is waited for. */
+/** The office's decision on reported money; undefined while the office has not decided. */
 function decisionOn(decisions: MoneyDecisions, sourceId: string): string | undefined {
   const status = decisions.statusById?.get(sourceId);
   return status === "pending" || status === REFERENCE_USED ? undefined : status;
@@ -100,8 +100,8 @@ export interface ListedRow {
 }
 
 /**
- * What waits for the office comes first, then what answers an earlier assignment, or the other way round for who came
- * for that. Of the approved reports only the newest are listed at first.
+ * The reports that wait for the office come first, then those of earlier assignments, or the other way round if
+ * the user came for these. Of the approved reports only the newest are listed at first.
  */
 export function listedRows(
   rows: readonly FieldInboxRow[],
@@ -124,7 +124,7 @@ export function listedRows(
   const rankOf = ({ row, status, isChanged }: ListedRow) => {
     if (isChanged) return startsWithEarlier ? 0 : 2;
     if (status.tone === "wait") return 1;
-    // What was seen to is of no use any more.
+    // A report that was seen to stands last: nobody needs it any more.
     return isOfEarlierAssignment(row, decisions) ? 4 : 3;
   };
   return { listed: listed.sort((a, b) => rankOf(a) - rankOf(b)), heldBack, deliverers };

@@ -9,7 +9,7 @@ import { isOfEarlierAssignment, isRefused, isUndecided, type MoneyDecisions } fr
 /** A warning for each report that may be another one sent again, by the id that the company's book knows it by. */
 export type SentTwice = ReadonlyMap<string, string>;
 
-/** For the screens on which the office decides. */
+/** The warnings, for the screens on which the office decides on money. */
 export const SentTwiceContext = createContext<SentTwice>(new Map());
 
 /**
@@ -35,7 +35,7 @@ export function sentTwice(rows: readonly FieldInboxRow[], decisions: MoneyDecisi
   return warnings;
 }
 
-/** What was rejected, or can't be decided on, is paid only by the other report. */
+/** Whether the money of this report was approved, or still can be. If not, only the other report is paid. */
 function mayCount(row: FieldInboxRow, decisions: MoneyDecisions): boolean {
   if (row.claim.kind === "delivery" || isOfEarlierAssignment(row, decisions)) return false;
   if (isRefused(row, decisions)) return false;

@@ -40,7 +40,7 @@ test("what customers owe and what drivers hold are sums of the whole company", (
   });
 });
 
-/** The sample trips, on these days from today. */
+/** Plans each of the sample trips so many days from today. */
 async function schedule({ runtime }: PreviewWorkspace, ...days: readonly number[]) {
   const { today } = runtime;
   const directory = await today.directory();

@@ -42,7 +42,7 @@ export interface TodayTabProps {
   /** The last reading of the reports failed: there may be more of them. */
   isUnread: boolean;
   busy: boolean;
-  /** The ways to where things are dealt with. What has no screen yet is only told of. */
+  /** The ways to where things are dealt with. A task whose screen is missing is only named. */
   open: { review(): void; changedReports(): void } & Readonly<
     Record<"trips" | "money" | "recovery" | "billing" | StepPlace, (() => void) | undefined>
   > & { oneTrip: ((id: string) => void) | undefined };
@@ -222,7 +222,7 @@ const WITHOUT_MONEY: Partial<Record<FieldMoneyState["kind"], string>> = {
   pending: "Hidden until the unconfirmed money save is checked.",
 };
 
-/** Where the company stands with its customers, and its cash with the drivers. */
+/** What customers owe the company, and how much of its cash drivers hold. */
 function MoneyNow({ money }: { money: FieldMoneyState | undefined }) {
   useScheme();
   if (money?.kind !== "ready") {

@@ -31,7 +31,7 @@ export function useMoneyDecisions(runtime: FieldRuntime, rows: readonly FieldInb
   const [last, setLast] = useState<Decided>();
   const isCurrent = answer?.kind === "decided";
   const hasFailed = answer?.kind === "error";
-  // The list may have been empty until now: that tells nothing of money that was decided long ago.
+  // If the list had no money until now, the last answer says nothing of the money in it.
   const isAnyKnown = last !== NOTHING || !hasMoney;
   const before = !hasFailed && isAnyKnown ? last : undefined;
   const shown = isCurrent ? answer : before;

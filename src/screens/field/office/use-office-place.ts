@@ -8,7 +8,7 @@ import type { OfficeTarget } from "./office-screens";
 /** What is open over the pages: one thing at a time. */
 export type Opened =
   | { readonly kind: "history" | "recovery" }
-  /** After a saved action each form is a new one, even if it is of the same kind. */
+  /** `after` names the saved action that led to the form, so that each form is a new one, even of the same kind. */
   | (MoneyPlace & { readonly after?: string })
   | { readonly kind: "delivery"; readonly sourceId: string }
   | { readonly kind: "first-payment"; readonly row: FieldInboxRow };
@@ -17,7 +17,7 @@ export type Opened =
 export type PageStart = DispatchView | "changed-reports";
 
 export interface OfficePlacePorts {
-  /** The label of the page that the workspace is left from. */
+  /** The label of the first page, from which the back button leaves the workspace. */
   firstPage: string;
   initial: OfficeTarget | null;
   /** Something is being saved: nobody goes anywhere. */
@@ -62,7 +62,7 @@ export function useOfficePlace({ firstPage, initial, isDisabled, refresh }: Offi
     opened,
     open: setOpened,
     close,
-    /** For a move that takes nothing from the user. */
+    /** Changes the page without a question: for a move that loses no entries. */
     setPage,
     goTo(label: string, pageStart?: PageStart) {
       if (!isDisabled) guard(() => show(label, pageStart));

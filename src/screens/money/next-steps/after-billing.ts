@@ -63,7 +63,7 @@ export const AFTER_BILLING: { readonly [Kind in FinancialKind]: StepOf<WorkOf<Ki
   "reverse-writeoff": { saved: movedMoney("writtenOff") },
 };
 
-/** The first of the customer's trips that is to be charged: the list of all tells them by their names alone. */
+/** The customer's first trip that has no charge yet. The list of trips tells customers by their names, without ids. */
 function chargeOf({ customer }: BillingContext, trips: Awaited<ReturnType<ReadTrips>>): Way | undefined {
   const trip = trips.find((each) => isUncharged(each) && each.label === `${each.id} · ${customer?.label}`);
   return trip && chargeTrip(trip.id);
@@ -96,7 +96,7 @@ function toRefund({ context: { settlement, charge }, preview }: SavedBilling): N
   };
 }
 
-/** The trip whose charge was corrected to nothing for this refund is still owed. */
+/** The trip's charge was corrected to nothing to make this refund possible. The trip itself still has to be paid. */
 function toChargeAgain({ context: { receipt, settlement } }: SavedBilling): NextStep {
   const freed = settlement?.releases.filter(({ receiptId }) => receiptId === receipt?.id) ?? [];
   const charge = settlement?.charges.find(
@@ -108,8 +108,8 @@ function toChargeAgain({ context: { receipt, settlement } }: SavedBilling): Next
 }
 
 /**
- * Leads money that came in to what is owed, where there is both. Of the receipts and charges that it can be about,
- * the form begins with the only ones.
+ * Leads to the form that applies a customer's payment to a charge, if they have both. A receipt or a charge that is the
+ * only one is filled in already.
  */
 function toApply(
   { context: { customer }, preview }: SavedBilling,
@@ -130,7 +130,7 @@ function toApply(
 type Balance = keyof FinancialSummaries["customer"] | keyof FinancialSummaries["driver"];
 type Balances = Readonly<Partial<Record<Balance, Centavos>>>;
 
-/** The balances that people ask for. */
+/** The balances that are shown after a save. */
 const TOLD = {
   outstanding: "Owes",
   unapplied: "Paid, not yet applied",
@@ -149,7 +149,7 @@ function movedBy({ before, after }: BillingPreview, name: Balance): Centavos {
   return ((after as Balances)[name] ?? 0) - ((before as Balances)[name] ?? 0);
 }
 
-/** One that is and was nothing is left out, and one that the server doesn't tell. */
+/** Leaves out a balance that the server doesn't tell, and one that was and is nothing. */
 function balanceLine({ before, after }: BillingPreview, name: Balance, label: string): PreviewLine[] {
   const [was, is] = [(before as Balances)[name], (after as Balances)[name]];
   if (was === undefined || is === undefined || (was === 0 && is === 0)) return [];

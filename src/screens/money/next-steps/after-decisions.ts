@@ -2,6 +2,7 @@ import { cashDelta } from "../../../money-book/folds/cash-movements";
 import type { CostSourceExpense } from "../../../money-book/messages/cost-source";
 import type { CollectionSource } from "../../../money-book/messages/money-source";
 import type { SourceAction } from "../../../money-book/messages/source-actions";
+import { NOTHING_UNCOUNTED } from "../../../money-book/messages/unrecorded-money";
 import type { AllocateFuel, CommandTypes, PaymentClaim } from "../../../money-book/model/commands";
 import {
   formatPesos,
@@ -49,11 +50,13 @@ export const AFTER_DECISIONS: { readonly [Action in SourceAction]: StepOf<WorkOf
       const { customer, amountCentavos } = sourceOf(bundle, "collection").source;
       return { name: `${customer.label} · ${command.decision}`, amount: amountCentavos };
     },
-    async next({ command, bundle }, readTrips) {
+    async next({ command, bundle }, readTrips, readCash) {
       if (command.decision === "rejected") return {};
       const { driver, source } = sourceOf(bundle, "collection");
       const { customer, tripId } = source;
-      const besides = source.method === "cash" && { besides: recordHandover(driver.id, source) };
+      // They may have brought it before, and that was recorded then.
+      const isHeld = source.method === "cash" && (await readCash(driver.id)) >= source.amountCentavos;
+      const besides = isHeld && { besides: recordHandover(driver.id, source) };
       const trip = (await readTrips()).find(({ id }) => id === tripId);
       if (trip && isUncharged(trip)) return { words: CHARGE_FIRST, way: chargeTrip(tripId), ...besides };
       return { way: applyReceipt(customer.id, { receiptId: command.requestId }), ...besides };
@@ -61,7 +64,7 @@ export const AFTER_DECISIONS: { readonly [Action in SourceAction]: StepOf<WorkOf
   },
   "record-driver-cash": {
     saved({ command, bundle, preview: [before, after, ...differences] }) {
-      // What was current when it was confirmed isn't any more.
+      // The preview had the balance before and after the record. Now that it is saved, they are shown as "old → new".
       const value = before?.value === after?.value ? before!.value : `${before!.value} → ${after!.value}`;
       return {
         name: sourceOf(bundle, "cash", "driver-cash").driver.label,
@@ -71,18 +74,21 @@ export const AFTER_DECISIONS: { readonly [Action in SourceAction]: StepOf<WorkOf
     },
     next({ command: { driverId, action, amountPesos, expenseId }, bundle }) {
       const { source } = sourceOf(bundle, "cash", "driver-cash");
-      const held = sumSignedCentavos(
-        source.currentBalanceCentavos,
-        cashDelta(action, parsePesos(amountPesos)),
-      );
-      if (held < 0) {
-        const missing = { action: "advance", amount: plainPesos(-held) } as const;
+      const { uncounted = NOTHING_UNCOUNTED, cashExpenses } = bundle.context;
+      const moved = cashDelta(action, parsePesos(amountPesos));
+      const held = sumSignedCentavos(source.currentBalanceCentavos, moved);
+      const missing = 0 - held - uncounted.reportedCollected;
+      if (missing > 0) {
         return {
           words: "More was paid than the records say was given. Was an advance not recorded?",
-          way: { label: "Record cash advance", to: cashOf(driverId, missing) },
+          way: {
+            label: "Record cash advance",
+            to: cashOf(driverId, { action: "advance", amount: plainPesos(missing) }),
+          },
         };
       }
-      const expense = bundle.context.cashExpenses.find(({ id }) => id !== expenseId);
+      if (held < 0) return { words: "What the Driver collected is still to be approved." };
+      const expense = cashExpenses.find(({ id }) => id !== expenseId);
       if (!expense) return {};
       const { description, amountCentavos } = expense;
       return {
@@ -150,7 +156,7 @@ const recordHandover = (
   to: cashOf(driverId, {
     action: "handover",
     amount: plainPesos(amountCentavos),
-    // The collection itself has used its own.
+    // The collection has its reference already, and no two records may share one.
     reference: `Handover ${reference}`.slice(0, LONGEST_REFERENCE),
   }),
 });

@@ -10,32 +10,35 @@ import { paidFromCash, type DriverCashFields } from "../../../requests/source-ac
 import { tripNo } from "../../../ui/kit/trip-words";
 import { uiManilaToday } from "../../../ui/kit/work-dates";
 
-/** A form of money, with what is known of its entries already. */
+/** A form of the company's money, and the entries that are filled in already. */
 export type MoneyPlace = BillingPlace | { kind: "decision"; intent: ActionIntent; known?: ActionPatch };
 
 export interface BillingPlace {
   kind: "billing";
-  /** Whose account the form is opened over; without one, it is the list of all. */
+  /** The customer over whose account the form is opened. Without one, the list of all customers is. */
   customerId?: string | undefined;
-  /** Without one, no form is opened. */
+  /** The form to open. Without it, only the account or the list is. */
   intent?: BillingIntent;
   known?: BillingPatch;
 }
 
-/** What was saved, as its user would tell it. */
+/** What was saved, in the user's words. */
 export interface SavedMoney {
-  /** Whose money it is, or what it was paid for. */
+  /** The customer, driver or trip whose money it is, or what it was paid for. */
   name: string;
   amount?: Centavos;
   balances?: readonly PreviewLine[];
 }
 
-/** What the money needs now. Without a way, it waits for nobody: the user goes back to where they came from. */
+/**
+ * What has to be done with the money now. Without a `way` that is nothing, and the user goes back to where they came
+ * from.
+ */
 export interface NextStep {
   /** Why, in one short sentence. */
   words?: string;
   way?: Way;
-  /** What may have happened at the same time, and is recorded apart. */
+  /** Leads to something that may have happened at the same time, and has a record of its own. */
   besides?: Way;
 }
 
@@ -47,10 +50,13 @@ export interface Way {
 /** The company's confirmed trips, as they are now. */
 export type ReadTrips = () => Promise<BillingDirectory["trips"]>;
 
-/** What one kind of action says once it was saved, and where it leads. */
+/** The company's cash that a driver holds now, by the records. */
+export type ReadCash = (driverId: string) => Promise<Centavos>;
+
+/** For one kind of action: what the user reads after the save, and where it leads. */
 export interface StepOf<Work> {
   saved(work: Work): SavedMoney;
-  next?(work: Work, readTrips: ReadTrips): NextStep | Promise<NextStep>;
+  next?(work: Work, readTrips: ReadTrips, readCash: ReadCash): NextStep | Promise<NextStep>;
 }
 
 export const isUncharged = ({ billable, chargeId }: BillingDirectory["trips"][number]) =>
@@ -77,14 +83,17 @@ export const applyReceipt = (customerId: string, known: BillingPatch): Way => ({
   to: { kind: "billing", customerId, intent: { kind: "allocate-receipt", sourceId: customerId }, known },
 });
 
-/** The record of the company's cash that a driver holds. */
+/** Leads to the form that records what happened to a driver's cash. */
 export const cashOf = (driverId: string, known: Partial<DriverCashFields> = {}): MoneyPlace => ({
   kind: "decision",
   intent: { view: "driver-cash", sourceId: driverId, action: "record-driver-cash" },
   known: { date: today(), ...known },
 });
 
-/** An approved expense that a driver paid from the company's cash counts as cash they hold, until this. */
+/**
+ * Leads to recording an approved expense as paid from the company's cash: until then it counts as cash that the driver
+ * holds.
+ */
 export const recordAsPaid = (driverId: string, expense: Parameters<typeof paidFromCash>[0]): Way => ({
   label: "Record it as paid",
   to: cashOf(driverId, paidFromCash(expense)),
@@ -103,7 +112,7 @@ export const recordReimbursement = ({
   },
 });
 
-/** What is recorded after it happened mostly happened just now. */
+/** The form begins with today: money is mostly recorded on the day on which it moved. */
 const today = () => uiManilaToday(Date.now());
 
 /** Money that came before its charge can't be applied yet. */

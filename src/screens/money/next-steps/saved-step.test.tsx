@@ -87,6 +87,7 @@ test("a delivery leads to its charge, the charge to money that came before, and 
   await press("Review collection decision");
   await press("Confirm financial action");
   await heading("Sample Builders · approved");
+  await button("Driver handed over the cash");
   await press("Apply existing receipt");
   await screen.findByLabelText("Application note");
 });
@@ -127,6 +128,7 @@ test("a payment that bounced is led out of the charge that it paid, and the trip
   await confirm("Review refund");
   await screen.findByText("Now charge the trip again.");
   await press(`Correct charges · Trip ${trip}`);
+  expect((await screen.findByText("Before that:")).parentElement?.textContent).toBe("Before that: ₱400.00");
   await charge("100", "Correction reason", "Review charge correction");
   await heading("Sample Builders");
   expect(cardOf("Sample Builders")).toBe("Sample Builders₱400.00Owes: ₱0.00 → ₱400.00");

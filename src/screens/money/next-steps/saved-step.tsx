@@ -31,7 +31,7 @@ export interface ApprovedDelivery {
 /** An action that was saved, with the records that it was made of. */
 export type SavedWork = SavedBilling | SavedAction | ApprovedDelivery;
 
-/** Every kind of action that changes money, or brings some. */
+/** Every kind of action that changes money, or that lets a trip be charged. */
 const STEPS = {
   ...AFTER_BILLING,
   ...AFTER_DECISIONS,
@@ -46,12 +46,12 @@ const STEPS = {
   } satisfies StepOf<ApprovedDelivery>,
 };
 
-/** What leads from one form of money to the next, in the office's workspace. Elsewhere, nothing does. */
+/** Opens the next form after a save, within the office's workspace. Other screens have no such ways. */
 export interface MoneyWays {
-  runtime: LeaseSource & Pick<FieldRuntime, "billingDirectory">;
-  /** The form is a new one for each action that it comes after. */
+  runtime: LeaseSource & Pick<FieldRuntime, "billingDirectory" | "today">;
+  /** `after` names the action that was saved: the form is a new one after each. */
   open(place: MoneyPlace, after: string): void;
-  /** To the drivers' reports. */
+  /** Opens the drivers' reports. */
   review(): void;
 }
 
@@ -59,26 +59,31 @@ export const MoneyWaysContext = createContext<MoneyWays | null>(null);
 
 export interface SavedStepOf {
   saved: SavedMoney;
-  /** Undefined while it is read. */
+  /** Undefined while it is being read. */
   next: NextStep | undefined;
-  /** Nothing follows: the way back is the next one. */
+  /** Whether nothing follows: then the way back is the next step. */
   isLast: boolean;
   go(way: Way): void;
 }
 
-/** What was saved, and what comes next. The work must stay the same object. */
+/** What was saved, and what comes next. Hand in the same object at every render. */
 export function useSavedStep(work: SavedWork | null): SavedStepOf | null {
   const ways = use(MoneyWaysContext);
   const answer = useLeaseRead(
     ways?.runtime,
     async () => {
-      const next = await (work && stepOf(work).next?.(work, readTrips));
+      const next = await (work && stepOf(work).next?.(work, readTrips, readCash));
       return { kind: "known" as const, next: next ?? NOTHING };
     },
     work,
   );
   async function readTrips() {
     return (await ways!.runtime.billingDirectory()).trips;
+  }
+  async function readCash(driverId: string) {
+    const money = await ways!.runtime.today.money();
+    const rows = money.pending ? [] : money.followUp.rows;
+    return rows.filter((row) => row.kind === "driver").find(({ id }) => id === driverId)?.cash ?? 0;
   }
   if (!work) return null;
   const isRead = answer?.kind !== "loading";
@@ -97,7 +102,7 @@ const stepOf = ({ command }: SavedWork) => STEPS[command.kind as keyof typeof ST
 
 export interface SavedStepProps {
   step: SavedStepOf;
-  /** Nothing else on the screen comes before what it leads to. */
+  /** Whether the way on is the main button of the screen, as it is by default. */
   isFirst?: boolean;
 }
 

@@ -57,7 +57,8 @@ export function ChoiceCard({ label, disabled = false, onPress, children }: Choic
 }
 
 const styles = StyleSheet.create({
-  // Beside the way out, on two lines if need be. Large letters leave it too little room, and that goes below.
+  // The title stands beside the button that closes the page, on two lines if need be. In large letters the button goes
+  // below.
   title: { flexGrow: 1, flexShrink: 1, flexBasis: "40%" },
   choice: { minHeight: touch, justifyContent: "center", paddingVertical: space.md },
 });

@@ -43,7 +43,7 @@ function Checklist({ disabled = false }) {
   );
 }
 
-/** The list takes the back button once it has slid in. */
+/** Ends the sliding first: before that, the list doesn't hear the back button. */
 function pressBack() {
   fireEvent.animationEnd(document.body.lastElementChild!.firstElementChild!);
   return userEvent.keyboard("{Escape}");
@@ -78,7 +78,7 @@ test("the second tap on a choice presses nothing of the form below, and the fiel
   const field = screen.getByRole("button", { name: "Fuel: Choose coverage" });
   field.focus();
   tap("Fuel: Choose coverage");
-  // Nor does the second tap on the field choose anything.
+  // The second tap of a double tap on the field must not choose what the list shows there.
   tap("Not applicable");
   screen.getByRole("button", { name: "Close choices" });
   act(() => clock.advance(500));
@@ -102,7 +102,7 @@ test("the list doesn't slide for who wants less motion", async () => {
   followMotionWish()();
   render(<Checklist />, { wrapper: SafeAreaProvider });
   await press("Fuel: Choose coverage");
-  // Nothing has to end before the list takes the back button.
+  // A list that doesn't slide hears the back button at once.
   await userEvent.keyboard("{Escape}");
   expect(screen.queryByRole("heading")).toBeNull();
 

@@ -3,14 +3,14 @@ import { KnownLine, useKnownWords } from "../known-records";
 import { ChoiceCard, ChoicesPage } from "./choices-page";
 import type { Option } from "./options";
 
-/** What a form asks its screen to let the user choose. The screen shows `ExpenseChoices` meanwhile. */
+/** A list that a form asks its screen to show. The screen shows it as `ExpenseChoices`, until one is chosen. */
 export interface ChoiceRequest<Value extends string = string> {
   title: string;
   options: readonly Option<Value>[];
   choose(value: Value): void;
 }
 
-/** What was asked for, to choose one of it. */
+/** The list of a `ChoiceRequest` on a page of its own. */
 export function ExpenseChoices({ choice, close }: { choice: ChoiceRequest; close(): void }) {
   const known = useKnownWords();
   return (
@@ -20,7 +20,7 @@ export function ExpenseChoices({ choice, close }: { choice: ChoiceRequest; close
         <ChoiceCard
           key={value}
           label={known(label).spoken}
-          // The form has taken the choice before it shows again.
+          // The value is set before the page closes, so that the form never shows the old one again.
           onPress={() => {
             choice.choose(value);
             close();

@@ -1,4 +1,4 @@
-/** What people choose among, by name: the company lists it in the order of ids, which tell nobody anything. */
+/** Records in the order of their names, to choose from. The company lists them by id, which tells nobody anything. */
 export function byName<Row extends { readonly label: string }>(rows: readonly Row[]): readonly Row[] {
   // Truck 9 comes before Truck 10.
   const { compare } = new Intl.Collator("en", { numeric: true });
@@ -9,7 +9,7 @@ export function byName<Row extends { readonly label: string }>(rows: readonly Ro
 export const openFirst = <Row>(rows: readonly Row[], isOpen: (row: Row) => boolean): readonly Row[] =>
   Array.from(rows).sort((a, b) => Number(isOpen(b)) - Number(isOpen(a)));
 
-/** What is kept in the order in which it came, the latest on top. */
+/** The rows with the latest on top. They are kept in the order in which they came. */
 export function newestFirst<Row>(rows: readonly Row[]): readonly Row[] {
   const latest = Array.from(rows);
   latest.reverse();

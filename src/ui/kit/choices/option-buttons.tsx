@@ -5,7 +5,7 @@ import type { Option } from "./options";
 
 export interface OptionButtonsProps<Value extends string> {
   options: readonly Option<Value>[];
-  /** None is selected where no option has it. */
+  /** The option with this value is selected; null selects none. */
   value: Value | null;
   onChange(value: Value): void;
   disabled?: boolean;

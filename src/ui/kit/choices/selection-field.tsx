@@ -12,11 +12,11 @@ export interface SelectionFieldProps extends RefusableProps {
   label: string;
   /** The words of the current choice. */
   value?: string | undefined;
-  /** Stands in its place while nothing is chosen. */
+  /** Shown while nothing is chosen. */
   placeholder: string;
   icon: string;
   disabled?: boolean;
-  /** The value ends in an amount: in large letters it would be broken, and read like a smaller one. */
+  /** The value ends in an amount. Its letters grow only a little: a broken amount would read like a smaller one. */
   hasAmount?: boolean;
   /** Mostly hands a `ChoiceRequest` to the screen. */
   onPress(): void;

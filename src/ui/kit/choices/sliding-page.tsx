@@ -30,7 +30,7 @@ export function SlidingPage({ title, onClose, children }: SlidingPageProps) {
 
   const heading = useRef<Text>(null);
   const lead = useCallback((next: Text | null) => void (heading.current ??= next), []);
-  // Only now: the page has remembered what was pressed, which has the focus again afterwards.
+  // In an effect, as the `Modal` has to remember first which button had the focus: it gives it back at the end.
   useEffect(() => takeFocus(heading.current), []);
   return (
     <Modal

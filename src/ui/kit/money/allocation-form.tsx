@@ -13,7 +13,8 @@ import { resetting, type Entries } from "../entries";
 import { EntryCheck, EntryText } from "../entry-fields";
 import { FormCard } from "../form-card";
 import { AmountLine } from "./amount-line";
-import { AMOUNT, NOTE } from "./entry-kinds";
+import { NOTE } from "./entry-kinds";
+import { TotalEntry } from "./total-entry";
 
 export type AllocationDraft = Readonly<BillingFields["allocate-receipt"]>;
 
@@ -21,9 +22,9 @@ export const emptyAllocationDraft = (): AllocationDraft => emptyBillingEntries("
 
 export interface AllocationFormProps {
   entries: Entries<AllocationDraft>;
-  /** Of the customer, as it is now. */
+  /** The customer's receipts and charges as they are now. */
   value: Pick<CustomerSettlement, "receipts" | "charges" | "applications">;
-  /** What each receipt is known by, by its id. */
+  /** Each receipt's reference, under the id of the receipt. */
   references: Readonly<Record<string, string>>;
   disabled?: boolean;
   /** Why the entries were refused; empty for no reason. */
@@ -44,7 +45,7 @@ export function AllocationForm(props: AllocationFormProps) {
   );
   const referenceOf = ({ id }: { id: string }) => references[id] ?? id;
 
-  // The total of one pair is never meant for another.
+  // A total was entered for one receipt and one charge: choosing another clears it.
   const chooseReceipt = () =>
     choose({
       title: "Choose receipt to apply",
@@ -64,6 +65,7 @@ export function AllocationForm(props: AllocationFormProps) {
       choose: (chargeId) => entries.change({ chargeId, total: "" }),
     });
 
+  const alreadyApplied = sumCentavos(applied.map(({ activeCentavos }) => activeCentavos));
   const field = { entries, disabled };
   return (
     <FormCard>
@@ -86,9 +88,14 @@ export function AllocationForm(props: AllocationFormProps) {
       {receipt && <AmountLine label="Available from receipt: ">{formatPesos(receipt.unapplied)}</AmountLine>}
       {charge && <AmountLine label="Remaining charge due: ">{formatPesos(charge.due)}</AmountLine>}
       <AmountLine label="Already applied from this receipt to this charge: ">
-        {formatPesos(sumCentavos(applied.map(({ activeCentavos }) => activeCentavos)))}
+        {formatPesos(alreadyApplied)}
       </AmountLine>
-      <EntryText {...field} entry="total" label="Total applied to this charge (PHP)" {...AMOUNT} />
+      <TotalEntry
+        {...field}
+        label="Total applied to this charge (PHP)"
+        soFar={alreadyApplied}
+        newLabel="Newly applied"
+      />
       <Words>
         Enter the new total for this receipt and charge, including any amount already applied. Only the
         increase will use the selected cash or noncash balance.
@@ -106,6 +113,6 @@ export function AllocationForm(props: AllocationFormProps) {
 const byId = <Item extends { id: string }>(items: readonly Item[], wanted: string) =>
   items.find(({ id }) => id === wanted);
 
-/** What a charge is known by. */
+/** The words by which people know a charge. */
 export const chargeName = ({ opening, tripId }: Pick<ChargeState, "opening" | "tripId">) =>
   opening ? "Opening debt" : tripId;

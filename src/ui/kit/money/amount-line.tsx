@@ -24,7 +24,7 @@ export interface AmountLineProps {
 export function AmountLine({ label, children, after, weight, color }: AmountLineProps) {
   const { ink, muted } = useRoles();
   const words = [weight ? LOOKS[weight] : type.body, { color: color ?? (weight ? ink : muted) }];
-  // Stays behind the amount when the words after it go below.
+  // The dot stays behind the amount when the words after it go to the next line.
   const dot = after?.startsWith(DOT) === true ? DOT : "";
   return (
     <View style={styles.line}>
@@ -56,6 +56,6 @@ const DOT = " · ";
 const LOOKS = { strong: type.bodyStrong, heading: type.heading };
 
 const styles = StyleSheet.create({
-  // Beside another amount, a line as wide as its words would leave the screen before it wraps.
+  // Without this limit, a long line beside another amount would reach beyond the screen instead of wrapping.
   line: { flexDirection: "row", flexWrap: "wrap", alignItems: "baseline", maxWidth: "100%" },
 });

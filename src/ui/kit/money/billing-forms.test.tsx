@@ -1,4 +1,4 @@
-import { cleanup, screen } from "@testing-library/react";
+import { act, cleanup, screen } from "@testing-library/react";
 import { afterEach, expect, test } from "vitest";
 import { uuid } from "../../../../test-support/records/field";
 import { pick, showForm } from "../../../../test-support/screens/forms";
@@ -13,7 +13,7 @@ import { emptyWriteOffDraft, WriteOffForm } from "./write-off-form";
 afterEach(cleanup);
 
 const review = () => {};
-/** Charges are told by the whole id, as in the records behind them. */
+/** A charge is named by the whole id of its trip, as in the records behind it. */
 const TRIP = uuid(7);
 
 /** Two receipts, of which each has paid a part of the trip's charge, and a debt from before. */
@@ -92,6 +92,24 @@ test("a refund and a write-off need the user's word, which later edits leave to 
   await tick();
   await enter("Total active write-off (PHP)", "80");
   expect(isEnabled("Review adjustment")).toBe(true);
+});
+
+test("a total says what it counts already, and what it would add", async () => {
+  const entries = createEntries({ ...emptyRefundDraft(), total: "300" });
+  const { unmount } = showForm((choose) => (
+    <RefundForm entries={entries} refunded={80_000} {...{ choose, review }} />
+  ));
+  const sums = () => screen.getByText(/ so far:$/).parentElement?.parentElement?.textContent;
+  expect(sums()).toMatch("Refunded so far: ₱800.00This refund: ₱0.00");
+  act(() => entries.change({ total: "1100" }));
+  expect(sums()).toMatch("Refunded so far: ₱800.00This refund: ₱300.00");
+  unmount();
+
+  const charge = { writtenOff: 0, due: 500_000 };
+  showForm(() => (
+    <WriteOffForm entries={createEntries(emptyWriteOffDraft())} reversing={false} {...{ charge, review }} />
+  ));
+  expect(sums()).toMatch("Written off so far: ₱0.00Still due: ₱5,000.00");
 });
 
 test("a write-off is taken back whole", () => {

@@ -21,7 +21,7 @@ export const emptyCashDraft = (): CashDraft => ({ ...driverCashAction.empty });
 
 export interface CashFormProps {
   entries: Entries<CashDraft>;
-  /** What the driver bought with the company's cash, and no record of that cash has paid yet. */
+  /** The driver's purchases with the company's cash that aren't recorded as paid from it yet. */
   expenses: readonly UnverifiedExpense[];
   disabled?: boolean;
   /** Why the entries were refused; empty for no reason. */
@@ -51,7 +51,7 @@ export function CashForm(props: CashFormProps) {
         icon="cash"
         title="What happened to the cash?"
         options={ACTIONS}
-        // The amount of one kind is never meant for another.
+        // An amount or expense that was entered for one kind must not be recorded as another.
         reset={{ amount: "", expenseId: "" }}
         choose={choose}
       />

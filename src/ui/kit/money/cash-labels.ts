@@ -1,6 +1,6 @@
 import type { CashAction } from "../../../money-book/model/commands";
 
-/** What happened to a driver's cash, as it is entered and looked back on; its records have words of their own. */
+/** What can happen to a driver's cash, in the words of its form. The saved records have words of their own. */
 export const cashLabels: Readonly<Record<"collection" | CashAction, string>> = {
   collection: "Verified cash collection",
   advance: "Cash advance issued",

@@ -12,7 +12,7 @@ export interface CashOnHandProps {
   uncounted?: UncountedCash | undefined;
 }
 
-/** Why a driver has other cash on them than the company's book says. Where they don't, it is empty. */
+/** Explains why a driver holds more or less cash than the company's book says. Shows nothing where the two agree. */
 export function CashOnHand({ tracked, uncounted = NOTHING_UNCOUNTED }: CashOnHandProps) {
   const parts = LABELS.filter(([part]) => uncounted[part] > 0);
   const onHand = cashOnHand(tracked, uncounted);

@@ -1,6 +1,9 @@
 import { StyleSheet, View } from "react-native";
 import { emptyBillingEntries, type ChargeFields } from "../../../field-protocol/billing-draft";
+import type { EffectiveChargeReview } from "../../../money-book/charges/effective-charge";
+import type { ChargeCalculation } from "../../../money-book/model/records";
 import type { ChargeSource, ChargeSourceLine } from "../../../money-book/model/snapshots";
+import { formatPesos } from "../../../money-book/money";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
 import { quantityLabel } from "../../../trips/quantity-label";
@@ -15,6 +18,7 @@ import { optionsOf } from "../choices/options";
 import { resetting, type Entries } from "../entries";
 import { EntryCheck, EntrySelection, EntryText } from "../entry-fields";
 import { FormCard } from "../form-card";
+import { AmountLine } from "./amount-line";
 import { AMOUNT, NOTE } from "./entry-kinds";
 import { haulingLabels } from "./hauling-labels";
 
@@ -28,6 +32,8 @@ export interface ChargeFormProps {
   /** The delivery that is charged. */
   source: ChargeSource;
   entries: Entries<ChargeDraft>;
+  /** What it is charged now: a correction enters all rates anew, also those that stay. */
+  current?: Pick<EffectiveChargeReview, "amounts" | "command"> | null | undefined;
   noteLabel?: string;
   reviewLabel?: string;
   disabled?: boolean;
@@ -39,7 +45,7 @@ export interface ChargeFormProps {
 
 /** Says what the customer is charged for a confirmed delivery: a rate for each of its lines, and the hauling. */
 export function ChargeForm(props: ChargeFormProps) {
-  const { source, disabled = false, error = "", choose, review } = props;
+  const { source, current, disabled = false, error = "", choose, review } = props;
   const { noteLabel = "Charge review note", reviewLabel = "Review trip charges" } = props;
   const entries = resetting(props.entries, { reviewed: false });
   const mode = useSnapshotPart(entries, (draft) => draft.mode);
@@ -51,8 +57,13 @@ export function ChargeForm(props: ChargeFormProps) {
   return (
     <FormCard title="Agreed material rates">
       {source.lines.map((line, place) => (
-        <MaterialRate key={line.id} {...field} line={line} place={place + 1} />
+        <MaterialRate key={line.id} {...field} line={line} place={place + 1} now={current?.amounts} />
       ))}
+      {current && (
+        <AmountLine label={`Now: ${haulingLabels[current.command.haulingMode]} · `}>
+          {formatPesos(current.amounts.haulingCentavos)}
+        </AmountLine>
+      )}
       <EntrySelection
         {...field}
         entry="mode"
@@ -89,20 +100,23 @@ export function ChargeForm(props: ChargeFormProps) {
 interface MaterialRateProps {
   entries: Entries<ChargeDraft>;
   line: ChargeSourceLine;
-  /** Of the line in the delivery, from 1. */
+  /** The number of the line in the delivery, from 1. */
   place: number;
+  now: ChargeCalculation | undefined;
   disabled: boolean;
 }
 
-function MaterialRate({ entries, line, place, disabled }: MaterialRateProps) {
+function MaterialRate({ entries, line, place, now, disabled }: MaterialRateProps) {
   const { id, label, unit, quantityMilli } = line;
   const { confirmedQuantity } = fieldCopy(!isSessionPreview);
   const rate = useSnapshotPart(entries, ({ rates }) => (Object.hasOwn(rates, id) ? rates[id] : undefined));
+  const charged = now?.lines.find(({ sourceLineId }) => sourceLineId === id);
   return (
     <View style={styles.line}>
       <Line strong>{`${label} · ${quantityLabel(quantityMilli)} ${unit} · ${confirmedQuantity}`}</Line>
       <TextField
         label={`Rate per ${unit} (PHP)`}
+        facts={charged && <AmountLine label="Now: ">{formatPesos(charged.rateCentavos)}</AmountLine>}
         accessibilityLabel={`Material rate ${place} in pesos`}
         value={rate ?? ""}
         onChangeText={(text) => entries.change({ rates: { ...entries.getSnapshot().rates, [id]: text } })}

@@ -40,7 +40,7 @@ export function ChargeAmounts({ amounts, mode }: ChargeAmountsProps) {
 }
 
 export interface ChargeCommandSummaryProps {
-  /** One that was checked against the delivery: another one fails to be drawn. */
+  /** Must have been checked against the delivery, or drawing it fails. */
   command: RecordCharges;
   source: ChargeSource;
 }

@@ -90,7 +90,7 @@ function CostCoverage({ entries, choose, review }: CostActionFieldsProps<Coverag
         icon="clipboard-check-outline"
         title="Choose cost category"
         options={CATEGORIES}
-        // What was said of another category is not said of this one.
+        // The status was chosen for the category before: another one begins without.
         reset={{ state: "unknown" }}
         choose={choose}
       />

@@ -18,9 +18,9 @@ import { AMOUNT, NOTE } from "./entry-kinds";
 
 export interface FuelFormProps {
   entries: Entries<FuelSplitFields>;
-  /** Those that have no part of the expense yet. */
+  /** The trips that have no share of this expense yet. */
   trips: readonly Option[];
-  /** How many trips have one. */
+  /** How many trips have a share already. */
   allocated: number;
   disabled?: boolean;
   choose(request: ChoiceRequest): void;
@@ -31,7 +31,7 @@ export interface FuelFormProps {
 export function FuelForm(props: FuelFormProps) {
   const { entries, trips, allocated, disabled = false, choose, review } = props;
   const count = useSnapshotPart(entries, ({ lines }) => lines.length);
-  // Each row that comes or goes puts another one's button below the finger.
+  // A row that is added or removed moves another row's button below the finger.
   useMovedButtons(count);
   const change = (next: (lines: FuelLines) => FuelLines) =>
     entries.change({ lines: next(entries.getSnapshot().lines) });
@@ -54,7 +54,7 @@ export function FuelForm(props: FuelFormProps) {
       </Words>
       {Array.from({ length: count }, (_, row) => (
         <FuelRow
-          // Rows have no names: what is entered moves up when one before it is removed.
+          // Rows have no ids: when one is removed, the entries of the rows below move up.
           key={row}
           entries={entries}
           row={row}

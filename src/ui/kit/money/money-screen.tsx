@@ -14,13 +14,13 @@ import { useRoles } from "../../theme/scheme";
 export interface MoneyScreenProps extends MoneyStatusProps {
   title: string;
   subtitle?: string | undefined;
-  /** In place of what preview builds say above all money. */
+  /** Replaces the notice that preview builds show on all money screens. */
   notice?: ReactNode;
-  /** What a screen reader calls the work that is under way; without it, none is. */
+  /** What a screen reader calls the work that is under way; undefined while there is none. */
   busy?: string | undefined;
-  /** Above the status: the way back from a short visit. */
+  /** The button that leads back to the screen from which this one was opened. It stands above the status. */
   back?: ReactNode;
-  /** Why the form is back. Its message is the status then, unless the entry that it means says it. */
+  /** Why the form is shown again. The message stands above the refused entry, or else in the status. */
   refusal?: Refusal | undefined;
   children: ReactNode;
   isPreview?: boolean;
@@ -48,18 +48,18 @@ export function MoneyScreen(props: MoneyScreenProps) {
   );
 }
 
-/** What comes in place of a form. */
+/** The phases that replace the form with something else. */
 const STEPS: readonly string[] = ["confirmation", "completed"];
 
 interface MoneyStatusProps {
-  /** Of the screen's controller. Each change brings the status back into view: buttons stand far below it. */
+  /** The phase of the screen's controller. Each new one scrolls up to the status, as buttons stand far below it. */
   phase: string;
   message: string;
-  /** Nothing goes on before the user has read it. */
+  /** Whether the user has to read the message before going on. */
   isAlert: boolean;
-  /** All is well. */
+  /** Whether the message only says that all is well: it is shown in pale letters. */
   isQuiet?: boolean | undefined;
-  /** Says that money was saved. */
+  /** Whether the message says that money was saved. */
   isSaved?: boolean | undefined;
 }
 

@@ -13,7 +13,7 @@ export const emptyOpeningDraft = (): OpeningDraft => emptyBillingEntries("record
 
 export interface OpeningFormProps {
   entries: Entries<OpeningDraft>;
-  /** Whose balances they are. What was entered for the other one stays, unseen. */
+  /** Whose balances are entered. Entries for the other one are kept, but not shown. */
   target: "customer" | "driver";
   review(): void;
 }

@@ -1,4 +1,5 @@
 import { emptyBillingEntries, type BillingFields } from "../../../field-protocol/billing-draft";
+import type { Centavos } from "../../../money-book/money";
 import { ReceiptAction } from "../../frames/receipt-action";
 import { Words } from "../../frames/words";
 import { useSnapshotPart } from "../../use-snapshot";
@@ -8,7 +9,8 @@ import type { Entries } from "../entries";
 import { EntryCheck, EntrySelection, EntryText } from "../entry-fields";
 import { FormCard } from "../form-card";
 import { paymentMethodLabels } from "../money-words";
-import { AMOUNT, DATE, NOTE, REFERENCE } from "./entry-kinds";
+import { DATE, NOTE, REFERENCE } from "./entry-kinds";
+import { TotalEntry } from "./total-entry";
 
 export type RefundDraft = Readonly<BillingFields["record-refund"]>;
 
@@ -16,14 +18,16 @@ export const emptyRefundDraft = (): RefundDraft => emptyBillingEntries("record-r
 
 export interface RefundFormProps {
   entries: Entries<RefundDraft>;
+  /** Of the same receipt, before. */
+  refunded?: Centavos | undefined;
   choose(request: ChoiceRequest): void;
   review(): void;
 }
 
 const METHODS = optionsOf(paymentMethodLabels);
 
-/** Records that the company paid a customer back. An edit leaves the tick to the form's owner. */
-export function RefundForm({ entries, choose, review }: RefundFormProps) {
+/** Records that the company paid a customer back. The screen decides whether an edit clears the tick. */
+export function RefundForm({ entries, refunded, choose, review }: RefundFormProps) {
   const canReview = useSnapshotPart(entries, ({ method, verified }) => method !== null && verified);
   return (
     <FormCard title="Record a verified refund">
@@ -31,7 +35,13 @@ export function RefundForm({ entries, choose, review }: RefundFormProps) {
         Enter the total refunded for this receipt, including earlier refunds. The review shows only the new
         refund being recorded. Use a distinct reference for each actual refund.
       </Words>
-      <EntryText entries={entries} entry="total" label="Total refunded to date (PHP)" {...AMOUNT} />
+      <TotalEntry
+        entries={entries}
+        label="Total refunded to date (PHP)"
+        soFar={refunded}
+        newLabel="This refund"
+        beside={refunded === undefined ? undefined : { "Refunded so far": refunded }}
+      />
       <EntryText entries={entries} entry="date" label="Refund date (YYYY-MM-DD)" {...DATE} />
       <EntrySelection
         entries={entries}

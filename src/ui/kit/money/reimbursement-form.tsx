@@ -1,3 +1,4 @@
+import type { Centavos } from "../../../money-book/money";
 import { reimbursementAction, type ReimbursementFields } from "../../../requests/source-actions/payments";
 import { ReceiptAction } from "../../frames/receipt-action";
 import { Words } from "../../frames/words";
@@ -8,7 +9,8 @@ import type { Entries } from "../entries";
 import { EntryCheck, EntrySelection, EntryText } from "../entry-fields";
 import { FormCard } from "../form-card";
 import { paymentMethodLabels } from "../money-words";
-import { AMOUNT, DATE, NOTE, REFERENCE } from "./entry-kinds";
+import { DATE, NOTE, REFERENCE } from "./entry-kinds";
+import { TotalEntry } from "./total-entry";
 
 export type ReimbursementDraft = Readonly<ReimbursementFields>;
 
@@ -16,14 +18,16 @@ export const emptyReimbursementDraft = (): ReimbursementDraft => ({ ...reimburse
 
 export interface ReimbursementFormProps {
   entries: Entries<ReimbursementDraft>;
+  /** Of the same expense, before. */
+  reimbursed?: Centavos | undefined;
   choose(request: ChoiceRequest): void;
   review(): void;
 }
 
 const METHODS = optionsOf(paymentMethodLabels);
 
-/** Records that the company paid back what a driver had spent. An edit leaves the tick to the form's owner. */
-export function ReimbursementForm({ entries, choose, review }: ReimbursementFormProps) {
+/** Records that the company paid back what a driver had spent. The screen decides whether an edit clears the tick. */
+export function ReimbursementForm({ entries, reimbursed, choose, review }: ReimbursementFormProps) {
   const canReview = useSnapshotPart(entries, ({ method, verified }) => method !== null && verified);
   return (
     <FormCard title="Record a verified reimbursement">
@@ -31,7 +35,13 @@ export function ReimbursementForm({ entries, choose, review }: ReimbursementForm
         Enter the total reimbursed for this expense, including earlier payments. The review shows only the new
         payment being recorded. Use a distinct reference for each actual payment.
       </Words>
-      <EntryText entries={entries} entry="total" label="Total reimbursed to date (PHP)" {...AMOUNT} />
+      <TotalEntry
+        entries={entries}
+        label="Total reimbursed to date (PHP)"
+        soFar={reimbursed}
+        newLabel="This payment"
+        beside={reimbursed === undefined ? undefined : { "Reimbursed so far": reimbursed }}
+      />
       <EntryText entries={entries} entry="date" label="Payment date (YYYY-MM-DD)" {...DATE} />
       <EntrySelection
         entries={entries}

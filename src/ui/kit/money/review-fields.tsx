@@ -40,7 +40,7 @@ export function ReviewFields({ entries, review }: { entries: Entries<ReviewDraft
 
 /** The decision and its reason, without the card around them. */
 export function DecisionFields({ entries }: { entries: Entries<ReviewDraft> }) {
-  // They come where the way to this review was pressed.
+  // The buttons of the decision appear where the one that opened this review was pressed.
   useHeldAround();
   const kind = useSnapshotPart(entries, (draft) => draft.kind);
   const decision = useSnapshotPart(entries, (draft) => draft.decision);

@@ -1,11 +1,13 @@
 import { emptyBillingEntries, type BillingFields } from "../../../field-protocol/billing-draft";
+import type { SettledCharge } from "../../../money-book/views/customer-settlement";
 import { ReceiptAction } from "../../frames/receipt-action";
 import { Words } from "../../frames/words";
 import { useSnapshotPart } from "../../use-snapshot";
 import type { Entries } from "../entries";
 import { EntryCheck, EntryText } from "../entry-fields";
 import { FormCard } from "../form-card";
-import { AMOUNT, NOTE, REFERENCE } from "./entry-kinds";
+import { NOTE, REFERENCE } from "./entry-kinds";
+import { TotalEntry } from "./total-entry";
 
 export type WriteOffDraft = Readonly<BillingFields["record-writeoff"]>;
 
@@ -13,13 +15,15 @@ export const emptyWriteOffDraft = (): WriteOffDraft => emptyBillingEntries("reco
 
 export interface WriteOffFormProps {
   entries: Entries<WriteOffDraft>;
-  /** Takes a write-off back, always whole. */
+  /** Whether the form takes a write-off back, which is always the whole of it. */
   reversing: boolean;
+  /** The charge as it stands. */
+  charge?: Pick<SettledCharge, "writtenOff" | "due"> | undefined;
   review(): void;
 }
 
-/** Gives up what a customer owes, or asks for it again. An edit leaves the tick to the form's owner. */
-export function WriteOffForm({ entries, reversing, review }: WriteOffFormProps) {
+/** Gives up what a customer owes, or asks for it again. The screen decides whether an edit clears the tick. */
+export function WriteOffForm({ entries, reversing, charge, review }: WriteOffFormProps) {
   const isVerified = useSnapshotPart(entries, ({ verified }) => verified);
   return (
     <FormCard title={reversing ? "Reverse an incorrect write-off" : "Approve receivable write-off"}>
@@ -29,7 +33,13 @@ export function WriteOffForm({ entries, reversing, review }: WriteOffFormProps) 
           : "Enter the total active write-off for this charge, including earlier amounts that have not been reversed. Only the increase will be recorded."}
       </Words>
       {!reversing && (
-        <EntryText entries={entries} entry="total" label="Total active write-off (PHP)" {...AMOUNT} />
+        <TotalEntry
+          entries={entries}
+          label="Total active write-off (PHP)"
+          soFar={charge?.writtenOff}
+          newLabel="This write-off"
+          beside={charge && { "Written off so far": charge.writtenOff, "Still due": charge.due }}
+        />
       )}
       <EntryText entries={entries} entry="reference" label="Adjustment reference" {...REFERENCE} />
       <EntryText entries={entries} entry="reason" label="Adjustment reason" {...NOTE} />

@@ -12,7 +12,7 @@ type MoneyWork = "journal" | "billingJournal" | "pending" | "admit";
 export interface FieldStorage
   extends Omit<DeviceStore, "seed" | "initialize" | MoneyWork>, Pick<FieldServerStore, "setup" | "server"> {
   financial: FieldFinancialStorage & Pick<DeviceStore, MoneyWork>;
-  /** The money books are made by `initialize` of `financial`, after this. */
+  /** Call `initialize` of `financial` after this: it makes the money books. */
   initialize(states: readonly FieldState[]): Promise<void>;
 }
 
