@@ -107,34 +107,37 @@ export function BillingCustomer(props: BillingCustomerProps) {
         <>
           <ReportedPayments amounts={reported} isNext={next === "review"} />
           <Balance settlement={context.settlement} />
-          <ReceiptAction
-            primary={next === "receive"}
-            opens
-            onPress={() => action({ kind: "record-customer-receipt", sourceId: id })}
-          >
-            Record verified office receipt
-          </ReceiptAction>
-          <ReceiptAction
-            primary={next === "apply"}
-            opens
-            onPress={() => action({ kind: "allocate-receipt", sourceId: id })}
-          >
-            Apply existing receipt
-          </ReceiptAction>
-          {isOwner && (
-            <ReceiptAction
-              primary={next === "opening"}
-              opens
-              onPress={() => action({ kind: "record-opening", target: "customer", sourceId: id })}
-            >
-              Review original opening balances
-            </ReceiptAction>
+          {openFirst(isOwner ? ACTIONS : OFFICE_ACTIONS, ({ step }) => step === next).map(
+            ({ step, label, intent }) => (
+              <ReceiptAction
+                key={step}
+                primary={step === next}
+                opens
+                onPress={() => action({ ...intent, sourceId: id })}
+              >
+                {label}
+              </ReceiptAction>
+            ),
           )}
         </>
       )}
     </DetailScreen>
   );
 }
+
+/** What can be done about the whole account. The next step stands first, where it is in sight. */
+const OFFICE_ACTIONS = [
+  { step: "receive", label: "Record verified office receipt", intent: { kind: "record-customer-receipt" } },
+  { step: "apply", label: "Apply existing receipt", intent: { kind: "allocate-receipt" } },
+] as const;
+const ACTIONS = [
+  ...OFFICE_ACTIONS,
+  {
+    step: "opening",
+    label: "Review original opening balances",
+    intent: { kind: "record-opening", target: "customer" },
+  },
+] as const;
 
 function Balance({ settlement }: { settlement: CustomerSettlement }) {
   const { outstanding, cashAvailable, creditAvailable } = settlement;

@@ -50,7 +50,7 @@ export function BillingSource({ context }: { context: BillingContext }) {
       )}
       <AppliedMoney {...{ receipt, settlement }} />
       {intent.kind === "allocate-receipt" && (
-        <Words>Apply a cheque once the bank has paid it: applied money can't be refunded.</Words>
+        <Words>Applied money can't be refunded: let a cheque clear first.</Words>
       )}
       {reversal && (
         <>
@@ -60,9 +60,7 @@ export function BillingSource({ context }: { context: BillingContext }) {
       )}
       {intent.kind === "record-opening" &&
         (settlement && !hasNoRecords(context) ? (
-          <AlertText>
-            {`${customer?.label} has money records already: an opening balance can't be entered any more.`}
-          </AlertText>
+          <AlertText>Too late: this customer has money records already.</AlertText>
         ) : (
           <Words>{cutoverDate === null ? noCutover : cutover + cutoverDate}</Words>
         ))}

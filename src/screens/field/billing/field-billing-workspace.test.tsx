@@ -279,8 +279,8 @@ test("each record of an account offers what can be done about it, to the owner a
   const shared = [
     "Back to customer billing",
     "Customer statement and history",
-    "Record verified office receipt",
     "Apply existing receipt",
+    "Record verified office receipt",
   ];
   expect(buttons()).toEqual([
     ...shared,
@@ -295,7 +295,7 @@ test("each record of an account offers what can be done about it, to the owner a
   await screen.findByText(/ · Sample unloading site · 4 m3 Gravel$/);
   await press("Back to customer billing");
   await press("Review original opening balances");
-  await screen.findByText(/has money records already: an opening balance can't be entered any more/);
+  await screen.findByText("Too late: this customer has money records already.");
 
   cleanup();
   await runtime.account.signout();

@@ -73,12 +73,9 @@ export function ReviewPage(props: ReviewPageProps) {
         <PlanRest {...{ missing, isBusy }} download={approved.download} openTrips={props.openTrips} />
       )}
       {props.verify && (
-        <>
-          <Words>Expenses and collections show here after your authenticator code.</Words>
-          <ReceiptAction disabled={isBusy} onPress={props.verify}>
-            Verify authenticator to see money
-          </ReceiptAction>
-        </>
+        <ReceiptAction disabled={isBusy} onPress={props.verify}>
+          Verify authenticator to see money
+        </ReceiptAction>
       )}
     </>
   );

@@ -72,7 +72,7 @@ export function useSavedStep(work: SavedWork | null): SavedStepOf | null {
   const answer = useLeaseRead(
     ways?.runtime,
     async () => {
-      const next = await (work && stepOf(work).next?.(work, readTrips, readCash));
+      const next = await (work && stepOf(work).next?.(work, readTrips, readBalances));
       return { kind: "known" as const, next: next ?? NOTHING };
     },
     work,
@@ -80,10 +80,9 @@ export function useSavedStep(work: SavedWork | null): SavedStepOf | null {
   async function readTrips() {
     return (await ways!.runtime.billingDirectory()).trips;
   }
-  async function readCash(driverId: string) {
+  async function readBalances() {
     const money = await ways!.runtime.today.money();
-    const rows = money.pending ? [] : money.followUp.rows;
-    return rows.filter((row) => row.kind === "driver").find(({ id }) => id === driverId)?.cash ?? 0;
+    return money.pending ? [] : money.followUp.rows;
   }
   if (!work) return null;
   const isRead = answer?.kind !== "loading";
