@@ -34,7 +34,7 @@ const connected = {
   billingCustomerTitle: "Customer account",
   billingActionTitle: "Customer billing",
   billingActionBody:
-    "Use explicit agreed rates and verified original payment records. Money transfers are not enabled.",
+    "Enter the agreed rates, and payments that were really received. Pantrova never moves money.",
   confirmedQuantity: "Confirmed quantity",
   billingEvidence:
     "This records verified evidence. Saving does not transfer money. Receivables, cash held by Drivers and personal reimbursements remain separate.",
