@@ -215,7 +215,7 @@ test("a slip that could still be approved is told before, and again where it is 
   await openProof(1);
   await press("Approve delivery");
   screen.getByText("4 m3 planned · 40 m3 reported");
-  screen.getByText(/^If it's a slip, .+ the sum by the rate\.$/);
+  screen.getByText("If it's a slip, approve it, and bill it at a lower rate.");
   await press("Confirm approval");
   await press("Record charges · Trip FIELD-003");
   await screen.findByText("4 m3 planned · 40 m3 reported");

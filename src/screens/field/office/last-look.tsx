@@ -35,7 +35,7 @@ function ToBeCharged({ payload, download }: OtherQuantityLinesProps) {
       <Line strong color={isMore ? due : undefined}>
         The customer is charged for what is reported: it can't be changed later.
       </Line>
-      {isMore && <Note>If it's a slip, approve it, and correct the sum by the rate.</Note>}
+      {isMore && <Note>If it's a slip, approve it, and bill it at a lower rate.</Note>}
       {missing !== "" && <Line>{`Missing: ${missing}`}</Line>}
     </>
   );

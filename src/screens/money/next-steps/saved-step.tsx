@@ -22,7 +22,7 @@ import {
   type Way,
 } from "./next-step";
 
-/** A delivery report that the office has just approved. */
+/** A report of goods that were delivered, which the office has just approved. */
 export interface ApprovedDelivery {
   readonly command: { readonly kind: "approve-delivery"; readonly requestId: string };
   readonly row: FieldInboxRow;
@@ -39,10 +39,7 @@ const STEPS = {
     saved: ({ row: { download } }) => ({
       name: `Trip ${tripNo(download.tripId)} · ${download.customerName}`,
     }),
-    next: ({ row: { claim, download } }) =>
-      claim.kind === "delivery" && claim.payload.outcome === "delivered"
-        ? { way: chargeTrip(download.tripId) }
-        : {},
+    next: ({ row: { download } }) => ({ way: chargeTrip(download.tripId) }),
   } satisfies StepOf<ApprovedDelivery>,
 };
 
