@@ -66,14 +66,16 @@ export function BillingHome(props: BillingHomeProps) {
       open={props.trip}
     />
   );
-  // The list of billed trips grows for years, so everything that can still be done stands above it.
+  // The next step stands first: there may be many customers. The list of billed trips grows for years, so everything
+  // that can still be done stands above it.
   const rows = [
+    ...(next ? [cardOf(next)] : []),
     ...customers.filter(isActive).map(({ id, label }) => (
       <ReceiptAction key={id} opens sharedWords="Customer account · " onPress={() => customer(id)}>
         {`Customer account · ${label}`}
       </ReceiptAction>
     )),
-    ...trips.filter(isUncharged).map(cardOf),
+    ...trips.filter((trip) => isUncharged(trip) && trip !== next).map(cardOf),
     ...(isOwner ? byName(directory?.drivers ?? []) : []).map(({ id, label }) => (
       <ReceiptAction
         key={id}
