@@ -293,6 +293,8 @@ test("each record of an account offers what can be done about it, to the owner a
   ]);
   await press("Customer statement and history");
   await screen.findByText(/ · Sample unloading site · 4 m3 Gravel$/);
+  // The charge itself, its write-offs, and the one that was taken back all say what was delivered.
+  expect(screen.getAllByText(/ · 4 m3 Gravel · Trip FIELD-003( · WO 1)?$/)).toHaveLength(4);
   await press("Back to customer billing");
   await press("Review original opening balances");
   await screen.findByText(/has money records already: an opening balance can't be entered any more/);
