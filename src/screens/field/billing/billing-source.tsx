@@ -14,8 +14,8 @@ import { hasNoRecords, OpeningFirst } from "./opening-first";
 
 /** What the company's records say of the trip, charge or payment that the form is about. */
 export function BillingSource({ context }: { context: BillingContext }) {
-  const { intent, role, customer, settlement, source, charge, receipt, references, reversal, cutoverDate } =
-    context;
+  const { intent, role, customer, driver, settlement, source, charge } = context;
+  const { receipt, references, reversal, cutoverDate } = context;
   const delivery = useKnownWords()(`Confirmed delivery · ${source?.id}`);
   const { cutover, noCutover } = fieldCopy(!isSessionPreview);
   return (
@@ -59,9 +59,9 @@ export function BillingSource({ context }: { context: BillingContext }) {
         </>
       )}
       {intent.kind === "record-opening" &&
-        (settlement && !hasNoRecords(context) ? (
+        ((context.hasHistory ?? (settlement && !hasNoRecords(context))) ? (
           <AlertText>
-            {`${customer?.label} has money records already: an opening balance can't be entered any more.`}
+            {`${(customer ?? driver)?.label} has money records already: an opening balance can't be entered any more.`}
           </AlertText>
         ) : (
           <Words>{cutoverDate === null ? noCutover : cutover + cutoverDate}</Words>
