@@ -23,6 +23,7 @@ import { MoneyFigure } from "../../../ui/kit/money-figure";
 import { AmountLine } from "../../../ui/kit/money/amount-line";
 import { tripNo } from "../../../ui/kit/trip-words";
 import { useLeaseRead } from "../../../ui/use-lease-read";
+import { billedRecords } from "./billed-records";
 import type { PendingProtocol } from "./billing-home";
 import { useDeliveredTrips } from "./delivered-trips";
 import { hasNoRecords } from "./opening-first";
@@ -34,8 +35,8 @@ export interface BillingCustomerProps {
   /** The id of an active customer. */
   id: string;
   action(intent: BillingIntent): void;
-  /** Opens the customer's statement. The name is undefined until the account was read. */
-  statement(name: string | undefined): void;
+  /** Opens the customer's statement. Their name and their records are undefined until the account was read. */
+  statement(name: string | undefined, known: KnownRecords | undefined): void;
   recover(protocol: PendingProtocol): void;
   back(): void;
 }
@@ -87,7 +88,10 @@ export function BillingCustomer(props: BillingCustomerProps) {
       <ReceiptAction quiet onPress={back}>
         Back to customer billing
       </ReceiptAction>
-      <ReceiptAction opens onPress={() => statement(context?.customer?.label)}>
+      <ReceiptAction
+        opens
+        onPress={() => statement(context?.customer?.label, context && billedRecords(context, trips))}
+      >
         Customer statement and history
       </ReceiptAction>
       <AlertText>

@@ -51,7 +51,6 @@ export function unrecordedTasks(
     tasks.push({
       tone: "info",
       title: `${sum} to pay back to ${whoOf(owed, "drivers")}`,
-      detail: "Their own money, spent for the company",
       onPress: opening(recordReimbursement(owed[0].toRepay).to),
     });
   }
