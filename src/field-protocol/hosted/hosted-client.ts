@@ -107,7 +107,7 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
     },
 
     dispatch: {
-      directory: () => ask("dispatch-directory"),
+      directory: () => ask("dispatch-directory", { also: ["former"] }),
       preview: (request: DispatchRequest) =>
         ask("dispatch-preview", { request, also: ["alike", "openMoney"] }),
       validate: (request: DispatchRequest) => ask("dispatch-validate", { request, read: requireValid }),
@@ -136,7 +136,8 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
     billing: sender({ post: "billing-send", result: "billing-result" }),
 
     billingReads: {
-      context: (intent: BillingIntent) => askMoney("billing-context", { members: { intent } }),
+      context: (intent: BillingIntent) =>
+        askMoney("billing-context", { members: { intent }, also: ["hasHistory"] }),
       preview: (request: FinancialRequest) => askMoney("billing-preview", { request }),
       directory: () => askMoney("billing-directory"),
     },

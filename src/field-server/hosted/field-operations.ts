@@ -72,7 +72,11 @@ export const FIELD_OPERATIONS: Readonly<Record<string, Operation>> = {
     return { uri };
   },
 
-  "dispatch-directory": ({ dispatch }) => dispatch.directory(),
+  async "dispatch-directory"({ dispatch, formerDrivers }, { also }) {
+    // It refuses drivers: what follows is the office's alone.
+    const directory = await dispatch.directory();
+    return also.includes("former") ? { ...directory, former: await formerDrivers() } : directory;
+  },
   "dispatch-preview": ({ dispatch }, { content, also }) => dispatch.preview(content, also),
   async "dispatch-validate"({ dispatch }, { content }) {
     await dispatch.validate(content);
@@ -111,7 +115,9 @@ export const FIELD_OPERATIONS: Readonly<Record<string, Operation>> = {
 
   "billing-send": sendMoney("billing", "post"),
   "billing-result": sendMoney("billing", "result"),
-  "billing-context": ({ billingReads }, { content }) => billingReads.context(content["intent"]),
+  "billing-context": withNewer(["hasHistory"], ({ billingReads }, { content }) =>
+    billingReads.context(content["intent"]),
+  ),
   "billing-preview": ({ billingReads }, { content }) => billingReads.preview(content),
   "billing-directory": ({ billingReads }) => billingReads.directory(),
 

@@ -18,7 +18,7 @@ import type { ControllerCore } from "./controller-core";
 import { createHeldReports } from "./held-reports";
 import { nextStepAfter, SAVED, SAVED_OTHERWISE, unsentSentenceOf } from "./step-failures";
 
-const SENT = "Queue checked. Each report shows its upload and Office review status.";
+export const QUEUE_CHECKED = "Queue checked. Each report shows its upload and Office review status.";
 
 /**
  * Sends the saved reports, either as an operation of its own (`sync`) or while the driver works on (`send`). In
@@ -156,7 +156,7 @@ export function createSendingSteps(core: ControllerCore) {
     const { queue, draft, message: shown } = state.get();
     if (draft !== null || shown === SAVED_OTHERWISE) return;
     if (!failure) {
-      if (isAsked) publish({ message: SENT });
+      if (isAsked) publish({ message: QUEUE_CHECKED });
       else if (shown === warning || shown === SAVED) publish({ message: "" });
     } else if (queue.some(isUnsent)) {
       warning = unsentSentenceOf(failure) + nextStepAfter(failure);
@@ -185,7 +185,7 @@ export function createSendingSteps(core: ControllerCore) {
         }
         requireHeld(grant);
         await reload(grant);
-      }, SENT);
+      }, QUEUE_CHECKED);
     },
 
     async send(isAsked = false): Promise<boolean> {

@@ -153,7 +153,7 @@ test("a delivery reported on a trip that had gone to somebody else isn't taken f
 
   const { sourceId } = runtime.field.getSnapshot().queue[0]!.receipt!;
   await runtime.service.seeTo(trip!.companyId, await tokenOf(office), sourceId);
-  await act(() => runtime.financialStatus.refresh());
+  await press("Refresh saved reports");
   await screen.findByText("The Office has seen to it.");
   expect(screen.queryByText(/Report it again/)).toBeNull();
 });

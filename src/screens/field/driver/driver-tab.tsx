@@ -3,6 +3,7 @@ import { StyleSheet, View } from "react-native";
 import { GRANT_LIFETIME_MS, type FieldDownload } from "../../../field-protocol/download";
 import type { FieldGrant, FieldQueueRecord } from "../../../field-protocol/queue";
 import type { FieldControllerSnapshot } from "../../../field/controller/controller-core";
+import { QUEUE_CHECKED } from "../../../field/controller/sending-steps";
 import { withoutFurtherTries } from "../../../field/controller/step-failures";
 import { companyLabel } from "../../../field/runtime/company-label";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
@@ -60,13 +61,15 @@ export function DriverTabScreen({ tab, showsLastReport = false, children, rows }
   const needsDriver = useStepToSending(runtime) !== null;
   // Otherwise the banner already says when the reports are sent.
   const message = isOnline && !needsDriver ? work.message : withoutFurtherTries(work.message);
+  // With no report to send, the phone says so in a dead spot, too, where nothing of the company's was checked.
+  const isUntrue = message === QUEUE_CHECKED && (!isOnline || work.isBehind);
   return (
     <DetailScreen title={title} subtitle={companyLabel(runtime, grant.companyId, "Driver")} rows={rows}>
       <UpdateBanner />
       {!isOnline && <OfflineBanner runtime={runtime} />}
       <QueueCard
         {...work}
-        message={message}
+        message={isUntrue ? "" : message}
         isOnline={isOnline}
         last={showsLastReport ? work.queue.at(-1) : undefined}
         readAt={grant.expiresAt - GRANT_LIFETIME_MS}
@@ -111,7 +114,7 @@ function QueueCard(props: QueueCardProps) {
       {isOnline && (sending || photosOnWay || !isBehind) ? (
         <Note>{sending || (photosOnWay ? PHOTOS_ON_WAY : fieldCopy(!isSessionPreview).driverOnline)}</Note>
       ) : (
-        <Note>{`Trips as of ${timeOrDay(readAt, today)}`}</Note>
+        <Note>{`${isOnline ? "No answer now. " : ""}Trips as of ${timeOrDay(readAt, today)}`}</Note>
       )}
       <StepMessage isBusy={busy}>{message}</StepMessage>
     </Card>

@@ -28,8 +28,12 @@ test("a delivery is entered, looked at once more, and sent by itself", async () 
   await press("Delivery failed");
   screen.getByText(/^If a part arrived, choose Delivered and enter how much\./);
   await press("Send report");
-  await screen.findByText(/ before saving\. Delivery reason or note is required \(up to 500 characters\)\.$/);
-  await fill({ "Receiver name": "J. Santos", "Delivery reason or note": "Only half fits" });
+  await screen.findByText("Delivery reason or note is required (up to 500 characters).");
+  await fill({ "Delivery reason or note": "Only half fits", "Actual Gravel (m3)": "4,5" });
+  await press("Send report");
+  await screen.findByText("Use a plain quantity with up to three decimals");
+  expect(refused()).toEqual(["Actual Gravel (m3)"]);
+  await fill({ "Receiver name": "J. Santos", "Actual Gravel (m3)": "4" });
   await press("More Gravel");
   await press("Attach a made-up proof card");
   await screen.findByRole("button", { name: "Open saved photo 1" });
@@ -77,15 +81,15 @@ test("what the money book would never take is refused by the entry that it means
   await openDriverWorkspace();
   await press("Report expense · FIELD-001");
   for (const [entries, refusal, marked] of [
-    [{ "Amount (PHP)": "1,250" }, /two decimals$/, "Amount (PHP)"],
+    [{ "Amount (PHP)": "1,250" }, /^Use plain .* two decimals$/, "Amount (PHP)"],
     [
       { "Amount (PHP)": "1250.50" },
-      /Description is required \(up to 240 characters\)\.$/,
+      /^Description is required \(up to 240 characters\)\.$/,
       "Expense description",
     ],
     [
       { "Expense description": "Toll", "Business date (YYYY-MM-DD)": "2999-01-01" },
-      / before saving\. Incurred date cannot be in the future\. By the clock, today is/,
+      /^Business date cannot be in the future\. By the clock, today is/,
       "Business date (YYYY-MM-DD)",
     ],
   ] as const) {
@@ -100,7 +104,7 @@ test("what the money book would never take is refused by the entry that it means
   await press("Report collection · FIELD-001");
   await fill({ "Amount (PHP)": "500", "Collection note": "Gate" });
   await press("Send report");
-  await screen.findByText(/ before saving\. Collection reference is required \(up to 60 characters\)\.$/);
+  await screen.findByText(/^Collection reference is required \(up to 60 characters\)\.$/);
   await fill({ "Collection reference": "OR#7" });
   await press("Send report");
   await screen.findByText(/Use a receipt reference of 1–60 letters/);

@@ -32,8 +32,8 @@ import { workDay } from "./work-day";
 
 /** What is still to be reported, and how far the saved reports have come. */
 export function ReportTab(tab: DriverTabProps) {
-  const { runtime, grant, work, isReported, isChanged, isRefused, news } = tab;
-  const { field, financialStatus } = runtime;
+  const { runtime, grant, work, isOnline, isReported, isChanged, isRefused, news } = tab;
+  const { field, financialStatus, sync } = runtime;
   const { downloads, queue, busy, sending, photosOnWay } = work;
   const { value: outcomes } = useSnapshot(financialStatus);
   // The trips stand in the order of "My trips": today's come before next week's.
@@ -65,6 +65,10 @@ export function ReportTab(tab: DriverTabProps) {
       isOnWay={record.wire.sha256 === photosOnWay || (sending !== "" && record.transfer === "uncertain")}
     />
   ));
+  /** What the phone holds, and with signal what the Office has decided since. */
+  async function refresh() {
+    if ((await field.refresh()) && isOnline) await sync.syncNow();
+  }
   return (
     <DriverTabScreen tab={tab} rows={reports}>
       <TripNewsBanner runtime={runtime} news={news} />
@@ -88,7 +92,7 @@ export function ReportTab(tab: DriverTabProps) {
       {queue.length === 0 && downloads.length === 0 && (
         <Words>Nothing to report yet. Each trip on this phone gets a Report delivery button here.</Words>
       )}
-      <ReceiptAction disabled={busy} onPress={() => void field.refresh()}>
+      <ReceiptAction disabled={busy} onPress={() => void refresh()}>
         Refresh saved reports
       </ReceiptAction>
       <SectionLabel>{`Saved reports · ${queue.length}`}</SectionLabel>
