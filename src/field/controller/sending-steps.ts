@@ -150,13 +150,13 @@ export function createSendingSteps(core: ControllerCore) {
 
   /**
    * Tells how the sending ended. It began by itself, so it replaces nothing that the driver is reading or
-   * entering.
+   * entering, and a good end says nothing: the count of waiting reports shows it, and the first trip stays in sight.
    */
   function say(failure: unknown): void {
     const { queue, draft, message: shown } = state.get();
     if (draft !== null || shown === SAVED_OTHERWISE) return;
     if (!failure) {
-      publish({ message: SENT });
+      publish({ message: "" });
     } else if (queue.some(isUnsent)) {
       warning = unsentSentenceOf(failure) + nextStepAfter(failure);
       publish({ message: warning });
