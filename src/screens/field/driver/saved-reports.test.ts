@@ -7,6 +7,7 @@ import type { ReviewState } from "../../../field-protocol/receipt";
 import {
   bookedReferences,
   changedAssignments,
+  drivenTrips,
   isReferenceUsed,
   queueLabel,
   queueStamp,
@@ -95,6 +96,17 @@ test("a payment uses its reference up, unless the book will never have it", () =
     (outcomes) => bookedReferences([payment, expense], outcomes).size,
   );
   expect([...sizes, referenceOf(payment)]).toEqual([0, 1, "CR 1"]);
+});
+
+test("a trip like one that was driven in vain may be that load, until one like it is reported", () => {
+  const onDay = (n: number, workDate = "2027-03-01") => ({ ...downloaded(n), workDate });
+  const reportOf = (n: number) => queued(deliveryClaim(onDay(n), n), onDay(n), "uploaded");
+  const vain = reviewed(reportOf(1), "assignment_changed");
+  const like = [onDay(2), onDay(2, "2027-03-02"), { ...onDay(2), truckName: "Another" }];
+  expect(like.map(drivenTrips([vain]))).toEqual([true, false, false]);
+  expect(like.map(drivenTrips([vain, reportOf(3)]))).toEqual([false, false, false]);
+  // One before it was another load.
+  expect(drivenTrips([reportOf(3), vain])(onDay(2))).toBe(true);
 });
 
 test("a delivery stays reported under every new receipt of the same assignment", () => {

@@ -9,7 +9,7 @@ import { useManilaToday } from "../../../ui/use-manila-today";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { countOf, DriverTabScreen, type DriverTabProps } from "./driver-tab";
 import { PhoneControls } from "./phone-controls";
-import { isSeenTo, vainDeliveries } from "./saved-reports";
+import { drivenTrips, isSeenTo, vainDeliveries } from "./saved-reports";
 import { TripCard, type TripStand } from "./trip-card";
 
 /** What the driver is to deliver, day by day. */
@@ -21,9 +21,14 @@ export function TripsTab(tab: DriverTabProps) {
   const isOpen = (download: FieldDownload) => !isReported(download) && !isChanged(download);
   const { value: outcomes } = useSnapshot(runtime.financialStatus);
   const inVain = vainDeliveries(queue);
+  const isDriven = drivenTrips(queue);
   function standOf(download: FieldDownload): TripStand {
     const vain = inVain.get(download.tripId);
-    if (!isReported(download)) return isChanged(download) ? "gone" : vain ? "to-report-again" : "open";
+    if (!isReported(download)) {
+      if (isChanged(download)) return "gone";
+      if (vain) return "to-report-again";
+      return isDriven(download) ? "driven-perhaps" : "open";
+    }
     if (!isRefused(download)) return "reported";
     return vain && isSeenTo(vain, outcomes) ? "seen-to" : "refused";
   }

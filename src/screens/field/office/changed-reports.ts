@@ -1,6 +1,8 @@
 import type { TripSince } from "../../../field-protocol/changed-reports";
+import { isLikeTrip } from "../../../field-protocol/download";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import { manilaTime } from "../../../ui/kit/manila-time";
+import { tripNo } from "../../../ui/kit/trip-words";
 import type { DispatchView } from "../dispatch/dispatch-view";
 
 /** Who has reported the delivery of each trip as it is assigned now, by the ids of the trips. */
@@ -48,8 +50,36 @@ export interface NextStep {
   place?: DispatchView;
 }
 
-/** What the office does so that the delivery or the money can still be approved. */
+/** What the office does so that the delivery or the money can still be approved. `rows` are all drivers' reports. */
 export function nextStep(
+  row: FieldInboxRow,
+  deliverers: Deliverers,
+  driver: string,
+  rows: readonly FieldInboxRow[],
+): NextStep | undefined {
+  const step = wayOn(row, deliverers, driver);
+  const again = step?.place && reportedLike(row, rows);
+  if (!again) return step;
+  // A colleague may have planned it again already. If it were planned once more, it would be billed twice.
+  const number = tripNo(again.download.tripId);
+  return {
+    ...step,
+    words: `${driver} has reported trip ${number} since. If it's the same load, mark this as seen to.`,
+  };
+}
+
+/** The driver's next delivery that may be the same load, planned again. */
+const reportedLike = ({ claim, download, authorId }: FieldInboxRow, rows: readonly FieldInboxRow[]) =>
+  rows.find(
+    (later) =>
+      later.claim.kind === "delivery" &&
+      later.authorId === authorId &&
+      later.receipt.review !== "assignment_changed" &&
+      later.claim.capturedAt > claim.capturedAt &&
+      isLikeTrip(later.download, download),
+  );
+
+function wayOn(
   { claim, download, tripSince, authorId }: FieldInboxRow,
   deliverers: Deliverers,
   driver: string,
@@ -72,7 +102,7 @@ export function nextStep(
   const deliverer = deliverers.get(tripId);
   if (deliverer !== undefined && deliverer !== authorId) {
     return {
-      words: `The other Driver has reported it, too. If both drove: plan a second trip for ${driver}, and have it reported there.`,
+      words: `The other Driver has reported it, too. If both drove: plan a second trip for ${driver}. Tell them to report it there, not to drive it.`,
       place: planAgain,
     };
   }
