@@ -7,12 +7,12 @@ import type { ReviewState } from "../../../field-protocol/receipt";
 import {
   bookedReferences,
   changedAssignments,
-  drivenTrips,
   isReferenceUsed,
   queueLabel,
   queueStamp,
   referenceOf,
   reportedDeliveries,
+  unsettledDeliveries,
 } from "./saved-reports";
 
 const trip = downloaded(1);
@@ -98,15 +98,19 @@ test("a payment uses its reference up, unless the book will never have it", () =
   expect([...sizes, referenceOf(payment)]).toEqual([0, 1, "CR 1"]);
 });
 
-test("a trip like one that was driven in vain may be that load, until one like it is reported", () => {
-  const onDay = (n: number, workDate = "2027-03-01") => ({ ...downloaded(n), workDate });
-  const reportOf = (n: number) => queued(deliveryClaim(onDay(n), n), onDay(n), "uploaded");
+test("a delivery that was reported in vain is unsettled until one like it is reported", () => {
+  const onDay = (n: number, changes: object = {}) => ({
+    ...downloaded(n),
+    workDate: "2027-03-01",
+    ...changes,
+  });
+  const reportOf = (n: number, changes?: object) =>
+    queued(deliveryClaim(onDay(n, changes), n), onDay(n, changes), "uploaded");
   const vain = reviewed(reportOf(1), "assignment_changed");
-  const like = [onDay(2), onDay(2, "2027-03-02"), { ...onDay(2), truckName: "Another" }];
-  expect(like.map(drivenTrips([vain]))).toEqual([true, false, false]);
-  expect(like.map(drivenTrips([vain, reportOf(3)]))).toEqual([false, false, false]);
-  // One before it was another load.
-  expect(drivenTrips([reportOf(3), vain])(onDay(2))).toBe(true);
+  expect(unsettledDeliveries([vain, reportOf(2)])).toEqual([]);
+  // One before it, on another day or with another truck was another load.
+  const others = [reportOf(3, { workDate: "2027-03-02" }), reportOf(4, { truckName: "Another" })];
+  expect(unsettledDeliveries([reportOf(2), vain, ...others])).toEqual([vain]);
 });
 
 test("a delivery stays reported under every new receipt of the same assignment", () => {

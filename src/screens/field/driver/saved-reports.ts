@@ -117,21 +117,19 @@ export const vainDeliveries = (queue: readonly FieldQueueRecord[]): ReadonlyMap<
   new Map(queue.filter(isVainDelivery).map((record) => [record.download.tripId, record]));
 
 /**
- * Tells the trips that may have been driven already: the driver reported a delivery like it in vain, and none since.
- * The office plans such a load again, only to have it reported.
+ * The deliveries that the driver reported in vain, and like which none was reported since. The office plans such a
+ * load again, only to have it reported.
  */
-export function drivenTrips(queue: readonly FieldQueueRecord[]): (download: FieldDownload) => boolean {
+export function unsettledDeliveries(queue: readonly FieldQueueRecord[]): readonly FieldQueueRecord[] {
   const deliveries = queue.filter(
     (record) => record.transfer !== "blocked" && claimOf(record)?.kind === "delivery",
   );
-  const inVain = deliveries.filter(
+  const isAgain = (later: FieldQueueRecord, { download }: FieldQueueRecord) =>
+    !isVainDelivery(later) && isLikeTrip(later.download, download);
+  return deliveries.filter(
     (record, place) =>
-      isVainDelivery(record) &&
-      !deliveries
-        .slice(place + 1)
-        .some((later) => !isVainDelivery(later) && isLikeTrip(later.download, record.download)),
+      isVainDelivery(record) && !deliveries.slice(place + 1).some((later) => isAgain(later, record)),
   );
-  return (download) => inVain.some((record) => isLikeTrip(record.download, download));
 }
 
 export const isVainDelivery = ({ receipt }: FieldQueueRecord): boolean =>

@@ -24,7 +24,7 @@ export type TripStand =
   | "reported"
   /** The trip had changed before its report came, so the report can't be approved. */
   | "refused"
-  /** The same, and the office has nothing left to do for that report. */
+  /** The same, and nothing is left to do for that report. */
   | "seen-to"
   /** The trip was taken back, or assigned anew, since it was downloaded. */
   | "gone";

@@ -56,6 +56,18 @@ test.each<[string, FieldInboxRow, FieldInboxRow[], words: RegExp | string, place
     { kind: "new-trip", like: tripId },
   ],
   [
+    "money whose amount its driver has reported since",
+    late(collection, "cancelled"),
+    [
+      row(
+        { ...collectionClaim(another, 2), capturedAt: deliveryClaim(another, 4).capturedAt },
+        "needs_review",
+        { download: another },
+      ),
+    ],
+    /^Ben has reported the same amount on trip \S+ since/,
+  ],
+  [
     "one whose driver has been elsewhere since",
     { ...late(delivery, "cancelled"), download: today },
     [since({ ...another, siteName: "Elsewhere" })],

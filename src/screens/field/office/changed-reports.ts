@@ -58,26 +58,30 @@ export function nextStep(
   rows: readonly FieldInboxRow[],
 ): NextStep | undefined {
   const step = wayOn(row, deliverers, driver);
-  const again = step?.place && reportedLike(row, rows);
+  const again = step && rows.find((later) => isPerhapsAgain(later, row));
   if (!again) return step;
-  // A colleague may have planned it again already. If it were planned once more, it would be billed twice.
-  const number = tripNo(again.download.tripId);
+  // Whoever had it reported again may be a colleague. Once more, it would be billed or handed in twice.
+  const [what, same] = row.claim.kind === "delivery" ? ["", "load"] : ["the same amount on ", "money"];
   return {
     ...step,
-    words: `${driver} has reported trip ${number} since. If it's the same load, mark this as seen to.`,
+    words: `${driver} has reported ${what}trip ${tripNo(again.download.tripId)} since. If it's the same ${same}, mark this as seen to.`,
   };
 }
 
-/** The driver's next delivery that may be the same load, planned again. */
-const reportedLike = ({ claim, download, authorId }: FieldInboxRow, rows: readonly FieldInboxRow[]) =>
-  rows.find(
-    (later) =>
-      later.claim.kind === "delivery" &&
-      later.authorId === authorId &&
-      later.receipt.review !== "assignment_changed" &&
-      later.claim.capturedAt > claim.capturedAt &&
-      isLikeTrip(later.download, download),
+/** Whether a later report of the same driver may be of the same load, planned again, or of the same money. */
+function isPerhapsAgain(later: FieldInboxRow, { claim, download, authorId }: FieldInboxRow): boolean {
+  const isLater =
+    later.authorId === authorId &&
+    later.receipt.review !== "assignment_changed" &&
+    later.claim.capturedAt > claim.capturedAt;
+  if (!isLater || later.claim.kind !== claim.kind) return false;
+  if (claim.kind === "delivery" || later.claim.kind === "delivery")
+    return isLikeTrip(later.download, download);
+  return (
+    later.download.customerId === download.customerId &&
+    Number(later.claim.payload.amountPesos) === Number(claim.payload.amountPesos)
   );
+}
 
 function wayOn(
   { claim, download, tripSince, authorId }: FieldInboxRow,
