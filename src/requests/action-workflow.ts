@@ -111,12 +111,9 @@ type Common = Pick<ActionSnapshot<unknown>, "pendingProtocol" | "isOwn">;
 
 /** What is said when the phone didn't keep a confirmed request, or the company didn't answer before that. */
 const NOT_KEPT = {
-  unanswered:
-    "Nothing was saved: the company did not answer. Your entries are still here. Review them again when you have signal.",
-  behindOther:
-    "Nothing was saved: another save of yours is not confirmed yet. Check that one first. Your entries are still here.",
-  alone:
-    "Nothing was saved: this phone could not keep the request. Your entries are still here. Review them again.",
+  unanswered: "Nothing was saved: the company did not answer. Review it again when you have signal.",
+  behindOther: "Nothing was saved: another save of yours is not confirmed yet. Check that one first.",
+  alone: "Nothing was saved: this phone could not keep the request. Review it again.",
 };
 
 /**

@@ -33,8 +33,7 @@ const connected = {
   billingHomeTitle: "Customer accounts",
   billingCustomerTitle: "Customer account",
   billingActionTitle: "Customer billing",
-  billingActionBody:
-    "Use explicit agreed rates and verified original payment records. Money transfers are not enabled.",
+  billingActionBody: "Enter the agreed rates, and payments that were really received.",
   confirmedQuantity: "Confirmed quantity",
   billingEvidence:
     "This records verified evidence. Saving does not transfer money. Receivables, cash held by Drivers and personal reimbursements remain separate.",

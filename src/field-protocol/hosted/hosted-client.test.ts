@@ -274,7 +274,7 @@ const MONEY: Row[] = [
   ["billing-send", ({ billing }) => billing.send(bytes, "", token, "post"), bytes, 1],
   ["billing-result", ({ billing }) => billing.send(bytes, "", token, "result"), bytes, 3],
   [
-    "billing-context",
+    "billing-context?also=hasHistory",
     ({ billingReads }) => billingReads.context("a" as never),
     { ...company, intent: "a" },
     3,

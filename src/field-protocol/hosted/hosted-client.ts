@@ -136,7 +136,8 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
     billing: sender({ post: "billing-send", result: "billing-result" }),
 
     billingReads: {
-      context: (intent: BillingIntent) => askMoney("billing-context", { members: { intent } }),
+      context: (intent: BillingIntent) =>
+        askMoney("billing-context", { members: { intent }, also: ["hasHistory"] }),
       preview: (request: FinancialRequest) => askMoney("billing-preview", { request }),
       directory: () => askMoney("billing-directory"),
     },

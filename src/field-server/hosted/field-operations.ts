@@ -115,7 +115,9 @@ export const FIELD_OPERATIONS: Readonly<Record<string, Operation>> = {
 
   "billing-send": sendMoney("billing", "post"),
   "billing-result": sendMoney("billing", "result"),
-  "billing-context": ({ billingReads }, { content }) => billingReads.context(content["intent"]),
+  "billing-context": withNewer(["hasHistory"], ({ billingReads }, { content }) =>
+    billingReads.context(content["intent"]),
+  ),
   "billing-preview": ({ billingReads }, { content }) => billingReads.preview(content),
   "billing-directory": ({ billingReads }) => billingReads.directory(),
 

@@ -158,7 +158,7 @@ function Record({ row, page, actions }: RecordProps) {
   );
 }
 
-/** Whose record it is, and of which trip: many are of the same kind and amount. */
+/** Whose record it is, of which trip, and which payment it used: many are of the same kind and amount. */
 function Subjects({ row, page: { subjectId } }: Omit<RecordProps, "actions">) {
   const records = use(KnownRecordsContext);
   const { label, actorId, relatedIds } = row;
@@ -166,8 +166,7 @@ function Subjects({ row, page: { subjectId } }: Omit<RecordProps, "actions">) {
   const reporter = subjectId === null ? records.get(actorId)?.name : undefined;
   const related = relatedIds.flatMap((id) => {
     const record = records.get(id);
-    const isTrip = record?.name === tripNo(id);
-    return isTrip ? [record.of, `Trip ${record.name}`] : [];
+    return record ? [record.of, record.name === tripNo(id) ? `Trip ${record.name}` : record.name] : [];
   });
   const names = new Set([reporter, ...related].filter((name) => name !== undefined && name !== label));
   return names.size > 0 && <Line strong>{[...names].join(" · ")}</Line>;

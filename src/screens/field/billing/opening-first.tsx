@@ -23,7 +23,7 @@ export function OpeningFirst({ customer: { id, label }, role }: OpeningFirstProp
   return (
     <Card title={`Did ${label} owe you before?`}>
       <Words>
-        {`${isOwner ? "Enter it first" : "Have the Owner enter it first"}: after this record, it can't be entered any more.`}
+        {isOwner ? "Enter it first: you can't later." : "Have the Owner enter it first: they can't later."}
       </Words>
       {isOwner && ways && (
         <ReceiptAction

@@ -56,8 +56,7 @@ export function DispatchReview(props: DispatchReviewProps) {
       )}
       {openMoney && (
         <Line strong color={wait}>
-          The Driver’s money for this trip isn’t settled. Approve and record it first: after this change,
-          nobody can.
+          The Driver’s money for this trip isn’t settled. Approve and record it first: later nobody can.
         </Line>
       )}
       <Line strong>{fieldCopy(!isSessionPreview).dispatchConfirm}</Line>

@@ -262,7 +262,7 @@ test("trips are planned for the day in sight, and one that a colleague has just 
 
   // The list still shows the other day.
   screen.getByText("Upcoming · 2");
-  screen.getByText(`Planned · ${LATER} · New truck · Unassigned`);
+  screen.getByText(`${LATER} · New truck`);
   await press("Show all work dates");
   expect(await planTrip()).toBe(LATER);
   await press("Discard unsaved form");

@@ -83,14 +83,14 @@ interface SavedTripProps extends DispatchListProps {
 /** The trip that was just changed: in the list it may stand far down, or not at all if that shows another day. */
 function SavedTrip({ trip, workDate, directory, isNext, busy, open }: SavedTripProps) {
   const { id, customer, site, truck } = trip;
-  const state = tripWord(stateOnScreen(trip));
-  const driver = driverOf(trip, directory.drivers);
+  const driver = trip.driverId === null ? [] : [driverOf(trip, directory.drivers)];
+  const state = isOpenTrip(trip) ? [] : [tripWord(stateOnScreen(trip))];
   const { wait } = useRoles();
   return (
     <>
       <View>
         <Line strong>{`${customer.label} · ${site.label}`}</Line>
-        <Words>{[state, workDate ?? "Unscheduled", truck.label, driver].join(" · ")}</Words>
+        <Words>{[...state, workDate ?? "Unscheduled", truck.label, ...driver].join(" · ")}</Words>
         {/* The rest of a delivery begins without a day, on which nobody is reminded of it. */}
         {trip.parentId !== null && workDate === null && isOpenTrip(trip) && (
           <Line strong color={wait}>

@@ -220,11 +220,13 @@ export function createFieldEntry(
   }
 
   function checkAgain() {
-    const { field: driver, openedUserId } = moment();
+    const { account: signIn, field: driver, openedUserId } = moment();
     const { needsSignal } = route();
     const isOfficeOpen = past.openedLeaseId !== null && !past.stepUp;
     const isAtWork = driver.grant ? driver.grant.userId === openedUserId : isOfficeOpen;
-    if (!isReached && (isAtWork || needsSignal)) void account.restore();
+    // On the account page, only the user can settle a request that got no answer.
+    const mayAsk = isAtWork || needsSignal || signIn.kind !== "recovery_required";
+    if (!isReached && mayAsk) void account.restore();
     // On a bad line the sign-in can succeed and the download fail: the work is then opened once more.
     else if (needsSignal) remember({ automaticLeaseId: null });
   }

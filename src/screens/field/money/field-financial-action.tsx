@@ -76,7 +76,7 @@ function PaymentEntered({ runtime, action }: PartOfAction) {
       {...{ runtime, amountCentavos }}
       customerId={customer.id}
       paidOn={receivedDate}
-      advice="If it is the same money, reject this report: approved too, it counts twice."
+      advice="If it is the same money, reject this report."
     />
   );
 }

@@ -38,5 +38,5 @@ test("money that a driver reported and brought is not entered twice without a wo
 
   await press("Open Review");
   await press("Review collection · FIELD-003");
-  await screen.findByText(/entered already: OR 1, .*reject this report: approved too, it counts twice\.$/);
+  await screen.findByText(/entered already: OR 1, .*reject this report\.$/);
 });

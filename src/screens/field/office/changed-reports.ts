@@ -99,19 +99,19 @@ function wayOn(
   const planAgain = { kind: "new-trip", like: tripId } as const;
   if (tripSince === "cancelled") {
     return {
-      words: `If ${driver} drove it: plan it again for them. Tell them to report it there, not to drive it.`,
+      words: `If ${driver} drove it: plan it again for them, and tell them to report it, not to drive.`,
       place: planAgain,
     };
   }
   const deliverer = deliverers.get(tripId);
   if (deliverer !== undefined && deliverer !== authorId) {
     return {
-      words: `The other Driver has reported it, too. If both drove: plan a second trip for ${driver}. Tell them to report it there, not to drive it.`,
+      words: `The other Driver has reported it, too. If both drove: plan a second trip for ${driver} to report.`,
       place: planAgain,
     };
   }
   return {
-    words: `If ${driver} drove it: assign it to them again. Tell them to report it again, not to drive it.`,
+    words: `If ${driver} drove it: assign it to them again, and tell them to report it, not to drive.`,
     place: { kind: "trip", id: tripId },
   };
 }

@@ -191,7 +191,7 @@ test("who approves a part knows what is charged, and is led to the rest until it
   await openProof(1);
   await press("Approve delivery");
   screen.getByText("4 m3 planned · 1.5 m3 reported");
-  screen.getByText(/^The customer will be charged for what is reported\./);
+  screen.getByText(/^The customer is charged for what is reported/);
   await press("Confirm approval");
   await press("Plan the rest of trip FIELD-003");
   await screen.findByText("Remaining delivery");
@@ -215,7 +215,7 @@ test("a slip that could still be approved is told before, and again where it is 
   await openProof(1);
   await press("Approve delivery");
   screen.getByText("4 m3 planned · 40 m3 reported");
-  screen.getByText(/^If it's a slip, .+ a rate that makes the sum right\.$/);
+  screen.getByText("If it's a slip, approve it, and bill it at a lower rate.");
   await press("Confirm approval");
   await press("Record charges · Trip FIELD-003");
   await screen.findByText("4 m3 planned · 40 m3 reported");
@@ -237,6 +237,6 @@ test.each([
     await openProof(1);
     expect(screen.queryByText(/ of 4 m3$/)?.textContent ?? null).toBe(shown);
     await press("Approve delivery");
-    screen.getByText("A failed delivery can't be billed, nor continued with its remainder.");
+    screen.getByText("A failed delivery can't be billed.");
   },
 );

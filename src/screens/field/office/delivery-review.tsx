@@ -34,7 +34,7 @@ export interface DeliveryReviewProps {
 }
 
 const UNSENT =
-  "This approval was not sent. If another save of yours is not confirmed, check that one first, then try again.";
+  "This approval was not sent. Try again. If another save of yours is not confirmed, check that first.";
 
 /** One delivery report. It can be approved once all of its photos were opened. */
 export function DeliveryReview({ runtime, row, onBack }: DeliveryReviewProps) {

@@ -73,12 +73,9 @@ export function ReviewPage(props: ReviewPageProps) {
         <PlanRest {...{ missing, isBusy }} download={approved.download} openTrips={props.openTrips} />
       )}
       {props.verify && (
-        <>
-          <Words>Expenses and collections show here after your authenticator code.</Words>
-          <ReceiptAction disabled={isBusy} onPress={props.verify}>
-            Verify authenticator to see money
-          </ReceiptAction>
-        </>
+        <ReceiptAction disabled={isBusy} onPress={props.verify}>
+          Verify authenticator to see money
+        </ReceiptAction>
       )}
     </>
   );
@@ -182,10 +179,12 @@ const PlanRest = ({ missing, download: { tripId, customerName }, isBusy, openTri
     {`Plan the rest of trip ${tripNo(tripId)}`}
   </ReceiptAction>
 );
-const approvalOf = (row: FieldInboxRow): SavedWork => ({
-  command: { kind: "approve-delivery", requestId: row.claim.sourceId },
-  row,
-});
+
+/** An approval that leads to the charge. After a failed delivery nothing follows. */
+function approvalOf(row: FieldInboxRow): SavedWork | null {
+  if (row.claim.kind !== "delivery" || row.claim.payload.outcome === "failed") return null;
+  return { command: { kind: "approve-delivery", requestId: row.claim.sourceId }, row };
+}
 
 /** The same message is used for approvals. Without a kept approval, it means that the reports could not be read. */
 export const isUnread = ({ message, original }: ReviewSnapshot) => !original && message === NOT_CONFIRMED;

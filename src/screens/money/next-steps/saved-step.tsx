@@ -22,7 +22,7 @@ import {
   type Way,
 } from "./next-step";
 
-/** A delivery report that the office has just approved. */
+/** A report of goods that were delivered, which the office has just approved. */
 export interface ApprovedDelivery {
   readonly command: { readonly kind: "approve-delivery"; readonly requestId: string };
   readonly row: FieldInboxRow;
@@ -39,10 +39,7 @@ const STEPS = {
     saved: ({ row: { download } }) => ({
       name: `Trip ${tripNo(download.tripId)} · ${download.customerName}`,
     }),
-    next: ({ row: { claim, download } }) =>
-      claim.kind === "delivery" && claim.payload.outcome === "delivered"
-        ? { way: chargeTrip(download.tripId) }
-        : {},
+    next: ({ row: { download } }) => ({ way: chargeTrip(download.tripId) }),
   } satisfies StepOf<ApprovedDelivery>,
 };
 
@@ -72,7 +69,7 @@ export function useSavedStep(work: SavedWork | null): SavedStepOf | null {
   const answer = useLeaseRead(
     ways?.runtime,
     async () => {
-      const next = await (work && stepOf(work).next?.(work, readTrips, readCash));
+      const next = await (work && stepOf(work).next?.(work, readTrips, readBalances));
       return { kind: "known" as const, next: next ?? NOTHING };
     },
     work,
@@ -80,10 +77,9 @@ export function useSavedStep(work: SavedWork | null): SavedStepOf | null {
   async function readTrips() {
     return (await ways!.runtime.billingDirectory()).trips;
   }
-  async function readCash(driverId: string) {
+  async function readBalances() {
     const money = await ways!.runtime.today.money();
-    const rows = money.pending ? [] : money.followUp.rows;
-    return rows.filter((row) => row.kind === "driver").find(({ id }) => id === driverId)?.cash ?? 0;
+    return money.pending ? [] : money.followUp.rows;
   }
   if (!work) return null;
   const isRead = answer?.kind !== "loading";
