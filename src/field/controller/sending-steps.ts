@@ -18,7 +18,7 @@ import type { ControllerCore } from "./controller-core";
 import { createHeldReports } from "./held-reports";
 import { nextStepAfter, SAVED_OTHERWISE, unsentSentenceOf } from "./step-failures";
 
-const SENT = "Queue checked. Each report shows its upload and Office review status.";
+export const QUEUE_CHECKED = "Queue checked. Each report shows its upload and Office review status.";
 
 /**
  * Sends the saved reports, either as an operation of its own (`sync`) or while the driver works on (`send`). In
@@ -150,13 +150,13 @@ export function createSendingSteps(core: ControllerCore) {
 
   /**
    * Tells how the sending ended. It began by itself, so it replaces nothing that the driver is reading or
-   * entering, and a good end says nothing: the count of waiting reports shows it, and the first trip stays in sight.
+   * entering.
    */
   function say(failure: unknown): void {
     const { queue, draft, message: shown } = state.get();
     if (draft !== null || shown === SAVED_OTHERWISE) return;
     if (!failure) {
-      publish({ message: "" });
+      publish({ message: QUEUE_CHECKED });
     } else if (queue.some(isUnsent)) {
       warning = unsentSentenceOf(failure) + nextStepAfter(failure);
       publish({ message: warning });
@@ -184,7 +184,7 @@ export function createSendingSteps(core: ControllerCore) {
         }
         requireHeld(grant);
         await reload(grant);
-      }, SENT);
+      }, QUEUE_CHECKED);
     },
 
     async send(): Promise<boolean> {

@@ -3,6 +3,7 @@ import { StyleSheet, View } from "react-native";
 import { GRANT_LIFETIME_MS, type FieldDownload } from "../../../field-protocol/download";
 import type { FieldGrant, FieldQueueRecord } from "../../../field-protocol/queue";
 import type { FieldControllerSnapshot } from "../../../field/controller/controller-core";
+import { QUEUE_CHECKED } from "../../../field/controller/sending-steps";
 import { withoutFurtherTries } from "../../../field/controller/step-failures";
 import { companyLabel } from "../../../field/runtime/company-label";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
@@ -56,6 +57,8 @@ export function DriverTabScreen({ tab, children, rows }: DriverTabScreenProps) {
   const { title, runtime, grant, work, isOnline, news } = tab;
   const needsDriver = useStepToSending(runtime) !== null;
   const message = needsDriver ? withoutFurtherTries(work.message) : work.message;
+  // With no report to send, the phone says so in a dead spot, too, where nothing of the company's was checked.
+  const isUntrue = message === QUEUE_CHECKED && (!isOnline || work.isBehind);
   return (
     <DetailScreen title={title} subtitle={companyLabel(runtime, grant.companyId, "Driver")} rows={rows}>
       <TripNewsBanner runtime={runtime} news={news} />
@@ -63,7 +66,7 @@ export function DriverTabScreen({ tab, children, rows }: DriverTabScreenProps) {
       {!isOnline && <OfflineBanner runtime={runtime} />}
       <QueueCard
         {...work}
-        message={message}
+        message={isUntrue ? "" : message}
         isOnline={isOnline}
         readAt={grant.expiresAt - GRANT_LIFETIME_MS}
       />
@@ -107,7 +110,7 @@ function QueueCard(props: QueueCardProps) {
       {isOnline && (sending || photosOnWay || !isBehind) ? (
         <Note>{sending || (photosOnWay ? PHOTOS_ON_WAY : fieldCopy(!isSessionPreview).driverOnline)}</Note>
       ) : (
-        <Note>{`Trips as of ${timeOrDay(readAt, today)}`}</Note>
+        <Note>{`${isOnline ? "No answer now. " : ""}Trips as of ${timeOrDay(readAt, today)}`}</Note>
       )}
       <StepMessage isBusy={busy}>{message}</StepMessage>
     </Card>

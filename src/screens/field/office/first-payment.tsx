@@ -1,9 +1,12 @@
+import { use } from "react";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { OfficeRole } from "../../../money-book/messages/source-messages";
+import { AlertText } from "../../../ui/frames/alert-text";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { hasNoRecords, OpeningFirst } from "../billing/opening-first";
+import { OfficeHead } from "./office-page";
 import type { MoneyDecisions } from "./review-rows";
 
 /**
@@ -38,6 +41,7 @@ export interface FirstPaymentProps {
 export function FirstPayment({ row: { download }, role, goOn, onBack }: FirstPaymentProps) {
   return (
     <DetailScreen title="First payment" subtitle={download.customerName}>
+      <AlertText>{use(OfficeHead).failure}</AlertText>
       <OpeningFirst customer={{ id: download.customerId, label: download.customerName }} role={role} />
       <ReceiptAction primary onPress={goOn}>
         They owed nothing

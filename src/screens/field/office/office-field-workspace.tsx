@@ -108,10 +108,10 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
     }
     const open = whileCurrent((intent: ActionIntent) => place.open({ kind: "decision", intent }));
     const fail = whileCurrent((refusal: unknown, isOther: boolean) => {
-      const next = isOther
-        ? "Check the save that is not confirmed first."
-        : "Refresh it; no money decision was sent.";
-      setFailure(`This report could not be prepared. ${sentenceOf(refusal) ?? next}`);
+      // The page names another save that is open, and leads to it.
+      const next = isOther ? "" : " Refresh it; no money decision was sent.";
+      const reason = sentenceOf(refusal);
+      setFailure(`This report could not be prepared.${reason === undefined ? next : ` ${reason}`}`);
     });
     await runtime.finance.prepare(row.claim.sourceId).then(open, async (refusal: unknown) => {
       const other = await runtime.finance.openWork().catch(() => null);

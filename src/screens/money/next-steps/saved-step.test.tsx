@@ -93,11 +93,14 @@ test("a delivery leads to its charge, the charge to money that came before, and 
 });
 
 test("money that a driver collected waits while its trip can't be charged yet", async () => {
-  await openOfficeWorkspace(owner, {
+  const { runtime } = await openOfficeWorkspace(owner, {
     reports: [{ photos: 0 }, { kind: "collection", amount: "900", reference: "DR 1", photos: 0 }],
   });
   await press(/^1 expense or collection to decide/);
   await press(/^Review collection/);
+  vi.spyOn(runtime.finance, "prepare").mockRejectedValueOnce(new Error("No signal"));
+  await press("They owed nothing");
+  await screen.findByText("This report could not be prepared. Refresh it; no money decision was sent.");
   await press("They owed nothing");
   await press("Approve collection");
   await enter("Collection review note", "Counted");
