@@ -1,6 +1,6 @@
 import { useRef } from "react";
 import type { View } from "react-native";
-import type { FieldDownload } from "../../../field-protocol/download";
+import { isLikeTrip, type FieldDownload } from "../../../field-protocol/download";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { KeptInView } from "../../../ui/frames/scrolling-page";
 import { SideBySide } from "../../../ui/frames/side-by-side";
@@ -13,7 +13,7 @@ import { useSnapshot } from "../../../ui/use-snapshot";
 import { useStepToSending } from "./driver-status";
 import { countOf, DriverTabScreen, type DriverTabProps } from "./driver-tab";
 import { PhoneControls } from "./phone-controls";
-import { isSeenTo, vainDeliveries } from "./saved-reports";
+import { isSeenTo, unsettledDeliveries, vainDeliveries } from "./saved-reports";
 import { TripCard, type TripStand } from "./trip-card";
 import { TripNewsBanner } from "./trip-news-banner";
 
@@ -26,11 +26,16 @@ export function TripsTab(tab: DriverTabProps) {
   const isOpen = (download: FieldDownload) => !isReported(download) && !isChanged(download);
   const { value: outcomes } = useSnapshot(runtime.financialStatus);
   const inVain = vainDeliveries(queue);
+  const unsettled = unsettledDeliveries(queue);
   function standOf(download: FieldDownload): TripStand {
     const vain = inVain.get(download.tripId);
-    if (!isReported(download)) return isChanged(download) ? "gone" : vain ? "to-report-again" : "open";
+    if (!isReported(download)) {
+      if (isChanged(download)) return "gone";
+      if (vain) return "to-report-again";
+      return unsettled.some((report) => isLikeTrip(report.download, download)) ? "driven-perhaps" : "open";
+    }
     if (!isRefused(download)) return "reported";
-    return vain && isSeenTo(vain, outcomes) ? "seen-to" : "refused";
+    return vain && (isSeenTo(vain, outcomes) || !unsettled.includes(vain)) ? "seen-to" : "refused";
   }
   const firstTrip = useRef<View>(null);
   const needsDriver = useStepToSending(runtime) !== null;
