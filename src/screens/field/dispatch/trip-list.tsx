@@ -85,11 +85,18 @@ function SavedTrip({ trip, workDate, directory, isNext, busy, open }: SavedTripP
   const { id, customer, site, truck } = trip;
   const driver = trip.driverId === null ? [] : [driverOf(trip, directory.drivers)];
   const state = isOpenTrip(trip) ? [] : [tripWord(stateOnScreen(trip))];
+  const { wait } = useRoles();
   return (
     <>
       <View>
         <Line strong>{`${customer.label} · ${site.label}`}</Line>
         <Words>{[...state, workDate ?? "Unscheduled", truck.label, ...driver].join(" · ")}</Words>
+        {/* The rest of a delivery begins without a day, on which nobody is reminded of it. */}
+        {trip.parentId !== null && workDate === null && isOpenTrip(trip) && (
+          <Line strong color={wait}>
+            Choose its work date, too: open the trip.
+          </Line>
+        )}
       </View>
       <ReceiptAction primary={isNext} opens disabled={busy} onPress={() => open({ kind: "trip", id })}>
         {`${isNext ? "Choose a Driver for" : "Back to"} trip ${tripNo(id)}`}

@@ -1,6 +1,5 @@
 import { useMemo } from "react";
 import { View } from "react-native";
-import type { FieldDownload } from "../../../field-protocol/download";
 import type { DriverFinancialOutcomes, FinancialOutcome } from "../../../field-protocol/outcomes";
 import type { FieldQueueRecord } from "../../../field-protocol/queue";
 import { Card } from "../../../ui/frames/card";
@@ -26,6 +25,7 @@ import {
   queueLabel,
   queueStamp,
   referenceOf,
+  unsettledDeliveries,
 } from "./saved-reports";
 import { workDay } from "./work-day";
 
@@ -44,7 +44,10 @@ export function ReportTab(tab: DriverTabProps) {
     today,
   ).flatMap(({ rows }) => rows);
   const open = openFirst(listed, (download) => !isChanged(download));
-  function sinceOf({ tripId, assignmentVersion }: FieldDownload): Since {
+  const unsettled = unsettledDeliveries(queue);
+  function sinceOf(record: FieldQueueRecord): Since {
+    const { tripId, assignmentVersion } = record.download;
+    if (isVainDelivery(record) && !unsettled.includes(record)) return "reported-again";
     const now = downloads.find((download) => download.tripId === tripId);
     if (!now || now.assignmentVersion === assignmentVersion || isRefused(now)) return "changed";
     // The company doesn't list a reported trip any more, either: so this is asked first.
@@ -58,7 +61,7 @@ export function ReportTab(tab: DriverTabProps) {
       key={record.wire.sha256}
       record={record}
       outcomes={outcomes}
-      since={sinceOf(record.download)}
+      since={sinceOf(record)}
       booked={booked}
       // While reports are sent, those that may have arrived are checked first: the driver has nothing to do for them.
       isOnWay={record.wire.sha256 === photosOnWay || (sending !== "" && record.transfer === "uncertain")}

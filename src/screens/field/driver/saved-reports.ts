@@ -1,5 +1,5 @@
 import type { FieldClaim } from "../../../field-protocol/claim";
-import type { FieldDownload } from "../../../field-protocol/download";
+import { isLikeTrip, type FieldDownload } from "../../../field-protocol/download";
 import type { DriverFinancialOutcomes, FinancialOutcome } from "../../../field-protocol/outcomes";
 import type { FieldQueueRecord } from "../../../field-protocol/queue";
 import type { FieldControllerSnapshot } from "../../../field/controller/controller-core";
@@ -115,6 +115,22 @@ export function refusedAssignments(
 /** The deliveries that the driver reported under an assignment that they no longer had, by the ids of the trips. */
 export const vainDeliveries = (queue: readonly FieldQueueRecord[]): ReadonlyMap<string, FieldQueueRecord> =>
   new Map(queue.filter(isVainDelivery).map((record) => [record.download.tripId, record]));
+
+/**
+ * The deliveries that the driver reported in vain, and like which none was reported since. The office plans such a
+ * load again, only to have it reported.
+ */
+export function unsettledDeliveries(queue: readonly FieldQueueRecord[]): readonly FieldQueueRecord[] {
+  const deliveries = queue.filter(
+    (record) => record.transfer !== "blocked" && claimOf(record)?.kind === "delivery",
+  );
+  const isAgain = (later: FieldQueueRecord, { download }: FieldQueueRecord) =>
+    !isVainDelivery(later) && isLikeTrip(later.download, download);
+  return deliveries.filter(
+    (record, place) =>
+      isVainDelivery(record) && !deliveries.slice(place + 1).some((later) => isAgain(later, record)),
+  );
+}
 
 export const isVainDelivery = ({ receipt }: FieldQueueRecord): boolean =>
   receipt?.kind === "delivery" && receipt.review === "assignment_changed";

@@ -19,16 +19,20 @@ export type TripStand =
   | "open"
   /** The driver reported this trip under an earlier assignment, which doesn't count for this one. */
   | "to-report-again"
+  /** They reported one like it in vain: it may be that load, planned again. */
+  | "driven-perhaps"
   | "reported"
   /** The trip had changed before its report came, so the report can't be approved. */
   | "refused"
-  /** The same, and the office has nothing left to do for that report. */
+  /** The same, and nothing is left to do for that report. */
   | "seen-to"
   /** The trip was taken back, or assigned anew, since it was downloaded. */
   | "gone";
 
 const WARNINGS: Readonly<Partial<Record<TripStand, string>>> = {
   "to-report-again": "You have reported this trip before. If you drove it then, only report it again.",
+  "driven-perhaps":
+    "You have reported a trip like this before. If it is the same load, don't drive it again: only report it.",
   refused: "The Office had changed this trip: your report can't be approved. Call the Office.",
   gone: "This trip is no longer among your assignments. Ask the Office before you drive it.",
 };
@@ -51,7 +55,7 @@ export function TripCard({ download, stand, news, disabled, report }: TripCardPr
   const { tripId, customerName, siteName, truckName, lines } = download;
   const number = tripNo(tripId);
   const warning = WARNINGS[stand];
-  const isToReport = stand === "open" || stand === "to-report-again";
+  const isToReport = stand === "open" || stand === "to-report-again" || stand === "driven-perhaps";
   return (
     <Card>
       <View style={officeStyles.between}>

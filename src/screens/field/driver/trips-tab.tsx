@@ -1,4 +1,4 @@
-import type { FieldDownload } from "../../../field-protocol/download";
+import { isLikeTrip, type FieldDownload } from "../../../field-protocol/download";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { SideBySide } from "../../../ui/frames/side-by-side";
 import { Words } from "../../../ui/frames/words";
@@ -9,7 +9,7 @@ import { useManilaToday } from "../../../ui/use-manila-today";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { countOf, DriverTabScreen, type DriverTabProps } from "./driver-tab";
 import { PhoneControls } from "./phone-controls";
-import { isSeenTo, vainDeliveries } from "./saved-reports";
+import { isSeenTo, unsettledDeliveries, vainDeliveries } from "./saved-reports";
 import { TripCard, type TripStand } from "./trip-card";
 
 /** What the driver is to deliver, day by day. */
@@ -21,11 +21,16 @@ export function TripsTab(tab: DriverTabProps) {
   const isOpen = (download: FieldDownload) => !isReported(download) && !isChanged(download);
   const { value: outcomes } = useSnapshot(runtime.financialStatus);
   const inVain = vainDeliveries(queue);
+  const unsettled = unsettledDeliveries(queue);
   function standOf(download: FieldDownload): TripStand {
     const vain = inVain.get(download.tripId);
-    if (!isReported(download)) return isChanged(download) ? "gone" : vain ? "to-report-again" : "open";
+    if (!isReported(download)) {
+      if (isChanged(download)) return "gone";
+      if (vain) return "to-report-again";
+      return unsettled.some((report) => isLikeTrip(report.download, download)) ? "driven-perhaps" : "open";
+    }
     if (!isRefused(download)) return "reported";
-    return vain && isSeenTo(vain, outcomes) ? "seen-to" : "refused";
+    return vain && (isSeenTo(vain, outcomes) || !unsettled.includes(vain)) ? "seen-to" : "refused";
   }
   const groups = groupWork(
     // Within a day, the trips that still have to be reported come first.

@@ -238,5 +238,8 @@ test.each([
     expect(screen.queryByText(/ of 4 m3$/)?.textContent ?? null).toBe(shown);
     await press("Approve delivery");
     screen.getByText("A failed delivery can't be billed.");
+    await press("Confirm approval");
+    await screen.findByText(/^Office delivery review confirmed/);
+    expect(screen.queryByRole("heading", { name: "Trip FIELD-003 · Sample Builders" })).toBeNull();
   },
 );

@@ -110,7 +110,7 @@ export function ReviewPage(props: ReviewPageProps) {
       {(isChanged || isRefused(row, decisions)) && (
         <ChangedReport
           number={tripNo(row.download.tripId)}
-          next={isChanged ? nextStep(row, deliverers, nameOf(row)) : reportAnew(nameOf(row))}
+          next={isChanged ? nextStep(row, deliverers, nameOf(row), rows) : reportAnew(nameOf(row))}
           question={seenToQuestion(row)}
           openTrips={props.openTrips}
           onSeenTo={() => void runtime.review.seeTo(row, lease)}
