@@ -218,8 +218,15 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
       );
     if (opened?.kind === "first-payment") {
       const { row } = opened;
-      const goOn = () => void openDecision(row, true);
-      return <FirstPayment row={row} role={isOwner ? "owner" : "office"} goOn={goOn} onBack={place.close} />;
+      return (
+        <FirstPayment
+          row={row}
+          role={isOwner ? "owner" : "office"}
+          busy={isBusy}
+          goOn={() => void openDecision(row, true)}
+          onBack={place.close}
+        />
+      );
     }
     if (money && opened && opened.kind !== "delivery")
       return <OpenedMoney {...{ opened, runtime }} screens={money} onBack={place.close} />;

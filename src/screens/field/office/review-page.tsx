@@ -123,7 +123,7 @@ export function ReviewPage(props: ReviewPageProps) {
   const below = (
     <View key="below" style={pageStyles.column}>
       {heldBack > 0 && (
-        <ReceiptAction quiet disabled={busy} onPress={() => setShowsAll(true)}>
+        <ReceiptAction quiet disabled={isBusy} onPress={() => setShowsAll(true)}>
           {`Show ${heldBack} older approved deliveries`}
         </ReceiptAction>
       )}
@@ -136,7 +136,7 @@ export function ReviewPage(props: ReviewPageProps) {
         </ReceiptAction>
       )}
       {arm && (
-        <ReceiptAction quiet disabled={busy} onPress={() => arm("lost-reply")}>
+        <ReceiptAction quiet disabled={isBusy} onPress={() => arm("lost-reply")}>
           Simulate missing reply for next upload or review
         </ReceiptAction>
       )}
@@ -150,7 +150,7 @@ export function ReviewPage(props: ReviewPageProps) {
   return (
     <OfficePage rows={[...cards, below]}>
       {head}
-      {step && <SavedStep step={step} isFirst={!next && missing === ""} />}
+      {step && <SavedStep step={step} isFirst={!next && missing === ""} disabled={isBusy} />}
       {rows.length === 0 && message === "" && (
         <Words>{busy ? "Reading Driver reports…" : copy.officeEmpty}</Words>
       )}

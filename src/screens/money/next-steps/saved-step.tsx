@@ -100,10 +100,12 @@ export interface SavedStepProps {
   step: SavedStepOf;
   /** Whether the way on is the main button of the screen, as it is by default. */
   isFirst?: boolean;
+  disabled?: boolean;
 }
 
 /** Says what was saved, and leads on. */
-export function SavedStep({ step: { saved, next, go }, isFirst = true }: SavedStepProps) {
+export function SavedStep({ step, isFirst = true, disabled = false }: SavedStepProps) {
+  const { saved, next, go } = step;
   const { name, amount, balances = [] } = saved;
   return (
     <Card title={name}>
@@ -115,12 +117,12 @@ export function SavedStep({ step: { saved, next, go }, isFirst = true }: SavedSt
       ))}
       {next?.words !== undefined && <Words>{next.words}</Words>}
       {next?.way && (
-        <ReceiptAction primary={isFirst} opens onPress={() => go(next.way!)}>
+        <ReceiptAction primary={isFirst} opens disabled={disabled} onPress={() => go(next.way!)}>
           {next.way.label}
         </ReceiptAction>
       )}
       {next?.besides && (
-        <ReceiptAction opens onPress={() => go(next.besides!)}>
+        <ReceiptAction opens disabled={disabled} onPress={() => go(next.besides!)}>
           {next.besides.label}
         </ReceiptAction>
       )}
