@@ -12,7 +12,7 @@ import { draftClaim, newFieldDraft, type DraftCheckpoint, type FieldDraft } from
 import { checkpointDraft } from "../draft-checkpoint";
 import type { ControllerCore } from "./controller-core";
 import { isSameReport, lacksPhoto, mustBeChecked, NO_REPORT } from "./report-in-hand";
-import { SavedOtherwise } from "./step-failures";
+import { SAVED, SavedOtherwise } from "./step-failures";
 
 /** What a driver enters; all else in a draft is the controller's. */
 export type DraftEntries = Pick<
@@ -199,7 +199,7 @@ export function createCaptureSteps(core: ControllerCore) {
         await keep(null, grant, check);
         memory.report = NO_REPORT;
         if (memory.grant) await reload(grant);
-      }, "Saved on phone. Upload and Office review are separate steps.");
+      }, SAVED);
     },
   };
 }

@@ -22,7 +22,10 @@ const TABS = [
 ] as const;
 export const FIRST_TAB = TABS[0].label;
 
-export interface DriverHomeProps extends Pick<DriverTabProps, "runtime" | "grant" | "openHistory"> {
+export interface DriverHomeProps extends Pick<
+  DriverTabProps,
+  "runtime" | "grant" | "openHistory" | "isBack"
+> {
   /** The label of the open tab. */
   tab: string;
   onTab(label: string): void;
@@ -30,7 +33,7 @@ export interface DriverHomeProps extends Pick<DriverTabProps, "runtime" | "grant
 }
 
 /** The driver's tabs. */
-export function DriverHome({ runtime, grant, openHistory, tab, onTab, onAccount }: DriverHomeProps) {
+export function DriverHome({ runtime, grant, openHistory, isBack, tab, onTab, onAccount }: DriverHomeProps) {
   const work = useSnapshot(runtime.field);
   const { known, downloads } = work;
   const isOnline = useDriverOnline(runtime, grant);
@@ -61,6 +64,7 @@ export function DriverHome({ runtime, grant, openHistory, tab, onTab, onAccount 
           isRefused,
           news,
           openHistory,
+          isBack,
         }}
       />
       <FirstTour grant={grant} queue={work.queue} />

@@ -1,4 +1,4 @@
-import { act, cleanup, fireEvent, screen, waitFor, within } from "@testing-library/react";
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test, vi } from "vitest";
 import { createClock } from "../../../../test-support/clock";
@@ -6,6 +6,7 @@ import { openDriverWorkspace, openTab } from "../../../../test-support/screens/d
 import { isEnabled, line, press, refused } from "../../../../test-support/screens/hands";
 import { driver, office } from "../../../../test-support/workspaces/preview-workspace";
 import { steppedQuantity } from "./actual-quantity";
+import { reportEntries } from "./report-entries";
 
 afterEach(cleanup);
 
@@ -24,7 +25,7 @@ const answer = async (button: string) =>
 test("a delivery is entered, looked at once more, and sent by itself", async () => {
   const { runtime, tokenOf } = await openDriverWorkspace();
   await press("Report delivery · FIELD-001");
-  screen.getByText("Work date: Unscheduled");
+  screen.getByText("Unscheduled");
   await press("Delivery failed");
   screen.getByText(/^If a part arrived, choose Delivered and enter how much\./);
   await press("Send report");
@@ -117,6 +118,20 @@ test("what the money book would never take is refused by the entry that it means
   await openTab("Report");
   await screen.findByText("Money review: needs review");
   await line("Gate · ₱500.00");
+});
+
+test("money that was paid on the day of an earlier trip gets that day by one press", async () => {
+  const { runtime } = await openDriverWorkspace();
+  await press("Report expense · FIELD-001");
+  const draft = runtime.field.getSnapshot().draft!;
+  cleanup();
+  const download = { ...draft.download, workDate: "2026-01-05" };
+  const Entries = reportEntries.expense;
+  render(<Entries field={runtime.field} draft={{ ...draft, download }} disabled={false} />);
+  expect(field("Business date (YYYY-MM-DD)").value).toBe(draft.date);
+  screen.getByRole("button", { name: /^Today, / });
+  await press("Mon, Jan 5");
+  expect(field("Business date (YYYY-MM-DD)").value).toBe("2026-01-05");
 });
 
 test("the last look tells a slip: another quantity, whose money it was, a reference that is used up", async () => {

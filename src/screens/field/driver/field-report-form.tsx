@@ -172,7 +172,7 @@ function TripCard({ download }: { download: FieldDownload }) {
   return (
     <Card>
       <Text style={officeStyles.section}>{`Trip ${tripNo(tripId)} · ${customerName}`}</Text>
-      <Line strong>{`Work date: ${workDay(download, today)}`}</Line>
+      <Line strong>{workDay(download, today)}</Line>
       <Words>{[siteName, load].filter(Boolean).join(" · ")}</Words>
     </Card>
   );

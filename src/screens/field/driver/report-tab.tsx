@@ -27,11 +27,12 @@ import {
   referenceOf,
   unsettledDeliveries,
 } from "./saved-reports";
+import { TripNewsBanner } from "./trip-news-banner";
 import { workDay } from "./work-day";
 
 /** What is still to be reported, and how far the saved reports have come. */
 export function ReportTab(tab: DriverTabProps) {
-  const { runtime, grant, work, isOnline, isReported, isChanged, isRefused } = tab;
+  const { runtime, grant, work, isOnline, isReported, isChanged, isRefused, news } = tab;
   const { field, financialStatus, sync } = runtime;
   const { downloads, queue, busy, sending, photosOnWay } = work;
   const { value: outcomes } = useSnapshot(financialStatus);
@@ -73,6 +74,7 @@ export function ReportTab(tab: DriverTabProps) {
   }
   return (
     <DriverTabScreen tab={tab} rows={reports}>
+      <TripNewsBanner runtime={runtime} news={news} />
       {open.map((download) => (
         <ReceiptAction
           key={download.tripId}
@@ -141,9 +143,7 @@ function SavedReport({ record, outcomes, since, booked, isOnWay }: SavedReportPr
           {`The Office already has a delivery report of trip ${tripNo(record.download.tripId)}. If this one says something else, tell the Office.`}
         </Words>
       )}
-      {record.transfer === "uncertain" && !isOnWay && (
-        <Words>This phone finds out by itself, as soon as it can.</Words>
-      )}
+      {record.transfer === "uncertain" && !isOnWay && <Words>This phone checks it by itself.</Words>}
       {deliveryStep !== undefined && <Words>{deliveryStep}</Words>}
       {money && (
         <MoneyReview
@@ -201,7 +201,7 @@ const REPORT_AGAIN =
 const OTHER_REFERENCE =
   "Another payment has this reference. Report this one again with its own, if you haven't yet.";
 const MONEY_TO_SETTLE: Readonly<Partial<Record<FinancialOutcome["status"], string>>> = {
-  rejected: "The Office has written down why. Ask them for the reason.",
+  rejected: "Ask the Office for the reason.",
   assignment_changed:
     "The trip changed, so this can't be approved. Report this money again from another trip of this customer, or ask the Office.",
 };

@@ -198,7 +198,7 @@ export function createFieldEntry(
     const mayReopen = userId !== null && (!lease || lease.userId === userId);
     // Trips that the phone holds open at once, and are read again while the driver works.
     if (mayReopen && (await reopen(userId, lease?.companyId))) return;
-    if (lease && session.getSnapshot() === lease) await field.download();
+    if (lease && session.getSnapshot() === lease) await field.download(false);
   }
 
   async function reopen(userId: string, companyId?: string): Promise<boolean> {
