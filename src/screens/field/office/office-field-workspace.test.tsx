@@ -156,7 +156,9 @@ test("while a report of money is prepared, nothing can be opened that it would t
   });
   const { review, finance, session } = runtime;
   const pressable = () =>
-    screen.getAllByRole<HTMLButtonElement>("button").flatMap((each) => (each.disabled ? [] : each.textContent));
+    screen
+      .getAllByRole<HTMLButtonElement>("button")
+      .flatMap((each) => (each.disabled ? [] : each.textContent));
   await press(/^1 expense or collection to decide/);
   await act(() => review.confirm(review.getSnapshot().rows[0]!, session.getSnapshot()!, [], "Seen there"));
   await button("Record charges · Trip FIELD-003");

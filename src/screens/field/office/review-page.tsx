@@ -20,11 +20,12 @@ import { SavedStep, useSavedStep, type SavedWork } from "../../money/next-steps/
 import type { DispatchView } from "../dispatch/dispatch-view";
 import { ChangedReport } from "./changed-report";
 import { nextStep, reportAnew, seenToQuestion } from "./changed-reports";
+import { isUnreviewedDelivery } from "./company-today";
 import { OfficePage } from "./office-page";
 import { OtherWork, useOpenWork } from "./other-work";
 import { RetainedReview } from "./retained-review";
 import { ReviewCard } from "./review-card";
-import { isRefused, isUndecided, listedRows, type MoneyDecisions } from "./review-rows";
+import { needsReference, isUndecided, listedRows, type MoneyDecisions } from "./review-rows";
 
 export interface ReviewPageProps {
   runtime: FieldRuntime;
@@ -89,10 +90,9 @@ export function ReviewPage(props: ReviewPageProps) {
   }
 
   function reviewOf(row: FieldInboxRow): (() => void) | undefined {
-    if (isRefused(row, decisions)) return undefined;
+    if (needsReference(row, decisions)) return undefined;
     if (openMoney && isUndecided(row, decisions)) return () => openMoney(row);
-    const isOpen = row.claim.kind === "delivery" && row.receipt.review === "needs_review";
-    return isOpen ? () => openDelivery(row) : undefined;
+    return isUnreviewedDelivery(row) ? () => openDelivery(row) : undefined;
   }
   // No report is the next step while a request is open, or while the rest of the last delivery isn't planned.
   const next = work || missing !== "" ? undefined : listed.find(({ row }) => reviewOf(row));
@@ -107,7 +107,7 @@ export function ReviewPage(props: ReviewPageProps) {
       onReview={reviewOf(row)}
       disabled={isBusy || (row.claim.kind !== "delivery" && !decisions.isCurrent)}
     >
-      {(isChanged || isRefused(row, decisions)) && (
+      {(isChanged || needsReference(row, decisions)) && (
         <ChangedReport
           number={tripNo(row.download.tripId)}
           next={isChanged ? nextStep(row, deliverers, nameOf(row), rows) : reportAnew(nameOf(row))}

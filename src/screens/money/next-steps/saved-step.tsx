@@ -5,6 +5,7 @@ import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { formatPesos } from "../../../money-book/money";
 import type { SavedAction } from "../../../requests/source-actions/source-action";
 import { Card } from "../../../ui/frames/card";
+import { useMovedButtons } from "../../../ui/frames/held-presses";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Words } from "../../../ui/frames/words";
 import { MoneyFigure } from "../../../ui/kit/money-figure";
@@ -106,6 +107,7 @@ export interface SavedStepProps {
 /** Says what was saved, and leads on. */
 export function SavedStep({ step, isFirst = true, disabled = false }: SavedStepProps) {
   const { saved, next, go } = step;
+  useMovedButtons(next);
   const { name, amount, balances = [] } = saved;
   return (
     <Card title={name}>
