@@ -129,7 +129,7 @@ test("money that was paid on the day of an earlier trip gets that day by one pre
   const Entries = reportEntries.expense;
   render(<Entries field={runtime.field} draft={{ ...draft, download }} disabled={false} />);
   expect(field("Business date (YYYY-MM-DD)").value).toBe(draft.date);
-  screen.getByRole("button", { name: /^Today, / });
+  screen.getByRole("button", { name: "Today" });
   await press("Mon, Jan 5");
   expect(field("Business date (YYYY-MM-DD)").value).toBe("2026-01-05");
 });
