@@ -85,7 +85,8 @@ function TwiceInBook({ runtime, action }: PartOfAction) {
 function ExpenseReporter({ runtime, action }: PartOfAction) {
   const { view, sourceId } = action.intent;
   const report = useReportOf(runtime, view === "expense" ? sourceId : undefined, undefined);
-  const name = useDriverNames(runtime, report !== undefined).get(report?.authorId ?? "");
+  const names = useDriverNames(runtime, (known) => report !== undefined && !known.has(report.authorId));
+  const name = names.get(report?.authorId ?? "");
   return name !== undefined && <Line>{`Reported by ${name}`}</Line>;
 }
 

@@ -30,7 +30,7 @@ import { WaysToWorkContext } from "./other-work";
 import { isUnread, ReviewPage } from "./review-page";
 import { sentTwice, SentTwiceContext } from "./sent-twice";
 import { TodayTab } from "./today-tab";
-import { useDriverNames } from "./use-driver-names";
+import { DriverNamesContext, useDriverNames } from "./use-driver-names";
 import { useMoneyDecisions } from "./use-money-decisions";
 import { useOfficePlace } from "./use-office-place";
 
@@ -84,7 +84,10 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
   });
   const { opened, goTo } = place;
   const page = tabs.find(({ label }) => label === place.page)?.page ?? "Review";
-  const driverNames = useDriverNames(runtime, page === "Review" && rows.length > 0);
+  const driverNames = useDriverNames(
+    runtime,
+    (names) => page === "Review" && rows.some(({ authorId }) => !names.has(authorId)),
+  );
 
   // An approval that has to be checked goes before all planning.
   const [lastOriginal, setLastOriginal] = useState<typeof original>(null);
@@ -261,7 +264,9 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
         <WaysToWorkContext value={waysToWork}>
           <MoneyWaysContext value={moneyWays ?? null}>
             <SentTwiceContext value={warnings}>
-              <HeldPresses step={delivery?.claim.sourceId}>{openScreen()}</HeldPresses>
+              <DriverNamesContext value={driverNames}>
+                <HeldPresses step={delivery?.claim.sourceId}>{openScreen()}</HeldPresses>
+              </DriverNamesContext>
             </SentTwiceContext>
           </MoneyWaysContext>
         </WaysToWorkContext>
