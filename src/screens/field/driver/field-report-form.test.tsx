@@ -129,7 +129,7 @@ test("money that was paid on the day of an earlier trip gets that day by one pre
   const Entries = reportEntries.expense;
   render(<Entries field={runtime.field} draft={{ ...draft, download }} disabled={false} />);
   expect(field("Business date (YYYY-MM-DD)").value).toBe(draft.date);
-  screen.getByRole("button", { name: /^Today, / });
+  screen.getByRole("button", { name: "Today" });
   await press("Mon, Jan 5");
   expect(field("Business date (YYYY-MM-DD)").value).toBe("2026-01-05");
 });
@@ -162,9 +162,7 @@ test("the last look tells a slip: another quantity, whose money it was, a refere
     ["Cash ", true],
   ] as const) {
     await press("Report collection · FIELD-001");
-    screen.getByText(
-      `The receipt's number, or FIELD-001-${isUsed ? 2 : 1} if there is none: each payment needs its own.`,
-    );
+    screen.getByText(`The receipt's own number, or FIELD-001-${isUsed ? 2 : 1} if there is none.`);
     await fill({ "Amount (PHP)": "500", "Collection note": "Gate", "Collection reference": reference });
     await press("Send report");
     await screen.findByText("Confirm your report");
