@@ -5,6 +5,7 @@ import type { FieldInboxRow } from "../../../field-protocol/intake";
 import { companyLabel } from "../../../field/runtime/company-label";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { ActionIntent } from "../../../money-book/messages/source-actions";
+import { isOfMoney } from "../../../requests/open-work";
 import type { CompanySessionLease } from "../../../session/company-session";
 import { HomeChrome } from "../../../ui/frames/detail-screen";
 import { HeldPresses } from "../../../ui/frames/held-presses";
@@ -25,7 +26,7 @@ import { OfficeHead, OfficePage } from "./office-page";
 import { officeScreens, type OfficeScreens, type OfficeTarget } from "./office-screens";
 import { officeTabs } from "./office-tabs";
 import { OpenedMoney } from "./opened-money";
-import { isOfMoney, WaysToWorkContext } from "./other-work";
+import { WaysToWorkContext } from "./other-work";
 import { isUnread, ReviewPage } from "./review-page";
 import { sentTwice, SentTwiceContext } from "./sent-twice";
 import { TodayTab } from "./today-tab";
@@ -218,8 +219,15 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
       );
     if (opened?.kind === "first-payment") {
       const { row } = opened;
-      const goOn = () => void openDecision(row, true);
-      return <FirstPayment row={row} role={isOwner ? "owner" : "office"} goOn={goOn} onBack={place.close} />;
+      return (
+        <FirstPayment
+          row={row}
+          role={isOwner ? "owner" : "office"}
+          busy={isBusy}
+          goOn={() => void openDecision(row, true)}
+          onBack={place.close}
+        />
+      );
     }
     if (money && opened && opened.kind !== "delivery")
       return <OpenedMoney {...{ opened, runtime }} screens={money} onBack={place.close} />;
