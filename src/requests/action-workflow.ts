@@ -4,7 +4,7 @@ import { reasonOf } from "../field-protocol/field-error";
 import type { Refusal } from "../money-book/cost-error";
 import { requireFinancial } from "../money-book/financial-error";
 import type { MoneyRequest } from "../money-book/messages/money-request";
-import { openWorkWords, OtherWorkOpen, type FindOpenWork, type OpenWork } from "./open-work";
+import { isOfMoney, openWorkWords, OtherWorkOpen, type FindOpenWork, type OpenWork } from "./open-work";
 import { recoverySession, type RetainedRecoveryView } from "./recovery-view";
 import type { RetainedController } from "./retained-controller";
 import type { SessionBoundary, SessionSource, WorkLease } from "./session-boundary";
@@ -138,8 +138,6 @@ export function toldMessage(snapshot: ActionSnapshot<unknown>): string {
     ? `${openWorkWords(pendingProtocol)} Check it before you enter anything new.`
     : "";
 }
-
-const isOfMoney = (work: OpenWork | null) => work === "operation" || work === "billing";
 
 /** Called after every wait. Fails once the session has ended, or newer work has begun. */
 type RequireCurrent = () => WorkLease;

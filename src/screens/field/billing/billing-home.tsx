@@ -4,6 +4,7 @@ import { ActivityIndicator } from "react-native-paper";
 import type { BillingIntent } from "../../../field-protocol/billing-context";
 import type { BillingDirectory } from "../../../field-protocol/billing-reads";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import { isOfMoney } from "../../../requests/open-work";
 import type { CompanySessionLease } from "../../../session/company-session";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
@@ -18,7 +19,8 @@ import { byName } from "../../../ui/kit/choices/in-order";
 import type { KnownRecords } from "../../../ui/kit/known-records";
 import { shortIds, tripNo } from "../../../ui/kit/trip-words";
 import { useLeaseRead } from "../../../ui/use-lease-read";
-import { isOfMoney, OtherWork } from "../office/other-work";
+import { isUncharged } from "../../money/next-steps/next-step";
+import { OtherWork } from "../office/other-work";
 import { chargedTrips } from "./billed-records";
 import { useDeliveredTrips } from "./delivered-trips";
 
@@ -177,7 +179,6 @@ interface TripCardProps {
 }
 
 const isActive = ({ active }: BillingDirectory["customers"][number]) => active;
-const isUncharged = ({ billable, chargeId }: TripCardProps["trip"]) => billable && chargeId === null;
 
 function TripCard({ trip, what, isNext, isOwner, action, open }: TripCardProps) {
   const { id, label, chargeId, billable } = trip;

@@ -121,13 +121,13 @@ test("money on a trip that went to somebody else doesn't wait for a decision tha
   await screen.findByText("No longer your trip. Ask the Office before you drive it.");
   await openTab("Report");
   await screen.findByText("Money review: assignment changed");
-  await screen.findByText(/Report this money again from another trip of this customer, or ask the Office\.$/);
+  await screen.findByText(/^Report it again from another trip of this customer, /);
 
   await assign(trip!.userId, 3);
   await openTab("My trips");
   await press("Download current assignments");
   await openTab("Report");
-  await screen.findByText(/Report this money again from the trip, if you haven't yet\.$/);
+  await screen.findByText("The trip is yours again. Report this money again from it, if you haven't yet.");
 });
 
 test("a delivery reported on a trip that had gone to somebody else isn't taken for done, nor driven twice", async () => {
@@ -149,7 +149,7 @@ test("a delivery reported on a trip that had gone to somebody else isn't taken f
   await press("Download current assignments");
   await screen.findByText("You have reported this trip before. If you drove it then, only report it again.");
   await openTab("Report");
-  await screen.findByText("The trip was assigned to you anew. Report it again.");
+  await screen.findByText("The trip is yours again. Report it again.");
 
   const { sourceId } = runtime.field.getSnapshot().queue[0]!.receipt!;
   await runtime.service.seeTo(trip!.companyId, await tokenOf(office), sourceId);

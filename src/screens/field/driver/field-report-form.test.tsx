@@ -162,9 +162,7 @@ test("the last look tells a slip: another quantity, whose money it was, a refere
     ["Cash ", true],
   ] as const) {
     await press("Report collection · FIELD-001");
-    screen.getByText(
-      `The receipt's number, or FIELD-001-${isUsed ? 2 : 1} if there is none: each payment needs its own.`,
-    );
+    screen.getByText(`The receipt's own number, or FIELD-001-${isUsed ? 2 : 1} if there is none.`);
     await fill({ "Amount (PHP)": "500", "Collection note": "Gate", "Collection reference": reference });
     await press("Send report");
     await screen.findByText("Confirm your report");

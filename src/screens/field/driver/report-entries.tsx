@@ -70,9 +70,7 @@ function CollectionEntries(report: ReportPartProps) {
       <ReportText {...report} entry="description" label="Collection note" {...NOTE} />
       <ReportChoice {...report} entry="method" options={METHODS} />
       <ReportText {...report} entry="reference" label="Collection reference" refusedAs="reference" />
-      <Words>
-        {`The receipt's number, or ${tripNo(tripId)}-${earlier + 1} if there is none: each payment needs its own.`}
-      </Words>
+      <Words>{`The receipt's own number, or ${tripNo(tripId)}-${earlier + 1} if there is none.`}</Words>
     </>
   );
 }

@@ -110,7 +110,7 @@ type Since = "changed" | "mine-again" | "reported-again";
 
 const DELIVERY_SINCE: Readonly<Record<Since, string>> = {
   changed: "This report can't be approved. Call the Office.",
-  "mine-again": "The trip was assigned to you anew. Report it again.",
+  "mine-again": "The trip is yours again. Report it again.",
   "reported-again": "You have reported it again since.",
 };
 
@@ -196,12 +196,11 @@ function MoneyReview({ status, isAgainMine, isSettled, needsReference }: MoneyRe
   );
 }
 
-const REPORT_AGAIN =
-  "The trip was assigned to you anew. Report this money again from the trip, if you haven't yet.";
+const REPORT_AGAIN = "The trip is yours again. Report this money again from it, if you haven't yet.";
 const OTHER_REFERENCE =
   "Another payment has this reference. Report this one again with its own, if you haven't yet.";
 const MONEY_TO_SETTLE: Readonly<Partial<Record<FinancialOutcome["status"], string>>> = {
   rejected: "Ask the Office for the reason.",
   assignment_changed:
-    "The trip changed, so this can't be approved. Report this money again from another trip of this customer, or ask the Office.",
+    "Report it again from another trip of this customer, if you haven't yet, or ask the Office.",
 };

@@ -5,7 +5,7 @@ import type { TripSince } from "../../../field-protocol/changed-reports";
 import type { FieldClaim } from "../../../field-protocol/claim";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import type { ReviewState } from "../../../field-protocol/receipt";
-import { deliverersOf, isSeenTo, nextStep } from "./changed-reports";
+import { deliverersOf, isSettled, nextStep } from "./changed-reports";
 
 const download = downloaded(1);
 const { tripId } = download;
@@ -93,9 +93,9 @@ test.each<[string, FieldInboxRow, FieldInboxRow[], words: RegExp | string, place
 test("a delivery that its driver reported again is seen to, and money only once somebody says so", () => {
   const reports = [late(delivery, "assigned-anew"), late(collection, "assigned-anew")];
   const areSeenTo = (...others: FieldInboxRow[]) =>
-    reports.map((report) => isSeenTo(report, deliverersOf([...reports, ...others])));
+    reports.map((report) => isSettled(report, deliverersOf([...reports, ...others])));
   expect(areSeenTo()).toEqual([false, false]);
   expect(areSeenTo(again("jun"))).toEqual([false, false]);
   expect(areSeenTo(again("ben"))).toEqual([true, false]);
-  expect(isSeenTo({ ...reports[1]!, seenToAt: download.downloadedAt }, new Map())).toBe(true);
+  expect(isSettled({ ...reports[1]!, seenToAt: download.downloadedAt }, new Map())).toBe(true);
 });

@@ -19,7 +19,7 @@ export const deliverersOf = (rows: readonly FieldInboxRow[]): Deliverers =>
  * Whether nothing is left to do for a report whose trip has changed. For money, only the office can say so: two
  * reports of the same amount may well be of two payments.
  */
-export const isSeenTo = (row: FieldInboxRow, deliverers: Deliverers): boolean =>
+export const isSettled = (row: FieldInboxRow, deliverers: Deliverers): boolean =>
   row.seenToAt !== undefined || isReportedAgain(row, deliverers);
 
 const isReportedAgain = ({ claim, download, authorId }: FieldInboxRow, deliverers: Deliverers) =>

@@ -33,20 +33,23 @@ export async function isFirstPayment(
 export interface FirstPaymentProps {
   row: FieldInboxRow;
   role: OfficeRole;
+  /** The report is being opened: with that, it is too late for an opening balance. */
+  busy: boolean;
   goOn(): void;
   onBack(): void;
 }
 
 /** Asks for what the customer owed before, while it can still be entered. */
-export function FirstPayment({ row: { download }, role, goOn, onBack }: FirstPaymentProps) {
+export function FirstPayment({ row, role, busy, goOn, onBack }: FirstPaymentProps) {
+  const { customerId: id, customerName: label } = row.download;
   return (
-    <DetailScreen title="First payment" subtitle={download.customerName}>
+    <DetailScreen title="First payment" subtitle={label}>
       <AlertText>{use(OfficeHead).failure}</AlertText>
-      <OpeningFirst customer={{ id: download.customerId, label: download.customerName }} role={role} />
-      <ReceiptAction primary onPress={goOn}>
+      <OpeningFirst customer={{ id, label }} role={role} disabled={busy} />
+      <ReceiptAction primary disabled={busy} onPress={goOn}>
         They owed nothing
       </ReceiptAction>
-      <ReceiptAction quiet onPress={onBack}>
+      <ReceiptAction quiet disabled={busy} onPress={onBack}>
         Back to Review
       </ReceiptAction>
     </DetailScreen>

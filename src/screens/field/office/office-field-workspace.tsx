@@ -5,6 +5,7 @@ import type { FieldInboxRow } from "../../../field-protocol/intake";
 import { companyLabel } from "../../../field/runtime/company-label";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { ActionIntent } from "../../../money-book/messages/source-actions";
+import { isOfMoney } from "../../../requests/open-work";
 import type { CompanySessionLease } from "../../../session/company-session";
 import { HomeChrome } from "../../../ui/frames/detail-screen";
 import { HeldPresses } from "../../../ui/frames/held-presses";
@@ -25,11 +26,11 @@ import { OfficeHead, OfficePage } from "./office-page";
 import { officeScreens, type OfficeScreens, type OfficeTarget } from "./office-screens";
 import { officeTabs } from "./office-tabs";
 import { OpenedMoney } from "./opened-money";
-import { isOfMoney, WaysToWorkContext } from "./other-work";
+import { WaysToWorkContext } from "./other-work";
 import { isUnread, ReviewPage } from "./review-page";
 import { sentTwice, SentTwiceContext } from "./sent-twice";
 import { TodayTab } from "./today-tab";
-import { useDriverNames } from "./use-driver-names";
+import { DriverNamesContext, useDriverNames } from "./use-driver-names";
 import { useMoneyDecisions } from "./use-money-decisions";
 import { useOfficePlace } from "./use-office-place";
 
@@ -83,7 +84,10 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
   });
   const { opened, goTo } = place;
   const page = tabs.find(({ label }) => label === place.page)?.page ?? "Review";
-  const driverNames = useDriverNames(runtime, page === "Review" && rows.length > 0);
+  const driverNames = useDriverNames(
+    runtime,
+    (names) => page === "Review" && rows.some(({ authorId }) => !names.has(authorId)),
+  );
 
   // An approval that has to be checked goes before all planning.
   const [lastOriginal, setLastOriginal] = useState<typeof original>(null);
@@ -218,8 +222,15 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
       );
     if (opened?.kind === "first-payment") {
       const { row } = opened;
-      const goOn = () => void openDecision(row, true);
-      return <FirstPayment row={row} role={isOwner ? "owner" : "office"} goOn={goOn} onBack={place.close} />;
+      return (
+        <FirstPayment
+          row={row}
+          role={isOwner ? "owner" : "office"}
+          busy={isBusy}
+          goOn={() => void openDecision(row, true)}
+          onBack={place.close}
+        />
+      );
     }
     if (money && opened && opened.kind !== "delivery")
       return <OpenedMoney {...{ opened, runtime }} screens={money} onBack={place.close} />;
@@ -253,7 +264,9 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
         <WaysToWorkContext value={waysToWork}>
           <MoneyWaysContext value={moneyWays ?? null}>
             <SentTwiceContext value={warnings}>
-              <HeldPresses step={delivery?.claim.sourceId}>{openScreen()}</HeldPresses>
+              <DriverNamesContext value={driverNames}>
+                <HeldPresses step={delivery?.claim.sourceId}>{openScreen()}</HeldPresses>
+              </DriverNamesContext>
             </SentTwiceContext>
           </MoneyWaysContext>
         </WaysToWorkContext>

@@ -20,11 +20,12 @@ import { SavedStep, useSavedStep, type SavedWork } from "../../money/next-steps/
 import type { DispatchView } from "../dispatch/dispatch-view";
 import { ChangedReport } from "./changed-report";
 import { nextStep, reportAnew, seenToQuestion } from "./changed-reports";
+import { isUnreviewedDelivery } from "./company-today";
 import { OfficePage } from "./office-page";
 import { OtherWork, useOpenWork } from "./other-work";
 import { RetainedReview } from "./retained-review";
 import { ReviewCard } from "./review-card";
-import { isRefused, isUndecided, listedRows, type MoneyDecisions } from "./review-rows";
+import { needsReference, isUndecided, listedRows, type MoneyDecisions } from "./review-rows";
 
 export interface ReviewPageProps {
   runtime: FieldRuntime;
@@ -89,10 +90,9 @@ export function ReviewPage(props: ReviewPageProps) {
   }
 
   function reviewOf(row: FieldInboxRow): (() => void) | undefined {
-    if (isRefused(row, decisions)) return undefined;
+    if (needsReference(row, decisions)) return undefined;
     if (openMoney && isUndecided(row, decisions)) return () => openMoney(row);
-    const isOpen = row.claim.kind === "delivery" && row.receipt.review === "needs_review";
-    return isOpen ? () => openDelivery(row) : undefined;
+    return isUnreviewedDelivery(row) ? () => openDelivery(row) : undefined;
   }
   // No report is the next step while a request is open, or while the rest of the last delivery isn't planned.
   const next = work || missing !== "" ? undefined : listed.find(({ row }) => reviewOf(row));
@@ -107,7 +107,7 @@ export function ReviewPage(props: ReviewPageProps) {
       onReview={reviewOf(row)}
       disabled={isBusy || (row.claim.kind !== "delivery" && !decisions.isCurrent)}
     >
-      {(isChanged || isRefused(row, decisions)) && (
+      {(isChanged || needsReference(row, decisions)) && (
         <ChangedReport
           number={tripNo(row.download.tripId)}
           next={isChanged ? nextStep(row, deliverers, nameOf(row), rows) : reportAnew(nameOf(row))}
@@ -123,7 +123,7 @@ export function ReviewPage(props: ReviewPageProps) {
   const below = (
     <View key="below" style={pageStyles.column}>
       {heldBack > 0 && (
-        <ReceiptAction quiet disabled={busy} onPress={() => setShowsAll(true)}>
+        <ReceiptAction quiet disabled={isBusy} onPress={() => setShowsAll(true)}>
           {`Show ${heldBack} older approved deliveries`}
         </ReceiptAction>
       )}
@@ -136,7 +136,7 @@ export function ReviewPage(props: ReviewPageProps) {
         </ReceiptAction>
       )}
       {arm && (
-        <ReceiptAction quiet disabled={busy} onPress={() => arm("lost-reply")}>
+        <ReceiptAction quiet disabled={isBusy} onPress={() => arm("lost-reply")}>
           Simulate missing reply for next upload or review
         </ReceiptAction>
       )}
@@ -150,7 +150,7 @@ export function ReviewPage(props: ReviewPageProps) {
   return (
     <OfficePage rows={[...cards, below]}>
       {head}
-      {step && <SavedStep step={step} isFirst={!next && missing === ""} />}
+      {step && <SavedStep step={step} isFirst={!next && missing === ""} disabled={isBusy} />}
       {rows.length === 0 && message === "" && (
         <Words>{busy ? "Reading Driver reports…" : copy.officeEmpty}</Words>
       )}

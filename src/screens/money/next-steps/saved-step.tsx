@@ -5,6 +5,7 @@ import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { formatPesos } from "../../../money-book/money";
 import type { SavedAction } from "../../../requests/source-actions/source-action";
 import { Card } from "../../../ui/frames/card";
+import { useMovedButtons } from "../../../ui/frames/held-presses";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Words } from "../../../ui/frames/words";
 import { MoneyFigure } from "../../../ui/kit/money-figure";
@@ -100,10 +101,13 @@ export interface SavedStepProps {
   step: SavedStepOf;
   /** Whether the way on is the main button of the screen, as it is by default. */
   isFirst?: boolean;
+  disabled?: boolean;
 }
 
 /** Says what was saved, and leads on. */
-export function SavedStep({ step: { saved, next, go }, isFirst = true }: SavedStepProps) {
+export function SavedStep({ step, isFirst = true, disabled = false }: SavedStepProps) {
+  const { saved, next, go } = step;
+  useMovedButtons(next);
   const { name, amount, balances = [] } = saved;
   return (
     <Card title={name}>
@@ -115,12 +119,12 @@ export function SavedStep({ step: { saved, next, go }, isFirst = true }: SavedSt
       ))}
       {next?.words !== undefined && <Words>{next.words}</Words>}
       {next?.way && (
-        <ReceiptAction primary={isFirst} opens onPress={() => go(next.way!)}>
+        <ReceiptAction primary={isFirst} opens disabled={disabled} onPress={() => go(next.way!)}>
           {next.way.label}
         </ReceiptAction>
       )}
       {next?.besides && (
-        <ReceiptAction opens onPress={() => go(next.besides!)}>
+        <ReceiptAction opens disabled={disabled} onPress={() => go(next.besides!)}>
           {next.besides.label}
         </ReceiptAction>
       )}
