@@ -42,9 +42,9 @@ export function TripListHead(props: TripListHeadProps) {
   const savedRecord = records.find(({ id }) => id === savedId);
   const savedDay = saved && scheduleOf(schedules, saved.id).workDate;
   const isNext = saved !== undefined && lacksDriver(saved, drivers);
-  // The office plans one trip after another for the same day, and hardly ever for a day that has passed.
-  const dayInSight = dayOf(date) ?? savedDay ?? today;
-  const workDate = dayInSight < today ? today : dayInSight;
+  // Nobody plans for a day that has passed: whoever looks at one goes on with today.
+  const shownDay = dayOf(date) ?? today;
+  const workDate = shownDay < today ? today : shownDay;
   return (
     <>
       {!hasTrips && <LocalNotice title={copy.dispatchTitle}>{copy.dispatchBody}</LocalNotice>}
