@@ -41,11 +41,8 @@ export function DriverHome({ runtime, grant, openHistory, isBack, tab, onTab, on
   const isBusy = work.busy || isHomeBusy;
   const isReported = useMemo(() => reportedDeliveries(work.queue), [work.queue]);
   const { value: outcomes } = useSnapshot(runtime.financialStatus);
-  const isChanged = useMemo(
-    () => changedAssignments({ queue: work.queue, known }, outcomes),
-    [work.queue, known, outcomes],
-  );
   const isRefused = useMemo(() => refusedAssignments(work.queue, outcomes), [work.queue, outcomes]);
+  const isChanged = useMemo(() => changedAssignments(known, isRefused), [known, isRefused]);
   const news = useMemo(() => tripNews({ known, downloads }, isReported), [known, downloads, isReported]);
   const { label, Content } = TABS.find((other) => other.label === tab) ?? TABS[0];
   const account = <AccountButton label="Account and connection" disabled={isBusy} onPress={onAccount} />;

@@ -1,32 +1,16 @@
 import { useMemo } from "react";
-import { View } from "react-native";
-import type { DriverFinancialOutcomes, FinancialOutcome } from "../../../field-protocol/outcomes";
 import type { FieldQueueRecord } from "../../../field-protocol/queue";
-import { Card } from "../../../ui/frames/card";
-import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
-import { Heading, Line, Note, Words } from "../../../ui/frames/words";
+import { Words } from "../../../ui/frames/words";
 import { openFirst } from "../../../ui/kit/choices/in-order";
 import { SectionLabel } from "../../../ui/kit/section-label";
-import { Stamp } from "../../../ui/kit/stamp";
 import { tripNo } from "../../../ui/kit/trip-words";
 import { groupWork } from "../../../ui/kit/work-dates";
-import { useRoles } from "../../../ui/theme/scheme";
 import { useManilaToday } from "../../../ui/use-manila-today";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { DriverTabScreen, type DriverTabProps } from "./driver-tab";
-import { reportedWords } from "./report-words";
-import {
-  bookedReferences,
-  claimOf,
-  isSeenTo,
-  isVainDelivery,
-  moneyOf,
-  queueLabel,
-  queueStamp,
-  referenceOf,
-  unsettledDeliveries,
-} from "./saved-reports";
+import { ReportCard, type Since } from "./report-card";
+import { bookedReferences, isVainDelivery, unsettledDeliveries } from "./saved-reports";
 import { TripNewsBanner } from "./trip-news-banner";
 import { workDay } from "./work-day";
 
@@ -58,7 +42,7 @@ export function ReportTab(tab: DriverTabProps) {
   const booked = useMemo(() => bookedReferences(queue, outcomes), [queue, outcomes]);
   const newestFirst = queue.map((_, place) => queue.at(-1 - place)!);
   const reports = newestFirst.map((record) => (
-    <SavedReport
+    <ReportCard
       key={record.wire.sha256}
       record={record}
       outcomes={outcomes}
@@ -102,105 +86,3 @@ export function ReportTab(tab: DriverTabProps) {
     </DriverTabScreen>
   );
 }
-
-const ON_WAY = { tone: "wait", word: "Sending" } as const;
-
-/** What has become of a trip since a report that the company can't approve: the driver may have it again. */
-type Since = "changed" | "mine-again" | "reported-again";
-
-const DELIVERY_SINCE: Readonly<Record<Since, string>> = {
-  changed: "This report can't be approved. Call the Office.",
-  "mine-again": "The trip is yours again. Report it again.",
-  "reported-again": "You have reported it again since.",
-};
-
-interface SavedReportProps {
-  record: FieldQueueRecord;
-  outcomes: DriverFinancialOutcomes | null;
-  since: Since;
-  /** The references of the payments in the company's book. */
-  booked: ReturnType<typeof bookedReferences>;
-  isOnWay: boolean;
-}
-
-function SavedReport({ record, outcomes, since, booked, isOnWay }: SavedReportProps) {
-  const money = moneyOf(record, outcomes);
-  const claim = claimOf(record);
-  const isBlocked = record.transfer === "blocked";
-  const trip = `Trip ${tripNo(record.download.tripId)}`;
-  const { tone, word } = isOnWay ? ON_WAY : queueStamp(record);
-  const isSettled = isSeenTo(record, outcomes);
-  const deliveryStep = isVainDelivery(record) && !isSettled ? DELIVERY_SINCE[since] : undefined;
-  return (
-    <Card>
-      <View style={officeStyles.between}>
-        <Heading>{isBlocked ? "Report kept on phone" : trip}</Heading>
-        <Stamp tone={tone}>{word}</Stamp>
-      </View>
-      <Line strong>{isOnWay ? "Saved on phone · On its way" : queueLabel(record, money)}</Line>
-      {record.alreadyReported && (
-        <Words>
-          {`The Office already has a delivery report of trip ${tripNo(record.download.tripId)}. If this one says something else, tell the Office.`}
-        </Words>
-      )}
-      {record.transfer === "uncertain" && !isOnWay && <Words>This phone checks it by itself.</Words>}
-      {deliveryStep !== undefined && <Words>{deliveryStep}</Words>}
-      {money && (
-        <MoneyReview
-          status={money.status}
-          isAgainMine={since !== "changed"}
-          isSettled={isSettled}
-          needsReference={
-            money.kind === "collection" && money.status === "needs_review" && booked.has(referenceOf(record))
-          }
-        />
-      )}
-      {isSettled && <Words>The Office has seen to it.</Words>}
-      {claim && (
-        <>
-          {isBlocked && !record.alreadyReported && <Line>{trip}</Line>}
-          {reportedWords(claim, record.download).map((words, place) => (
-            <Line key={place}>{words}</Line>
-          ))}
-          <Note>{claim.kind}</Note>
-          {!isBlocked && <Note selectable>{`Original: ${claim.requestId}`}</Note>}
-        </>
-      )}
-    </Card>
-  );
-}
-
-interface MoneyReviewProps extends Pick<FinancialOutcome, "status"> {
-  isAgainMine: boolean;
-  /** The office has nothing left to do for this report. */
-  isSettled: boolean;
-  /** Another payment in the company's book has the same reference. */
-  needsReference: boolean;
-}
-
-/** What has become of reported money. If the driver has to do something for it, that stands out. */
-function MoneyReview({ status, isAgainMine, isSettled, needsReference }: MoneyReviewProps) {
-  const { due } = useRoles();
-  const words = `Money review: ${status.replaceAll("_", " ")}`;
-  const changed = status === "assignment_changed" && isAgainMine ? REPORT_AGAIN : MONEY_TO_SETTLE[status];
-  const nextStep = needsReference ? OTHER_REFERENCE : changed;
-  return nextStep === undefined || isSettled ? (
-    <Note>{words}</Note>
-  ) : (
-    <>
-      <Line strong color={due}>
-        {words}
-      </Line>
-      <Words>{nextStep}</Words>
-    </>
-  );
-}
-
-const REPORT_AGAIN = "The trip is yours again. Report this money again from it, if you haven't yet.";
-const OTHER_REFERENCE =
-  "Another payment has this reference. Report this one again with its own, if you haven't yet.";
-const MONEY_TO_SETTLE: Readonly<Partial<Record<FinancialOutcome["status"], string>>> = {
-  rejected: "Ask the Office for the reason.",
-  assignment_changed:
-    "Report it again from another trip of this customer, if you haven't yet, or ask the Office.",
-};

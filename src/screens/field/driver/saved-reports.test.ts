@@ -11,6 +11,7 @@ import {
   queueLabel,
   queueStamp,
   referenceOf,
+  refusedAssignments,
   reportedDeliveries,
   unsettledDeliveries,
 } from "./saved-reports";
@@ -51,7 +52,7 @@ test.each<[FieldQueueRecord, stamp: string, label: string]>([
 
 test("a trip that the last reading no longer brought is not the driver's, whatever became of its reports", () => {
   const listing = (...listed: string[]) =>
-    changedAssignments({ queue: [expense], known: { listed, seen: [], gone: [] } }, null);
+    changedAssignments({ listed, seen: [], gone: [] }, refusedAssignments([expense], null));
   expect([listing()(trip), listing("receipt-2")(trip), listing("receipt-1")(trip)]).toEqual([
     true,
     true,

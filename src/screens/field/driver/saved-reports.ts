@@ -87,11 +87,10 @@ export function referenceOf(record: FieldQueueRecord): string {
  * report because its trip had changed. Such a trip stays on the phone beside its reports.
  */
 export function changedAssignments(
-  { queue, known }: Pick<FieldControllerSnapshot, "queue" | "known">,
-  outcomes: DriverFinancialOutcomes | null,
+  known: FieldControllerSnapshot["known"],
+  isRefused: (download: FieldDownload) => boolean,
 ): (download: FieldDownload) => boolean {
   const listed = known && new Set(known.listed);
-  const isRefused = refusedAssignments(queue, outcomes);
   return (download) => isRefused(download) || listed?.has(download.receiptId) === false;
 }
 
@@ -120,17 +119,18 @@ export const vainDeliveries = (queue: readonly FieldQueueRecord[]): ReadonlyMap<
  * The deliveries that the driver reported in vain, and like which none was reported since. The office plans such a
  * load again, only to have it reported.
  */
-export function unsettledDeliveries(queue: readonly FieldQueueRecord[]): readonly FieldQueueRecord[] {
-  const deliveries = queue.filter(
-    (record) => record.transfer !== "blocked" && claimOf(record)?.kind === "delivery",
-  );
-  const isAgain = (later: FieldQueueRecord, { download }: FieldQueueRecord) =>
-    !isVainDelivery(later) && isLikeTrip(later.download, download);
-  return deliveries.filter(
+export const unsettledDeliveries = (queue: readonly FieldQueueRecord[]): readonly FieldQueueRecord[] =>
+  queue.filter(
     (record, place) =>
-      isVainDelivery(record) && !deliveries.slice(place + 1).some((later) => isAgain(later, record)),
+      isVainDelivery(record) && !queue.slice(place + 1).some((later) => isDeliveredAgain(later, record)),
   );
-}
+
+/** Whether a later report is of such a load. Only few come so far that they have to be read. */
+const isDeliveredAgain = (later: FieldQueueRecord, { download }: FieldQueueRecord) =>
+  later.transfer !== "blocked" &&
+  !isVainDelivery(later) &&
+  isLikeTrip(later.download, download) &&
+  claimOf(later)?.kind === "delivery";
 
 export const isVainDelivery = ({ receipt }: FieldQueueRecord): boolean =>
   receipt?.kind === "delivery" && receipt.review === "assignment_changed";
