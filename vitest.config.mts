@@ -71,6 +71,8 @@ const browser = {
     name: "browser",
     include: ["browser-tests/**/*.test.ts"],
     environment: "node",
+    // A thread that ends while a browser still talks to it takes the whole run along.
+    pool: "forks" as const,
   },
 };
 // The tests' database engine against the phone's own. Its program is built by `npm test`.

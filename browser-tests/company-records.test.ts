@@ -77,7 +77,7 @@ test.skipIf(!postgresPrograms())(
     const corrections = [
       ["Received amount (PHP)", "1000", "Use plain nonnegative pesos with at most two decimals"],
       ["Company receipt reference", "OR 12", /^Use a receipt reference of 1–60 letters/],
-      ["Received date (YYYY-MM-DD)", "2026-02-28", "Enter a real incurred date."],
+      ["Received date (YYYY-MM-DD)", "2026-02-28", "Enter a real received date."],
       ["Payment verification note", "Counted", /^Verification note is required/],
     ] as const;
     const review = async () => {

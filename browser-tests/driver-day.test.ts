@@ -21,7 +21,7 @@ test("a driver's day: a refused entry, a photo that outlasts the app, a lost rep
   await press(page, "Report expense · FIELD-001");
   await page.getByLabel("Amount (PHP)").fill("1,250");
   await press(page, "Send report");
-  await page.getByText(/^Check required fields, amounts, date/).waitFor();
+  await page.getByText("Use plain nonnegative pesos with at most two decimals").waitFor();
   await press(page, "Back to my trips");
   await press(page, "Keep editing");
   await page.getByLabel("Amount (PHP)").fill("1250.50");

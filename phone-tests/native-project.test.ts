@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { cpSync, mkdtempSync, readFileSync, rmSync, symlinkSync } from "node:fs";
+import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
@@ -19,8 +19,17 @@ test("the Android project signs no release by itself, starts one engine alone, k
   onTestFinished(() => rmSync(folder, { recursive: true }));
   for (const name of PROJECT) cpSync(name, join(folder, name), { recursive: true });
   symlinkSync(resolve("node_modules"), join(folder, "node_modules"));
+  const names = join(folder, "sdk/platforms/android-36/data/res/values");
+  mkdirSync(names, { recursive: true });
+  writeFileSync(join(names, "attrs_manifest.xml"), '<flag name="assetsPaths" value="0x80000000" />');
+  const env = { ...process.env, ANDROID_HOME: join(folder, "sdk") };
   const run = (program: string, ...parameters: string[]) =>
-    execFileSync(program, parameters, { cwd: folder, encoding: "utf8", stdio: ["ignore", "pipe", "pipe"] });
+    execFileSync(program, parameters, {
+      cwd: folder,
+      env,
+      encoding: "utf8",
+      stdio: ["ignore", "pipe", "pipe"],
+    });
   // The project's generator takes its template as a file alone.
   const template = run("npm", "pack", "--silent", resolve("node_modules/expo-template-bare-minimum")).trim();
   run("npx", "expo", "prebuild", "--platform", "android", "--no-install", "--template", template);

@@ -70,14 +70,15 @@ export async function startFieldServers(project: HostedProject) {
     // `fetch` unpacks the answers, so they must not be passed on as packed ones.
     const headers = new Headers(req.raw.headers);
     headers.set("accept-encoding", "identity");
-    const ask = () =>
-      fetch(`${servers[(turn += 1) % 2]!.address}${pathname}${search}`, {
+    const next = (turn += 1) % 2;
+    const ask = (nth: number) =>
+      fetch(`${servers[nth]!.address}${pathname}${search}`, {
         method: req.method,
         headers,
         ...(body.byteLength > 0 && { body }),
       });
     // When a server takes no connection, it has not seen the request: the other one is asked.
-    return ask().catch(ask);
+    return ask(next).catch(() => ask(1 - next));
   });
   host.all("*", ({ req }) => fetch(req.url.replace(/^http:\/\/[^/]+/, project.backend.address), req.raw));
   const { address, close } = await listen(host);

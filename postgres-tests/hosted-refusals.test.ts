@@ -425,6 +425,11 @@ test("photos are stored under one's own name, and read by those whose role may",
   company.company.members.get(company.driver.id)!.status = "suspended";
   await backend.save();
   expect((await ask(driver, `authenticated/field-evidence/${own}/report-1/${photo.id}`)).ok).toBe(false);
+  // Their reports stay: the office still has to know whose they are.
+  expect(await phones.office.dispatch.directory()).toMatchObject({
+    drivers: [{ id: colleague.id }],
+    former: [{ id: company.driver.id }],
+  });
 });
 
 test("the database tells about people to the field server alone, and only through its functions", async () => {

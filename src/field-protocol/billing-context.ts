@@ -29,6 +29,8 @@ export interface BillingContext {
   /** The write-off that is taken back. */
   reversal: CustomerSettlement["writeOffs"][number] | null;
   cutoverDate: string | null;
+  /** Whether it is too late for an opening balance. Only for an intent to enter one, and not from older servers. */
+  hasHistory?: boolean;
   /** The reference of each receipt of the settlement, by the receipt's id. */
   references: Readonly<Record<string, string>>;
 }

@@ -41,6 +41,15 @@ export interface FieldDownload extends FieldOwner {
   workDate?: string | null;
 }
 
+/** Whether another trip takes the same truck to the same site on the same day, as one does that was planned again. */
+export const isLikeTrip = (one: FieldDownload, other: FieldDownload): boolean =>
+  one.tripId !== other.tripId &&
+  one.workDate != null &&
+  one.workDate === other.workDate &&
+  one.customerId === other.customerId &&
+  one.siteName === other.siteName &&
+  one.truckName === other.truckName;
+
 /** How long a driver may work without signal after each download. */
 export const GRANT_LIFETIME_MS = 8 * 60 * 60 * 1000;
 

@@ -3,6 +3,7 @@ import { createObservable } from "../basics/observable";
 import { PILOT_FIELD_LIMITS } from "../field-protocol/limits";
 import { parseDriverFinancialOutcomes, type DriverFinancialOutcomes } from "../field-protocol/outcomes";
 import type { CompanySessionBridge } from "../session/company-session";
+import { fieldCopy } from "../session/wording";
 import type { FieldController } from "./controller/field-controller";
 
 export interface FinancialStatusSnapshot {
@@ -34,6 +35,7 @@ export function createFieldFinancialStatus(
   field: Pick<FieldController, "getSnapshot" | "subscribe">,
   session: Pick<CompanySessionBridge, "getSnapshot" | "subscribe">,
   outcomes: () => Promise<unknown>,
+  isConnected = false,
 ): FieldFinancialStatus {
   const state = createObservable(NOTHING);
   const asked = createGeneration();
@@ -79,7 +81,7 @@ export function createFieldFinancialStatus(
   async function read(owner: { companyId: string; userId: string }): Promise<FinancialStatusSnapshot> {
     // The largest server has at most so many reports of one driver.
     const value = parseDriverFinancialOutcomes(await outcomes(), owner, PILOT_FIELD_LIMITS.claims);
-    return { value, message: "Current local financial review results." };
+    return { value, message: fieldCopy(isConnected).moneyRead };
   }
 
   return {

@@ -100,7 +100,7 @@ export function createFieldSyncCoordinator(
     queueMicrotask(() => void drain());
   }
 
-  async function drain(): Promise<boolean> {
+  async function drain(isAsked = false): Promise<boolean> {
     isScheduled = false;
     const before = driver();
     const { busy, draft, checkpointRecovery, photoRecovery } = field.getSnapshot();
@@ -111,7 +111,7 @@ export function createFieldSyncCoordinator(
     isRunning = true;
     try {
       isSending = true;
-      await field.send().finally(() => {
+      await field.send(isAsked).finally(() => {
         isSending = false;
       });
       const after = driver();
@@ -133,7 +133,7 @@ export function createFieldSyncCoordinator(
     async syncNow() {
       if (isDisposed || isRunning || !driver()) return false;
       isOwed = true;
-      return drain();
+      return drain(true);
     },
     dispose() {
       isDisposed = true;

@@ -4,7 +4,7 @@ import { reasonOf } from "../field-protocol/field-error";
 import type { Refusal } from "../money-book/cost-error";
 import { requireFinancial } from "../money-book/financial-error";
 import type { MoneyRequest } from "../money-book/messages/money-request";
-import { OtherWorkOpen, type FindOpenWork, type OpenWork } from "./open-work";
+import { isOfMoney, openWorkWords, OtherWorkOpen, type FindOpenWork, type OpenWork } from "./open-work";
 import { recoverySession, type RetainedRecoveryView } from "./recovery-view";
 import type { RetainedController } from "./retained-controller";
 import type { SessionBoundary, SessionSource, WorkLease } from "./session-boundary";
@@ -31,6 +31,8 @@ export type ActionSnapshot<Own> = Readonly<Own> & {
   readonly refusal?: Refusal | undefined;
   /** The kind of request that must be settled before anything new is sent, where it is known. */
   readonly pendingProtocol: OpenWork | null;
+  /** That is what this very action has sent: `message` tells of it. */
+  readonly isOwn?: boolean | undefined;
 };
 
 /**
@@ -105,16 +107,13 @@ interface WorkflowParts<Own, Request, Receipt> {
   explain(failure: unknown): { phase: "pending" | "error"; message: string; fields?: Partial<Common> };
 }
 
-type Common = Pick<ActionSnapshot<unknown>, "pendingProtocol">;
+type Common = Pick<ActionSnapshot<unknown>, "pendingProtocol" | "isOwn">;
 
 /** What is said when the phone didn't keep a confirmed request, or the company didn't answer before that. */
 const NOT_KEPT = {
-  unanswered:
-    "Nothing was saved: the company did not answer. Your entries are still here. Review them again when you have signal.",
-  behindOther:
-    "Nothing was saved: another save of yours is not confirmed yet. Check that one first. Your entries are still here.",
-  alone:
-    "Nothing was saved: this phone could not keep the request. Your entries are still here. Review them again.",
+  unanswered: "Nothing was saved: the company did not answer. Review it again when you have signal.",
+  behindOther: "Nothing was saved: another save of yours is not confirmed yet. Check that one first.",
+  alone: "Nothing was saved: this phone could not keep the request. Review it again.",
 };
 
 /**
@@ -125,8 +124,19 @@ export function workElsewhere({
   phase,
   pendingProtocol,
 }: Pick<ActionSnapshot<unknown>, "phase" | "pendingProtocol">): OpenWork | null {
-  const isOfMoney = pendingProtocol === "operation" || pendingProtocol === "billing";
-  return phase === "editing" || (phase === "pending" && !isOfMoney) ? pendingProtocol : null;
+  return phase === "editing" || (phase === "pending" && !isOfMoney(pendingProtocol)) ? pendingProtocol : null;
+}
+
+/**
+ * The sentence that the screen shows. While another request comes first, it says which one that is, in place of
+ * `message`. What is settled elsewhere is named together with the way there.
+ */
+export function toldMessage(snapshot: ActionSnapshot<unknown>): string {
+  const { phase, message, pendingProtocol, isOwn = false } = snapshot;
+  if (phase !== "pending" || !pendingProtocol || isOwn) return message;
+  return isOfMoney(pendingProtocol)
+    ? `${openWorkWords(pendingProtocol)} Check it before you enter anything new.`
+    : "";
 }
 
 /** Called after every wait. Fails once the session has ended, or newer work has begun. */

@@ -14,6 +14,10 @@ const NAMES: Readonly<Record<OpenWork, string>> = {
 /** Tells the user which request is open. */
 export const openWorkWords = (work: OpenWork) => `${NAMES[work]} is not confirmed yet.`;
 
+/** Money requests change balances, and are settled among the money screens: those tell of them by themselves. */
+export const isOfMoney = (work: OpenWork | null): work is "operation" | "billing" =>
+  work === "operation" || work === "billing";
+
 /** Names the request that must be settled before another one is begun. */
 export type FindOpenWork = () => Promise<OpenWork | null>;
 

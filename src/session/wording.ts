@@ -21,6 +21,7 @@ const connected = {
   officeEmpty: "No Driver reports yet. Driver reports appear here after a delivery.",
   driverOnline: "Connected. Saved reports send by themselves.",
   driverTotals: "Your current totals",
+  moneyRead: "",
   reportNotice: "Enter what happened on this trip. The downloaded assignment stays attached to this report.",
   takePhoto: "Take photo",
   choosePhoto: "Choose photo",
@@ -32,8 +33,7 @@ const connected = {
   billingHomeTitle: "Customer accounts",
   billingCustomerTitle: "Customer account",
   billingActionTitle: "Customer billing",
-  billingActionBody:
-    "Use explicit agreed rates and verified original payment records. Money transfers are not enabled.",
+  billingActionBody: "Enter the agreed rates, and payments that were really received.",
   confirmedQuantity: "Confirmed quantity",
   billingEvidence:
     "This records verified evidence. Saving does not transfer money. Receivables, cash held by Drivers and personal reimbursements remain separate.",
@@ -79,6 +79,7 @@ const preview: FieldCopy = {
   officeEmpty: "No uploaded sample reports in this company.",
   driverOnline: "Ready to sync with local sample service",
   driverTotals: "Your current sample totals",
+  moneyRead: "Current local financial review results.",
   reportNotice:
     "Use synthetic entries and sample photos only. The downloaded assignment stays attached to this report.",
   takePhoto: "Take sample photo",

@@ -91,6 +91,7 @@ export async function startHostedServer({ companyIds, driverIds, memberOf, now }
     return {
       session: lease,
       reportError: async (report) => reportedErrors.push(report) > 0,
+      formerDrivers: async () => [],
       intake: createFieldIntake(server, digest, verifiedEvidence, newId, readProof, hosted, limits),
       dispatch: createFieldDispatchService({ ...deps, store }),
       financial: createFieldFinancialService(deps),

@@ -35,6 +35,8 @@ export interface DispatchDirectory {
   trips: readonly Trip[];
   schedules: readonly ScheduleEntry[];
   drivers: readonly DriverFacts[];
+  /** The names of those who have left, whose reports are still there. Older servers don't tell, and older phones don't ask. */
+  former?: readonly Pick<DriverFacts, "id" | "label">[];
 }
 
 /** What a request would change, shown before the user confirms it. Members that it doesn't change are null. */

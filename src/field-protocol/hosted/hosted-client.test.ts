@@ -240,7 +240,7 @@ const FIELD: Row[] = [
   ["delivery-review", ({ intake }) => intake.review(token, request, "post"), request, 1],
   ["delivery-result", ({ intake }) => intake.review(token, bytes, "result"), bytes, 3],
   ["proof", ({ intake }) => intake.openProof(companyId, token, sourceId, photoId), photo, 3],
-  ["dispatch-directory", ({ dispatch }) => dispatch.directory(), company, 3],
+  ["dispatch-directory?also=former", ({ dispatch }) => dispatch.directory(), company, 3],
   ["dispatch-preview?also=alike,openMoney", ({ dispatch }) => dispatch.preview(request), request, 3],
   ["dispatch-validate", ({ dispatch }) => dispatch.validate(request), request, 3],
   ["dispatch-send", ({ dispatch }) => dispatch.send(request, "post"), request, 1],
@@ -274,7 +274,7 @@ const MONEY: Row[] = [
   ["billing-send", ({ billing }) => billing.send(bytes, "", token, "post"), bytes, 1],
   ["billing-result", ({ billing }) => billing.send(bytes, "", token, "result"), bytes, 3],
   [
-    "billing-context",
+    "billing-context?also=hasHistory",
     ({ billingReads }) => billingReads.context("a" as never),
     { ...company, intent: "a" },
     3,

@@ -107,7 +107,7 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
     },
 
     dispatch: {
-      directory: () => ask("dispatch-directory"),
+      directory: () => ask("dispatch-directory", { also: ["former"] }),
       preview: (request: DispatchRequest) =>
         ask("dispatch-preview", { request, also: ["alike", "openMoney"] }),
       validate: (request: DispatchRequest) => ask("dispatch-validate", { request, read: requireValid }),
@@ -120,14 +120,14 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
       ...sender({ post: "financial-send", result: "financial-result" }),
       prepare: (sourceId: string, admit = true) =>
         askMoney("financial-prepare", { members: { sourceId, admit } }),
-      outcomes: () => askMoney("financial-outcomes", { also: [...UNCOUNTED, "seenTo"] }),
+      outcomes: () => askMoney("financial-outcomes", { also: ["uncounted", "seenTo"] }),
       decisions: () => askMoney("financial-decisions", { also: [REFERENCE_USED] }),
     },
 
     readers: {
       cost: reader("cost-read"),
       money: reader("money-read"),
-      context: reader("context-read", UNCOUNTED),
+      context: reader("context-read", ["uncounted"]),
       financial: reader("history-read"),
       directory: () => askMoney("financial-directory"),
       companyMoney: () => askMoney("money", { also: ["unrecorded"] }),
@@ -136,7 +136,8 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
     billing: sender({ post: "billing-send", result: "billing-result" }),
 
     billingReads: {
-      context: (intent: BillingIntent) => askMoney("billing-context", { members: { intent } }),
+      context: (intent: BillingIntent) =>
+        askMoney("billing-context", { members: { intent }, also: ["hasHistory"] }),
       preview: (request: FinancialRequest) => askMoney("billing-preview", { request }),
       directory: () => askMoney("billing-directory"),
     },
@@ -162,9 +163,6 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
     },
   };
 }
-
-/** Asks for the money that the drivers' tracked cash doesn't show yet. */
-const UNCOUNTED = ["uncounted"];
 
 function inMode(mode: SendMode, operations: Record<SendMode, string>): string {
   sendMode(mode);

@@ -38,16 +38,15 @@ const sendMoney =
   };
 
 /**
- * Leaves the newer member out of the answer, unless the phone has asked for it: older phones would refuse the
+ * Leaves the newer members out of the answer that the phone hasn't asked for: older phones would refuse the
  * answer.
  */
 const withNewer =
-  (member: string, operation: Operation): Operation =>
+  (members: readonly string[], operation: Operation): Operation =>
   async (services, posted) => {
     const answer = (await operation(services, posted)) as UnknownRecord;
-    if (posted.also.includes(member)) return answer;
-    const { [member]: _newer, ...known } = answer;
-    return known;
+    const unknown = members.filter((member) => !posted.also.includes(member));
+    return Object.fromEntries(Object.entries(answer).filter(([name]) => !unknown.includes(name)));
   };
 
 /** Everything that phones ask the company's server, by the name in the address. */
@@ -73,7 +72,11 @@ export const FIELD_OPERATIONS: Readonly<Record<string, Operation>> = {
     return { uri };
   },
 
-  "dispatch-directory": ({ dispatch }) => dispatch.directory(),
+  async "dispatch-directory"({ dispatch, formerDrivers }, { also }) {
+    // It refuses drivers: what follows is the office's alone.
+    const directory = await dispatch.directory();
+    return also.includes("former") ? { ...directory, former: await formerDrivers() } : directory;
+  },
   "dispatch-preview": ({ dispatch }, { content, also }) => dispatch.preview(content, also),
   async "dispatch-validate"({ dispatch }, { content }) {
     await dispatch.validate(content);
@@ -88,10 +91,7 @@ export const FIELD_OPERATIONS: Readonly<Record<string, Operation>> = {
   },
   "financial-send": sendMoney("financial", "post"),
   "financial-result": sendMoney("financial", "result"),
-  "financial-outcomes": withNewer(
-    "uncounted",
-    withNewer("seenTo", ({ financial }) => financial.outcomes()),
-  ),
+  "financial-outcomes": withNewer(["uncounted", "seenTo"], ({ financial }) => financial.outcomes()),
   async "financial-decisions"({ financial }, { also }) {
     const decisions = await financial.decisions();
     // Older phones would take this status for a decision of the office, and nobody would have the payment reported
@@ -105,17 +105,19 @@ export const FIELD_OPERATIONS: Readonly<Record<string, Operation>> = {
     readers.cost.read(parseCostSourceRequest(content), userId, role, token),
   "money-read": ({ readers, session: { userId, role, token } }, { content }) =>
     readers.money.read(parseMoneySourceRequest(content), userId, role, token),
-  "context-read": withNewer("uncounted", ({ readers, session: { userId, role, token } }, { content }) =>
+  "context-read": withNewer(["uncounted"], ({ readers, session: { userId, role, token } }, { content }) =>
     readers.context.read(content as never, userId, role, token),
   ),
   "history-read": ({ readers, session: { userId, role, token } }, { content }) =>
     readers.financial.read(content as unknown as FinancialReadRequest, userId, role, token),
   "financial-directory": ({ readers }) => readers.directory(),
-  money: withNewer("unrecorded", ({ readers }) => readers.companyMoney()),
+  money: withNewer(["unrecorded"], ({ readers }) => readers.companyMoney()),
 
   "billing-send": sendMoney("billing", "post"),
   "billing-result": sendMoney("billing", "result"),
-  "billing-context": ({ billingReads }, { content }) => billingReads.context(content["intent"]),
+  "billing-context": withNewer(["hasHistory"], ({ billingReads }, { content }) =>
+    billingReads.context(content["intent"]),
+  ),
   "billing-preview": ({ billingReads }, { content }) => billingReads.preview(content),
   "billing-directory": ({ billingReads }) => billingReads.directory(),
 

@@ -3,6 +3,7 @@ import { isUuid } from "../../basics/identifiers";
 import { together } from "../../basics/together";
 import type { ErrorReport } from "../../error-reporting/error-reporter";
 import type { Digest } from "../../field-protocol/checks";
+import type { DispatchDirectory } from "../../field-protocol/dispatch/dispatch-messages";
 import { ensure, FieldError } from "../../field-protocol/field-error";
 import { verifiedEvidence } from "../../field-protocol/hosted/hosted-proof-reads";
 import { createFieldIntake, type FieldIntake } from "../../field-protocol/intake";
@@ -51,6 +52,8 @@ export interface HostedRequestServices {
   session: CompanySessionLease;
   /** False when the report was not kept. */
   reportError(report: ErrorReport): Promise<boolean>;
+  /** The names of the company's drivers who have left. */
+  formerDrivers(): Promise<NonNullable<DispatchDirectory["former"]>>;
   intake: FieldIntake;
   dispatch: FieldDispatchService;
   financial: FieldFinancialService;
@@ -153,6 +156,10 @@ export function createHostedFieldServer(options: HostedServerOptions): HostedFie
             );
             return answer?.ok === true;
           }),
+        formerDrivers: () =>
+          checked((tx) =>
+            tx.queryAll("SELECT id,label FROM field_private.field_former_drivers(?::uuid)", [companyId]),
+          ),
         intake: createFieldIntake(deps.server, digest, deps.verify, options.newId, readProof, hosted, limits),
         dispatch: createFieldDispatchService({ ...deps, store, guard: dispatchGuard(current) }),
         financial: createFieldFinancialService(deps),

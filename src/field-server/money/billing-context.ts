@@ -93,9 +93,11 @@ export async function fieldBillingContext(
   authorizeFinancial(lease, money.companyId, intent);
   const { role } = lease;
   requireFinancial(role !== "driver", "forbidden");
+  const opened = "target" in intent ? `${intent.target}/${intent.sourceId}` : null;
   const book = await money.state((reads) => {
     reads.event(intent.sourceId);
     for (const kind of ["charge", "receipt", "opening-source"] as const) reads.entity(kind, intent.sourceId);
+    if (opened) for (const kind of HISTORY) reads.key(kind, opened);
   });
   const subject = await SUBJECTS[intent.kind]({ book, sources }, intent);
   const { customerId, source = null, driver = null } = subject;
@@ -109,9 +111,13 @@ export async function fieldBillingContext(
     customer,
     driver,
     cutoverDate: book.head().cutover?.date ?? null,
+    ...(opened && { hasHistory: HISTORY.some((kind) => book.key(kind, opened) !== null) }),
     ...(account ?? { settlement: null, charge: null, receipt: null, reversal: null, references: {} }),
   });
 }
+
+/** What an opening balance must come before: another one, and all other money records of the same person. */
+const HISTORY = ["opening-of", "activity"] as const;
 
 /** Where a customer's money came from: a receipt, or an opening balance. */
 const PAID_IN = ["receipt", "opening-source"] as const;

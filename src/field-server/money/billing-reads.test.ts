@@ -20,6 +20,7 @@ test("the form of each kind is told what it is about", async () => {
     driver: cashDriver(),
     settlement: null,
     cutoverDate: null,
+    hasHistory: false,
     references: {},
   });
 
@@ -36,7 +37,7 @@ test("the form of each kind is told what it is about", async () => {
       { kind: "record-refund", sourceId: part("deposit") },
       { receipt: { id: part("deposit"), unapplied: 10_000 } },
     ],
-    [ENTRIES.opening.intent, {}],
+    [ENTRIES.opening.intent, { hasHistory: true }],
     [ENTRIES.writeoff.intent, { charge: { id: "charge", current } }],
     [
       { kind: "record-writeoff", sourceId: part("debt") },

@@ -1,6 +1,4 @@
-import { seenToTimes } from "../../field-protocol/changed-reports";
-import { isReportedAgain } from "../../field-protocol/refused-payments";
-import type { FieldClaimRow, FieldState } from "../../field-protocol/state";
+import type { FieldState } from "../../field-protocol/state";
 import type { BookState } from "../../money-book/book/book-state";
 import { receiptReferenceKey } from "../../money-book/receipts/references";
 import type { FieldMoneyPort } from "../ports";
@@ -30,13 +28,4 @@ export async function refusedPayments(
     for (const { reference } of waiting) isReferenceUsed(reads, reference);
   });
   return waiting.filter(({ reference }) => isReferenceUsed(book, reference)).map(({ sourceId }) => sourceId);
-}
-
-/** Whether a refused payment needs nothing more: its driver has reported it again, or the office has seen to it. */
-export function isSettledOtherwise(state: FieldState, row: FieldClaimRow): boolean {
-  if (seenToTimes(state).has(row.claim.sourceId)) return true;
-  const downloads = new Map(state.downloads.map((download) => [download.receiptId, download]));
-  const reportOf = (one: FieldClaimRow) => ({ ...one, download: downloads.get(one.claim.downloadId)! });
-  const later = state.claims.slice(state.claims.indexOf(row) + 1);
-  return later.some((other) => isReportedAgain(reportOf(row), reportOf(other)));
 }

@@ -16,6 +16,9 @@ import type { FieldDownload } from "../../field-protocol/download";
 import { cashOnHand } from "../../money-book/messages/unrecorded-money";
 import { createFieldFinancialReaders } from "./financial-readers";
 
+/** Makes another report of what a claim says. */
+const ids = (n: number) => ({ sourceId: `report-${n}`, requestId: `request-${n}` });
+
 /** ₱5 of the driver's own. */
 function ownExpense(download: FieldDownload): FieldClaim {
   const claim = expenseClaim(download, 5);
@@ -29,6 +32,13 @@ async function openDesk() {
     ...made,
     readers,
     unrecorded: async () => (await readers.companyMoney()).unrecorded,
+    /** As the driver is told. */
+    async uncounted() {
+      made.seat(driver);
+      const { uncounted } = await made.service.outcomes();
+      made.seat();
+      return uncounted!;
+    },
     async approve(n: number) {
       const { sourceId: expenseId } = await made.service.prepare(`report-${n}`);
       const { id } = photo(n);
@@ -72,10 +82,29 @@ test("a driver is told of the cash they have on them, and so is who counts it, w
   const left = { driverId: driver.userId, spent: 1_00, toRecord, toRepay: null, collected: 0 };
   expect(await unrecorded()).toEqual([left]);
 
-  // After a reassignment, approved money stays spent, though nobody can record it any more. Undecided money no
-  // longer counts: the driver reports it again.
+  // After a reassignment nobody can record or decide on any of that, and the driver's cash is still the same.
   await reassign();
-  expect([await onHand(), await unrecorded()]).toEqual([119_00, [{ ...left, toRecord: null }]]);
+  expect([await onHand(), await unrecorded()]).toEqual([116_00, [{ ...left, toRecord: null }]]);
+  const again = (download: FieldDownload) => ({ ...expenseClaim(download, 3), ...ids(30) });
+  await report(again);
+  expect(await onHand()).toBe(116_00);
+});
+
+test("reported money of an earlier assignment is in the driver's cash until it was reported again, or is seen to", async () => {
+  const { server, report, reassign, uncounted } = await openDesk();
+  await report(
+    (download) => expenseClaim(download, 3),
+    (download) => ({ ...expenseClaim(download, 3), ...ids(4) }),
+    (download) => collectionClaim(download, 20),
+  );
+  const all = { spent: 0, reportedSpent: 6_00, reportedCollected: 20_00 };
+  expect(await uncounted()).toEqual(all);
+  await reassign();
+  expect(await uncounted()).toEqual(all);
+  await report((download) => ({ ...collectionClaim(download, 20), ...ids(21) }));
+  expect(await uncounted()).toEqual(all);
+  await createSeeingTo(server)(COMPANY, office.userId, "report-4");
+  expect(await uncounted()).toEqual({ ...all, reportedSpent: 3_00 });
 });
 
 test("what a driver brought before its report was approved is told beside the cash that they seem to lack", async () => {
@@ -103,13 +132,8 @@ test("an approved expense is told of until it is recorded as paid, or paid back 
 });
 
 test("a payment that the book refuses is in the driver's cash once, also when it was reported again or is seen to", async () => {
-  const { service, server, report, seat } = await openDesk();
-  async function collected() {
-    seat(driver);
-    const { uncounted } = await service.outcomes();
-    seat();
-    return uncounted!.reportedCollected;
-  }
+  const { service, server, report, uncounted } = await openDesk();
+  const collected = async () => (await uncounted()).reportedCollected;
   const withReference = (n: number, amountPesos: string, reference: string) => (download: FieldDownload) => {
     const claim = collectionClaim(download, n);
     return { ...claim, payload: { ...claim.payload, amountPesos, reference } } as FieldClaim;

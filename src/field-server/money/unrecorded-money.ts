@@ -1,7 +1,9 @@
 import { groupedBy } from "../../basics/grouped";
 import { bookIdOf, currentFinancialTrip } from "../../field-protocol/admission";
+import { seenToTimes } from "../../field-protocol/changed-reports";
 import type { FieldClaim } from "../../field-protocol/claim";
-import type { FieldState } from "../../field-protocol/state";
+import { hasNewAssignment, hasNewReference } from "../../field-protocol/reported-again";
+import type { FieldClaimRow, FieldState } from "../../field-protocol/state";
 import type {
   UncountedCash,
   UnrecordedExpense,
@@ -11,7 +13,7 @@ import type { ExpenseRecord } from "../../money-book/model/records";
 import { parsePesos, sumCentavos, type Centavos } from "../../money-book/money";
 import type { DriverFollowUp } from "../../money-book/views/follow-up";
 import type { FieldMoneyPort } from "../ports";
-import { isReferenceUsed, isSettledOtherwise } from "./refused-payments";
+import { isReferenceUsed } from "./refused-payments";
 
 /** Approved expenses that nobody has recorded as paid, for each driver who has any. */
 export async function readUnrecordedMoney(
@@ -114,20 +116,30 @@ async function openReports(
       if (claim.kind === "collection") isReferenceUsed(reads, claim.payload.reference);
     }
   });
-  const isRefused = ({ kind, payload }: MoneyClaim) =>
-    kind === "collection" && isReferenceUsed(book, payload.reference);
   const downloads = new Map(state.downloads.map((download) => [download.receiptId, download]));
+  const seenTo = seenToTimes(state);
+  const reportOf = (row: FieldClaimRow) => ({ ...row, download: downloads.get(row.claim.downloadId)! });
+
+  /** Whether the report needs nothing more, though nobody could decide on it. */
+  function isDealtWith(row: FieldClaimRow, isReportedAgain: typeof hasNewAssignment): boolean {
+    if (seenTo.has(row.claim.sourceId)) return true;
+    const report = reportOf(row);
+    const later = state.claims.slice(state.claims.indexOf(row) + 1);
+    return later.some((other) => other.authorId === row.authorId && isReportedAgain(report, reportOf(other)));
+  }
 
   return open.flatMap(({ row, claim, id, amount }) => {
     const record = book.entity(claim.kind, id);
     const sum = sumOf(claim, record?.status ?? "pending");
-    if (!sum || (!record && isRefused(claim) && isSettledOtherwise(state, row))) return [];
-    const download = downloads.get(claim.downloadId);
-    const isCurrent = download !== undefined && currentFinancialTrip(state, { row, download }) !== undefined;
-    // Undecided money of an earlier assignment is left out: the driver reports it again. Approved money stays
-    // spent.
+    if (!sum) return [];
     const expense = record && "description" in record && record.status === "approved" ? told(record) : null;
-    return isCurrent || expense ? { driverId: row.authorId, sum, amount, isCurrent, expense } : [];
+    const isCurrent = currentFinancialTrip(state, { row, download: reportOf(row).download }) !== undefined;
+    // Money that nobody can decide on is in the driver's cash all the same, until another report tells of it.
+    if (!isCurrent && !expense && isDealtWith(row, hasNewAssignment)) return [];
+    const isRefused =
+      !record && claim.kind === "collection" && isReferenceUsed(book, claim.payload.reference);
+    if (isRefused && isDealtWith(row, hasNewReference)) return [];
+    return { driverId: row.authorId, sum, amount, isCurrent, expense };
   });
 }
 

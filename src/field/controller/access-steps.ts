@@ -36,27 +36,30 @@ export function createAccessSteps(core: ControllerCore, grantLifetimeMs: number,
       return grants.length > 0 && grants.every(({ expiresAt }) => expiresAt <= now());
     },
 
-    download: (): Promise<boolean> =>
-      run(async () => {
-        const { locks } = memory;
-        const lease = currentLease();
-        ensure(isDriverOnline(lease, now()), "forbidden");
-        const requireLease = () =>
-          ensure(
-            locks === memory.locks && currentLease() === lease && isDriverOnline(lease, now()),
-            "forbidden",
-          );
-        const downloads = await core.ports.download(lease, lease.token);
-        requireLease();
-        const { companyId, userId } = lease;
-        const expiresAt = now() + grantLifetimeMs;
-        const grant = { companyId, userId, id: core.ports.id(), expiresAt, enabled: true };
-        await store.saveDownloads(lease, downloads, grant, requireLease);
-        // The download is stored and has replaced the grant held before. So this goes on even if the lease has
-        // ended since.
-        ensure(locks === memory.locks, "forbidden");
-        await open(grant);
-      }, fieldCopy(isConnected).downloaded),
+    download: (isAsked: boolean): Promise<boolean> =>
+      run(
+        async () => {
+          const { locks } = memory;
+          const lease = currentLease();
+          ensure(isDriverOnline(lease, now()), "forbidden");
+          const requireLease = () =>
+            ensure(
+              locks === memory.locks && currentLease() === lease && isDriverOnline(lease, now()),
+              "forbidden",
+            );
+          const downloads = await core.ports.download(lease, lease.token);
+          requireLease();
+          const { companyId, userId } = lease;
+          const expiresAt = now() + grantLifetimeMs;
+          const grant = { companyId, userId, id: core.ports.id(), expiresAt, enabled: true };
+          await store.saveDownloads(lease, downloads, grant, requireLease);
+          // The download is stored and has replaced the grant held before. So this goes on even if the lease has
+          // ended since.
+          ensure(locks === memory.locks, "forbidden");
+          await open(grant);
+        },
+        isAsked ? fieldCopy(isConnected).downloaded : "",
+      ),
 
     async refresh(): Promise<boolean | undefined> {
       const { grant } = memory;

@@ -6,12 +6,13 @@ import { ensure } from "../../field-protocol/field-error";
 import type { FieldGrant } from "../../field-protocol/queue";
 import { CostError, requireCost, type Refusal } from "../../money-book/cost-error";
 import type { ExpenseAttachment } from "../../money-book/costs/photos";
+import { isQuantityText } from "../../trips/checks";
 import { LONGEST_REASON } from "../../trips/rules";
 import { draftClaim, newFieldDraft, type DraftCheckpoint, type FieldDraft } from "../draft";
 import { checkpointDraft } from "../draft-checkpoint";
 import type { ControllerCore } from "./controller-core";
 import { isSameReport, lacksPhoto, mustBeChecked, NO_REPORT } from "./report-in-hand";
-import { SavedOtherwise } from "./step-failures";
+import { SAVED, SavedOtherwise } from "./step-failures";
 
 /** What a driver enters; all else in a draft is the controller's. */
 export type DraftEntries = Pick<
@@ -156,19 +157,20 @@ export function createCaptureSteps(core: ControllerCore) {
     async validate(draft: FieldDraft): Promise<boolean> {
       const { locks } = memory;
       let refusal: Refusal | undefined;
+      let message = "";
       try {
         ensure(isReady(draft), "conflict");
         grantOf(draft);
         requireNote(draft);
+        requireQuantities(draft);
         parseNewClaim(await draftClaim(draft, digest), draft.download, core.reportingTime());
       } catch (failure) {
         // The money book says which entry it refuses.
-        refusal =
-          failure instanceof CostError
-            ? { message: `${CHECK_ENTRIES} ${failure.message}`, entry: failure.entry }
-            : { message: CHECK_ENTRIES };
+        const isTold = failure instanceof CostError;
+        refusal = isTold ? { message: failure.message, entry: failure.entry } : { message: CHECK_ENTRIES };
+        message = isTold ? `${CHECK_ENTRIES} ${failure.message}` : CHECK_ENTRIES;
       }
-      if (locks === memory.locks) publish({ message: refusal?.message ?? "", refusal });
+      if (locks === memory.locks) publish({ message, refusal });
       return refusal === undefined;
     },
 
@@ -197,9 +199,20 @@ export function createCaptureSteps(core: ControllerCore) {
         await keep(null, grant, check);
         memory.report = NO_REPORT;
         if (memory.grant) await reload(grant);
-      }, "Saved on phone. Upload and Office review are separate steps.");
+      }, SAVED);
     },
   };
+}
+
+/** Before the rules of trips refuse one of them, and don't say which. */
+function requireQuantities({ kind, actual, download: { lines } }: FieldDraft): void {
+  if (kind !== "delivery") return;
+  for (const [place, { unit }] of lines.entries()) {
+    const text = actual[place];
+    const isWhole = unit !== "piece" || Number.isInteger(Number(text));
+    requireCost(isQuantityText(text), "Use a plain quantity with up to three decimals", `amount ${place}`);
+    requireCost(isWhole, "Enter a whole number of pieces.", `amount ${place}`);
+  }
 }
 
 /** The one text that a delivery report can lack. For reports of money, the money book checks what is missing. */

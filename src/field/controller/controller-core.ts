@@ -78,7 +78,7 @@ export interface FieldControllerSnapshot {
   readonly photosOnWay: string;
   /** The sentence that the screen shows; empty for none. */
   readonly message: string;
-  /** What `message` says about the entries, until one is changed. */
+  /** What `message` ends with about the entries, until one is changed. */
   readonly refusal?: Refusal | undefined;
 }
 

@@ -40,8 +40,11 @@ export interface FieldController {
    * everybody.
    */
   countUnsent(userId: string | null): Promise<number>;
-  /** Gets the trips that are assigned now, and lets the driver work with them offline. */
-  download(): Promise<boolean>;
+  /**
+   * Gets the trips that are assigned now, and lets the driver work with them offline. A success is only told to a
+   * driver who pressed for it (`isAsked`).
+   */
+  download(isAsked?: boolean): Promise<boolean>;
   /**
    * Gets the trips while the driver works on: their entries stay, and their time offline is prolonged. A
    * failure only shows as `isBehind`.
@@ -76,8 +79,11 @@ export interface FieldController {
    * "forbidden" unless the driver is online.
    */
   sync(): Promise<boolean>;
-  /** Does the same while the driver works on, because it can take minutes over a slow line. */
-  send(): Promise<boolean>;
+  /**
+   * Does the same while the driver works on, because it can take minutes over a slow line. A success is only told
+   * to a driver who pressed for it (`isAsked`).
+   */
+  send(isAsked?: boolean): Promise<boolean>;
   /** Whether a saved report should be sent now. After a failed try, a report waits for a while. */
   hasDue(): boolean;
   /** Ends the waiting after failed tries: the driver pressed "Sync", or the phone has a new connection. */
@@ -112,8 +118,8 @@ export function createFieldController(
     reopen,
     hasRunOut,
     countUnsent: ports.store.countUnsent,
-    async download() {
-      const isDone = await download();
+    async download(isAsked = true) {
+      const isDone = await download(isAsked);
       if (isDone) void askForFates();
       return isDone;
     },

@@ -16,9 +16,9 @@ import {
 import { createFieldSynchronizer, type FieldTransport } from "../../field-protocol/synchronizer";
 import type { ControllerCore } from "./controller-core";
 import { createHeldReports } from "./held-reports";
-import { nextStepAfter, SAVED_OTHERWISE, unsentSentenceOf } from "./step-failures";
+import { nextStepAfter, SAVED, SAVED_OTHERWISE, unsentSentenceOf } from "./step-failures";
 
-const SENT = "Queue checked. Each report shows its upload and Office review status.";
+export const QUEUE_CHECKED = "Queue checked. Each report shows its upload and Office review status.";
 
 /**
  * Sends the saved reports, either as an operation of its own (`sync`) or while the driver works on (`send`). In
@@ -149,14 +149,15 @@ export function createSendingSteps(core: ControllerCore) {
   let warning = "";
 
   /**
-   * Tells how the sending ended. It began by itself, so it replaces nothing that the driver is reading or
-   * entering.
+   * Tells how the sending ended. Sending that began by itself replaces nothing that the driver is reading or
+   * entering, and says nothing when all went well: the reports show that themselves.
    */
-  function say(failure: unknown): void {
+  function say(failure: unknown, isAsked = false): void {
     const { queue, draft, message: shown } = state.get();
     if (draft !== null || shown === SAVED_OTHERWISE) return;
     if (!failure) {
-      publish({ message: SENT });
+      if (isAsked) publish({ message: QUEUE_CHECKED });
+      else if (shown === warning || shown === SAVED) publish({ message: "" });
     } else if (queue.some(isUnsent)) {
       warning = unsentSentenceOf(failure) + nextStepAfter(failure);
       publish({ message: warning });
@@ -184,10 +185,10 @@ export function createSendingSteps(core: ControllerCore) {
         }
         requireHeld(grant);
         await reload(grant);
-      }, SENT);
+      }, QUEUE_CHECKED);
     },
 
-    async send(): Promise<boolean> {
+    async send(isAsked = false): Promise<boolean> {
       const grant = requireOnline();
       const sending = flight.run(async () => {
         let failure: unknown;
@@ -207,7 +208,7 @@ export function createSendingSteps(core: ControllerCore) {
         if (photos) underWay.photos = photos;
         publish({ sending: "" });
         failure ??= held.causeIn(state.get().queue);
-        say(failure);
+        say(failure, isAsked);
         return failure === undefined;
       });
       if (!sending) return false;

@@ -15,6 +15,7 @@ const PHOTO_REFUSED =
   "A saved report was not sent yet, because your company's storage did not take a photo of it. Nothing of it is lost: it stays on this phone. Tell the Office. The other reports were checked.";
 const COMPANY_FULL =
   "Your company's records are full, so a saved report was not taken in yet. Nothing of it is lost: it stays on this phone. Tell the Office.";
+export const SAVED = "Saved on phone. Upload and Office review are separate steps.";
 export const SAVED_OTHERWISE =
   "This report was saved already, with other entries. What you entered here was not saved: tell the Office what must be changed.";
 

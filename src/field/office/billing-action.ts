@@ -130,7 +130,7 @@ export function createFieldBillingAction(
     }
     if (kept?.pending) {
       const message = "Original save outcome needs checking. Recover it without creating another copy.";
-      replace("pending", message, { pendingProtocol: "billing" });
+      replace("pending", message, { pendingProtocol: "billing", isOwn: true });
       return false;
     }
     replace("error", SETTLED_ELSEWHERE);

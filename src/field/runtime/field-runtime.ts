@@ -175,7 +175,7 @@ export function createFieldRuntime(parts: FieldRuntimeParts): FieldRuntime {
     }),
     session.subscribe(clearOffice),
   ];
-  const financialStatus = createFieldFinancialStatus(field, session, finance.outcomes);
+  const financialStatus = createFieldFinancialStatus(field, session, finance.outcomes, isConnected);
   const sync = createFieldSyncCoordinator(field, session, financialStatus.refresh, now);
   const stopTrying = keepTrying(field, clock, onConnection);
   const stopReading = keepReading(field, session, clock, onConnection);

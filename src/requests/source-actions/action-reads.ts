@@ -20,9 +20,8 @@ export interface LoadedAction {
 
 /** Said when the server refuses a record's context: it does so for good, and reading again would change nothing. */
 const UNDECIDABLE =
-  "This report can't be decided any more: its trip was cancelled or assigned anew, or its Driver has left. The same Driver has to report it again, from a trip of this customer that is theirs now.";
-const CLOSED =
-  "Nothing more can be recorded here: the trip was cancelled or assigned anew, or its Driver has left.";
+  "This report can't be decided any more: its trip has changed, or its Driver has left. Have the same Driver report it again, from a trip of this customer.";
+const CLOSED = "Nothing more can be recorded here: the trip has changed, or its Driver has left.";
 
 /** All that an action reads before it is entered, before it is confirmed, and once more before it is sent. */
 export function createActionReads(intent: ActionIntent, reads: SourceReads, mostTrips?: number) {

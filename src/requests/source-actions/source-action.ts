@@ -229,7 +229,7 @@ export function createSourceAction(
           replace(
             "pending",
             "Save outcome needs checking. Open the original request recovery; do not create another copy.",
-            { pendingProtocol: "operation" },
+            { pendingProtocol: "operation", isOwn: true },
           );
           return false;
         }

@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import { use, type ReactNode } from "react";
 import { StyleSheet, View } from "react-native";
 import type { FinancialReadPage, FinancialReadRow } from "../../money-book/messages/financial-read";
 import { formatPesos } from "../../money-book/money";
@@ -7,9 +7,10 @@ import { Card } from "../../ui/frames/card";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { useIntoView } from "../../ui/frames/scrolling-page";
 import { Heading, Line, Note, Words } from "../../ui/frames/words";
-import { KnownLine } from "../../ui/kit/known-records";
+import { KnownLine, KnownRecordsContext } from "../../ui/kit/known-records";
 import { MoneyFigure } from "../../ui/kit/money-figure";
 import { AmountLine } from "../../ui/kit/money/amount-line";
+import { tripNo } from "../../ui/kit/trip-words";
 import { useRoles } from "../../ui/theme/scheme";
 import { space } from "../../ui/theme/tokens";
 import {
@@ -139,6 +140,7 @@ function Record({ row, page, actions }: RecordProps) {
   return (
     <Card title={titleOf(row, page)}>
       {label !== kind && <Line>{label}</Line>}
+      <Subjects row={row} page={page} />
       <SourceAmount>{formatPesos(row.amountCentavos)}</SourceAmount>
       {note !== undefined && <Note>{note}</Note>}
       <KnownLine label="Reference: ">{reference}</KnownLine>
@@ -154,6 +156,20 @@ function Record({ row, page, actions }: RecordProps) {
       {relatedIds.length > 0 && <Note selectable>{`Linked records: ${relatedIds.join(" · ")}`}</Note>}
     </Card>
   );
+}
+
+/** Whose record it is, of which trip, and which payment it used: many are of the same kind and amount. */
+function Subjects({ row, page: { subjectId } }: Omit<RecordProps, "actions">) {
+  const records = use(KnownRecordsContext);
+  const { label, actorId, relatedIds } = row;
+  // In all other views, it may be who wrote the record down.
+  const reporter = subjectId === null ? records.get(actorId)?.name : undefined;
+  const related = relatedIds.flatMap((id) => {
+    const record = records.get(id);
+    return record ? [record.of, record.name === tripNo(id) ? `Trip ${record.name}` : record.name] : [];
+  });
+  const names = new Set([reporter, ...related].filter((name) => name !== undefined && name !== label));
+  return names.size > 0 && <Line strong>{[...names].join(" · ")}</Line>;
 }
 
 function titleOf({ kind }: FinancialReadRow, { view }: FinancialReadPage): string {

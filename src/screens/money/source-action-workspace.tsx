@@ -1,8 +1,8 @@
 import { useState, type ComponentType, type ReactNode } from "react";
 import { Keyboard } from "react-native";
 import { financialJson } from "../../money-book/canonical-json";
-import { workElsewhere } from "../../requests/action-workflow";
-import { openWorkWords, type OpenWork } from "../../requests/open-work";
+import { toldMessage, workElsewhere } from "../../requests/action-workflow";
+import type { OpenWork } from "../../requests/open-work";
 import type {
   ActionConfirmation,
   SourceActionSnapshot,
@@ -11,7 +11,7 @@ import type {
 import { Card } from "../../ui/frames/card";
 import { ReceiptAction } from "../../ui/frames/receipt-action";
 import { TakesOver } from "../../ui/frames/taking-focus";
-import { Heading, Words } from "../../ui/frames/words";
+import { Heading } from "../../ui/frames/words";
 import { useHomeFlag } from "../../ui/home-back";
 import { ExpenseChoices, type ChoiceRequest } from "../../ui/kit/choices/expense-choices";
 import { AmountLine } from "../../ui/kit/money/amount-line";
@@ -46,9 +46,8 @@ export function SourceActionWorkspace(props: SourceActionWorkspaceProps) {
   const { action } = controller.intent;
   // Watches only what changes with a step: a keystroke draws its own field alone.
   const phase = useSnapshotPart(controller, (snapshot) => snapshot.phase);
-  const message = useSnapshotPart(controller, (snapshot) => snapshot.message);
+  const message = useSnapshotPart(controller, toldMessage);
   const refusal = useSnapshotPart(controller, (snapshot) => snapshot.refusal);
-  const pendingProtocol = useSnapshotPart(controller, (snapshot) => snapshot.pendingProtocol);
   const elsewhere = useSnapshotPart(controller, workElsewhere);
   const bundle = useSnapshotPart(controller, (snapshot) => snapshot.bundle);
   const confirmation = useSnapshotPart(controller, (snapshot) => snapshot.confirmation);
@@ -99,9 +98,6 @@ export function SourceActionWorkspace(props: SourceActionWorkspaceProps) {
       busy={busy ? "Checking financial action" : undefined}
     >
       {elsewhere && OtherWork && <OtherWork work={elsewhere} />}
-      {phase === "pending" && !elsewhere && pendingProtocol && (
-        <Words>{openWorkWords(pendingProtocol)}</Words>
-      )}
       {bundle && <SourceDetailCard detail={bundle.detail} />}
       {(phase === "editing" || phase === "confirmation") && warnings}
       {phase === "editing" && bundle && (

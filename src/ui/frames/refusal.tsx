@@ -54,14 +54,29 @@ export function useIsRefused({ refusedAs }: RefusableProps): boolean {
   return refusedAs !== undefined && refusal?.entry === refusedAs;
 }
 
-/** Stands above an entry and says why it was refused. It is scrolled into view and read out. */
-export function RefusalText(props: RefusableProps) {
-  const isRefused = useIsRefused(props);
-  const { refusal, setSaid } = use(RefusedContext);
-  return isRefused && refusal ? <Told refusal={refusal} setSaid={setSaid} /> : null;
+export interface RefusalTextProps extends RefusableProps {
+  /** What the entry is called on the screen. */
+  label?: string;
 }
 
-function Told({ refusal, setSaid }: Refused & { refusal: Refusal }) {
+/** Stands above an entry and says why it was refused. It is scrolled into view and read out. */
+export function RefusalText({ label = "", ...props }: RefusalTextProps) {
+  const isRefused = useIsRefused(props);
+  const { refusal, setSaid } = use(RefusedContext);
+  return isRefused && refusal ? <Told refusal={refusal} setSaid={setSaid} label={label} /> : null;
+}
+
+/** The money book calls every date the incurred one, which only an expense has. People know it by its field. */
+function inWordsOf(label: string, message: string): string {
+  const [name] = /^\w+ date/.exec(label) ?? [];
+  if (name === undefined || name === "Incurred date") return message;
+  return message
+    .replace("an incurred date", `a ${name.toLowerCase()}`)
+    .replace("incurred date", name.toLowerCase())
+    .replace("Incurred date", name);
+}
+
+function Told({ refusal, setSaid, label }: Refused & { refusal: Refusal; label: string }) {
   const { due } = useRoles();
   const reveal = useReveal();
   const text = useRef<Text>(null);
@@ -76,7 +91,7 @@ function Told({ refusal, setSaid }: Refused & { refusal: Refusal }) {
   useEffect(show, [refusal, show]);
   return (
     <Text ref={text} {...REACHABLE} role="alert" style={[type.bodyStrong, { color: due }, UNRINGED]}>
-      {refusal.message}
+      {inWordsOf(label, refusal.message)}
     </Text>
   );
 }

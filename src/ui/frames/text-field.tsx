@@ -28,16 +28,17 @@ export function TextField(props: TextFieldProps) {
   const isNumber = input.keyboardType === "decimal-pad";
   // People type "1,500" and "₱1500", and the refusals of such texts seldom say that the comma or the sign is why.
   const isUnreadable = isNumber && !NUMBER.test(input.value ?? "");
+  const example = isRefused ? "Such as 1250.50." : "Use only digits and a point, such as 1250.50.";
   return (
     <View style={styles.field}>
-      <RefusalText refusedAs={refusedAs} />
+      <RefusalText refusedAs={refusedAs} label={label} />
       {facts}
       <Text aria-hidden style={[type.small, { color: officeColors.muted }]}>
         {label}
       </Text>
       {isNumber && (
         <LiveText style={[type.small, { color: officeColors.redInk }]}>
-          {isUnreadable ? "Use only digits and a point, such as 1250.50." : ""}
+          {isUnreadable ? example : ""}
         </LiveText>
       )}
       <View style={isBetween && styles.row}>

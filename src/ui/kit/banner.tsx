@@ -5,7 +5,7 @@ import { useRoles } from "../theme/scheme";
 import { fonts, radius, space, type } from "../theme/tokens";
 
 export interface BannerProps {
-  icon: string;
+  icon?: string;
   /** Text is shown in the banner's own letters, anything else as it is. */
   children: ReactNode;
   /** What the reader can do about it. */
@@ -17,7 +17,7 @@ export function Banner({ icon, children, action }: BannerProps) {
   const { notice, noticeLine, noticeInk } = useRoles();
   return (
     <View aria-live="polite" style={[styles.banner, { backgroundColor: notice, borderColor: noticeLine }]}>
-      <Icon source={icon} size={20} color={noticeInk} />
+      {icon !== undefined && <Icon source={icon} size={20} color={noticeInk} />}
       <View style={styles.content}>
         {isText(children) ? <Text style={[styles.text, { color: noticeInk }]}>{children}</Text> : children}
         {action}

@@ -22,7 +22,7 @@ export function AppliedMoney({ receipt, settlement }: Pick<BillingContext, "rece
       <Words>
         {paid.length > 0
           ? "To refund that, first correct the trip's charge to 0."
-          : "It paid the opening balance, and can't be refunded."}
+          : "It paid the opening balance, which the book can't undo. If that is owed again, keep a note on paper, and don't enter its new payment."}
       </Words>
       {ways &&
         paid.map(({ id, tripId, customerId }) => {

@@ -1,4 +1,5 @@
 import type { BillingContext } from "../../../field-protocol/billing-context";
+import type { BillingDirectory } from "../../../field-protocol/billing-reads";
 import { knownTrip, type KnownRecord, type KnownRecords } from "../../../ui/kit/known-records";
 import { tripNo } from "../../../ui/kit/trip-words";
 
@@ -19,7 +20,7 @@ export function billedRecords(context: BillingContext, deliveredTrips: KnownReco
     }
     const trip = deliveredTrips.get(tripId) ?? { name: tripNo(tripId), of: customer?.label };
     records.set(tripId, trip);
-    records.set(id, { ...trip, name: `Trip ${trip.name}` });
+    records.set(id, chargeOf(trip));
   }
   // The trip that is being charged is named by its customer alone: its form lists what was delivered.
   if (source) records.set(...knownTrip(source.id, source.customer.label));
@@ -27,3 +28,14 @@ export function billedRecords(context: BillingContext, deliveredTrips: KnownReco
   for (const { id, reference } of settlement?.writeOffs ?? []) records.set(id, { name: reference });
   return records;
 }
+
+/** The charges of all billed trips, as the list of what the company can bill has them. */
+export function chargedTrips(trips: BillingDirectory["trips"], deliveredTrips: KnownRecords): KnownRecords {
+  return new Map(
+    trips.flatMap(({ id, chargeId }) =>
+      chargeId === null ? [] : [[chargeId, chargeOf(deliveredTrips.get(id) ?? { name: tripNo(id) })]],
+    ),
+  );
+}
+
+const chargeOf = (trip: KnownRecord): KnownRecord => ({ ...trip, name: `Trip ${trip.name}` });

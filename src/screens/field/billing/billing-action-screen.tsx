@@ -8,8 +8,7 @@ import type { BillingActionSnapshot, FieldBillingAction } from "../../../field/o
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { parseFinancialRequest } from "../../../money-book/messages/financial-request";
 import { parsePesos } from "../../../money-book/money";
-import { workElsewhere } from "../../../requests/action-workflow";
-import { openWorkWords } from "../../../requests/open-work";
+import { toldMessage, workElsewhere } from "../../../requests/action-workflow";
 import type { RetainedScope } from "../../../requests/retained-journal";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
@@ -56,7 +55,7 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
   const controller = useOwned(() => runtime.billingAction(scope, intent, known));
   // Each part is read by itself, so that a keystroke draws one field, and not the whole screen.
   const phase = useSnapshotPart(controller, (snapshot) => snapshot.phase);
-  const message = useSnapshotPart(controller, (snapshot) => snapshot.message);
+  const message = useSnapshotPart(controller, toldMessage);
   const refusal = useSnapshotPart(controller, (snapshot) => snapshot.refusal);
   const elsewhere = useSnapshotPart(controller, workElsewhere);
   const context = useSnapshotPart(controller, (snapshot) => snapshot.context);
@@ -148,17 +147,12 @@ export function BillingActionScreen(props: BillingActionScreenProps) {
       {step && <SavedStep step={step} />}
       {isSaved && receipt && <Words selectable>{`Confirmed original: ${receipt.requestId}`}</Words>}
       {phase === "pending" && !elsewhere && pendingProtocol && (
-        <>
-          <Words>{openWorkWords(pendingProtocol)}</Words>
-          <ReceiptAction
-            primary
-            onPress={() =>
-              pendingProtocol === "operation" ? operationRecovery() : controller.openRecovery()
-            }
-          >
-            Recover retained original
-          </ReceiptAction>
-        </>
+        <ReceiptAction
+          primary
+          onPress={() => (pendingProtocol === "operation" ? operationRecovery() : controller.openRecovery())}
+        >
+          Recover retained original
+        </ReceiptAction>
       )}
       {(phase === "idle" || phase === "locked" || phase === "error" || isSaved) && (
         <ReceiptAction quiet={isSaved || step !== null} onPress={() => void controller.open()}>

@@ -23,6 +23,7 @@ import { MoneyFigure } from "../../../ui/kit/money-figure";
 import { AmountLine } from "../../../ui/kit/money/amount-line";
 import { tripNo } from "../../../ui/kit/trip-words";
 import { useLeaseRead } from "../../../ui/use-lease-read";
+import { billedRecords } from "./billed-records";
 import type { PendingProtocol } from "./billing-home";
 import { useDeliveredTrips } from "./delivered-trips";
 import { hasNoRecords } from "./opening-first";
@@ -34,8 +35,8 @@ export interface BillingCustomerProps {
   /** The id of an active customer. */
   id: string;
   action(intent: BillingIntent): void;
-  /** Opens the customer's statement. The name is undefined until the account was read. */
-  statement(name: string | undefined): void;
+  /** Opens the customer's statement. Their name and their records are undefined until the account was read. */
+  statement(name: string | undefined, known: KnownRecords | undefined): void;
   recover(protocol: PendingProtocol): void;
   back(): void;
 }
@@ -91,7 +92,10 @@ export function BillingCustomer(props: BillingCustomerProps) {
       <ReceiptAction quiet onPress={back}>
         Back to customer billing
       </ReceiptAction>
-      <ReceiptAction opens onPress={() => statement(context?.customer?.label)}>
+      <ReceiptAction
+        opens
+        onPress={() => statement(context?.customer?.label, context && billedRecords(context, trips))}
+      >
         Customer statement and history
       </ReceiptAction>
       <AlertText>
@@ -111,34 +115,37 @@ export function BillingCustomer(props: BillingCustomerProps) {
         <>
           <ReportedPayments amounts={reported} isNext={next === "review"} />
           <Balance settlement={context.settlement} />
-          <ReceiptAction
-            primary={next === "receive"}
-            opens
-            onPress={() => action({ kind: "record-customer-receipt", sourceId: id })}
-          >
-            Record verified office receipt
-          </ReceiptAction>
-          <ReceiptAction
-            primary={next === "apply"}
-            opens
-            onPress={() => action({ kind: "allocate-receipt", sourceId: id })}
-          >
-            Apply existing receipt
-          </ReceiptAction>
-          {isOwner && (
-            <ReceiptAction
-              primary={next === "opening"}
-              opens
-              onPress={() => action({ kind: "record-opening", target: "customer", sourceId: id })}
-            >
-              Review original opening balances
-            </ReceiptAction>
+          {openFirst(isOwner ? ACTIONS : OFFICE_ACTIONS, ({ step }) => step === next).map(
+            ({ step, label, intent }) => (
+              <ReceiptAction
+                key={step}
+                primary={step === next}
+                opens
+                onPress={() => action({ ...intent, sourceId: id })}
+              >
+                {label}
+              </ReceiptAction>
+            ),
           )}
         </>
       )}
     </DetailScreen>
   );
 }
+
+/** What can be done about the whole account. The next step stands first, where it is in sight. */
+const OFFICE_ACTIONS = [
+  { step: "receive", label: "Record verified office receipt", intent: { kind: "record-customer-receipt" } },
+  { step: "apply", label: "Apply existing receipt", intent: { kind: "allocate-receipt" } },
+] as const;
+const ACTIONS = [
+  ...OFFICE_ACTIONS,
+  {
+    step: "opening",
+    label: "Review original opening balances",
+    intent: { kind: "record-opening", target: "customer" },
+  },
+] as const;
 
 function Balance({ settlement }: { settlement: CustomerSettlement }) {
   const { outstanding, cashAvailable, creditAvailable } = settlement;

@@ -4,6 +4,7 @@ import { ActivityIndicator } from "react-native-paper";
 import type { BillingIntent } from "../../../field-protocol/billing-context";
 import type { BillingDirectory } from "../../../field-protocol/billing-reads";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import { isOfMoney } from "../../../requests/open-work";
 import type { CompanySessionLease } from "../../../session/company-session";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
@@ -15,9 +16,12 @@ import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { pageStyles } from "../../../ui/frames/scrolling-page";
 import { Note, Words } from "../../../ui/frames/words";
 import { byName } from "../../../ui/kit/choices/in-order";
+import type { KnownRecords } from "../../../ui/kit/known-records";
 import { shortIds, tripNo } from "../../../ui/kit/trip-words";
 import { useLeaseRead } from "../../../ui/use-lease-read";
-import { isOfMoney, OtherWork } from "../office/other-work";
+import { isUncharged } from "../../money/next-steps/next-step";
+import { OtherWork } from "../office/other-work";
+import { chargedTrips } from "./billed-records";
 import { useDeliveredTrips } from "./delivered-trips";
 
 /** The journal that holds a request whose outcome is open. */
@@ -27,7 +31,7 @@ export interface BillingHomeProps {
   runtime: FieldRuntime;
   lease: CompanySessionLease;
   customer(id: string): void;
-  customerHistory(customer: BillingDirectory["customers"][number]): void;
+  customerHistory(customer: BillingDirectory["customers"][number], known: KnownRecords): void;
   action(intent: BillingIntent): void;
   /** Shows what a trip brought in, and what it cost. */
   trip(trip: BillingDirectory["trips"][number]): void;
@@ -69,14 +73,16 @@ export function BillingHome(props: BillingHomeProps) {
       open={props.trip}
     />
   );
-  // The list of billed trips grows for years, so everything that can still be done stands above it.
+  // The next step stands first: there may be many customers. The list of billed trips grows for years, so everything
+  // that can still be done stands above it.
   const rows = [
+    ...(next ? [cardOf(next)] : []),
     ...customers.filter(isActive).map(({ id, label }) => (
       <ReceiptAction key={id} opens sharedWords="Customer account · " onPress={() => customer(id)}>
         {`Customer account · ${label}`}
       </ReceiptAction>
     )),
-    ...trips.filter(isUncharged).map(cardOf),
+    ...trips.filter((trip) => isUncharged(trip) && trip !== next).map(cardOf),
     ...(isOwner ? byName(directory?.drivers ?? []) : []).map(({ id, label }) => (
       <ReceiptAction
         key={id}
@@ -94,7 +100,11 @@ export function BillingHome(props: BillingHomeProps) {
           <Words>
             Archived customer · History remains available. Reactivate in company setup before new work.
           </Words>
-          <ReceiptAction opens sharedWords="Customer history · " onPress={() => customerHistory(archived)}>
+          <ReceiptAction
+            opens
+            sharedWords="Customer history · "
+            onPress={() => customerHistory(archived, chargedTrips(trips, delivered))}
+          >
             {`Customer history · ${archived.label}`}
           </ReceiptAction>
         </Card>
@@ -172,7 +182,6 @@ interface TripCardProps {
 }
 
 const isActive = ({ active }: BillingDirectory["customers"][number]) => active;
-const isUncharged = ({ billable, chargeId }: TripCardProps["trip"]) => billable && chargeId === null;
 
 function TripCard({ trip, what, isNext, isOwner, action, open }: TripCardProps) {
   const { id, label, chargeId, billable } = trip;

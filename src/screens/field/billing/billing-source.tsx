@@ -14,8 +14,8 @@ import { hasNoRecords, OpeningFirst } from "./opening-first";
 
 /** What the company's records say of the trip, charge or payment that the form is about. */
 export function BillingSource({ context }: { context: BillingContext }) {
-  const { intent, role, customer, settlement, source, charge, receipt, references, reversal, cutoverDate } =
-    context;
+  const { intent, role, customer, driver, settlement, source, charge } = context;
+  const { receipt, references, reversal, cutoverDate } = context;
   const delivery = useKnownWords()(`Confirmed delivery · ${source?.id}`);
   const { cutover, noCutover } = fieldCopy(!isSessionPreview);
   return (
@@ -50,7 +50,7 @@ export function BillingSource({ context }: { context: BillingContext }) {
       )}
       <AppliedMoney {...{ receipt, settlement }} />
       {intent.kind === "allocate-receipt" && (
-        <Words>Apply a cheque once the bank has paid it: applied money can't be refunded.</Words>
+        <Words>Applied money can't be refunded: let a cheque clear first.</Words>
       )}
       {reversal && (
         <>
@@ -59,10 +59,8 @@ export function BillingSource({ context }: { context: BillingContext }) {
         </>
       )}
       {intent.kind === "record-opening" &&
-        (settlement && !hasNoRecords(context) ? (
-          <AlertText>
-            {`${customer?.label} has money records already: an opening balance can't be entered any more.`}
-          </AlertText>
+        ((context.hasHistory ?? (settlement && !hasNoRecords(context))) ? (
+          <AlertText>{`Too late: ${(customer ?? driver)?.label} has money records already.`}</AlertText>
         ) : (
           <Words>{cutoverDate === null ? noCutover : cutover + cutoverDate}</Words>
         ))}

@@ -1,7 +1,8 @@
+import { useMemo } from "react";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { RetainedScope } from "../../../requests/retained-journal";
 import { WayBack } from "../../../ui/frames/way-back";
-import { KnownRecordsContext } from "../../../ui/kit/known-records";
+import { type KnownRecords, KnownRecordsContext } from "../../../ui/kit/known-records";
 import { useOwned } from "../../../ui/use-owned";
 import { FinancialReadWorkspace, type ReadSelection } from "../../money/financial-read-workspace";
 import { useDeliveredTrips } from "./delivered-trips";
@@ -9,6 +10,8 @@ import { useDeliveredTrips } from "./delivered-trips";
 /** Whose statement is open: a customer's account, or what a trip's margin is made of. */
 export interface StatementSelection extends ReadSelection {
   view: "customer" | "trip";
+  /** The customer's charges and payments: the rows that settle them have only their ids. */
+  known?: KnownRecords | undefined;
 }
 
 export interface BillingStatementProps {
@@ -20,8 +23,11 @@ export interface BillingStatementProps {
 
 export function BillingStatement({ runtime, scope, selection, back }: BillingStatementProps) {
   const controller = useOwned(() => runtime.financialRead(scope));
+  const trips = useDeliveredTrips(runtime);
+  const { known } = selection;
+  const records = useMemo(() => new Map([...trips, ...(known ?? [])]), [trips, known]);
   return (
-    <KnownRecordsContext value={useDeliveredTrips(runtime)}>
+    <KnownRecordsContext value={records}>
       <WayBack label="Back to customer billing" onPress={back}>
         <FinancialReadWorkspace controller={controller} selection={selection} countsOpenedOnly />
       </WayBack>

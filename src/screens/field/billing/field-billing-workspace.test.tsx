@@ -74,7 +74,7 @@ test("an entry that is refused says why, until it is changed", async () => {
   await enter("Cutover date (YYYY-MM-DD)", "01/03/2027");
   await tick();
   await press("Review opening balances");
-  await screen.findByText("Use an incurred date in YYYY-MM-DD format.");
+  await screen.findByText("Use a cutover date in YYYY-MM-DD format.");
   expect(refused()).toEqual(["Cutover date (YYYY-MM-DD)"]);
   await enter("Opening reference", "L 1");
   expect(refused()).toEqual([]);
@@ -255,10 +255,12 @@ test("each record of an account offers what can be done about it, to the owner a
   const opened = await openBilling(1);
   const { runtime, phone } = opened;
   const date = manilaDate(phone.clock.now());
-  const { opening, receipt, writeoff, reversal } = ENTRIES;
+  const { opening, custody, receipt, writeoff, reversal } = ENTRIES;
   const sourceId = (await runtime.billingDirectory()).customers[0]!.id;
   const post = (intent: BillingIntent, entries: BillingPatch) => bill(opened, intent, entries);
   await post({ kind: "record-opening", target: "customer", sourceId }, { ...opening.entered, date });
+  const ofDriver = { kind: "record-opening", target: "driver", sourceId: driver.id } as const;
+  await post(ofDriver, { ...custody.entered, date });
   await post({ kind: "record-customer-receipt", sourceId }, { ...receipt.entered, date });
   const rates = { "field-line": "1000" };
   const charge = await post(
@@ -279,8 +281,8 @@ test("each record of an account offers what can be done about it, to the owner a
   const shared = [
     "Back to customer billing",
     "Customer statement and history",
-    "Record verified office receipt",
     "Apply existing receipt",
+    "Record verified office receipt",
   ];
   expect(buttons()).toEqual([
     ...shared,
@@ -293,9 +295,15 @@ test("each record of an account offers what can be done about it, to the owner a
   ]);
   await press("Customer statement and history");
   await screen.findByText(/ · Sample unloading site · 4 m3 Gravel$/);
+  // The charge itself, its write-offs, and the one that was taken back all say what was delivered.
+  expect(screen.getAllByText(/ · 4 m3 Gravel · Trip FIELD-003( · WO 1)?$/)).toHaveLength(4);
   await press("Back to customer billing");
   await press("Review original opening balances");
-  await screen.findByText(/has money records already: an opening balance can't be entered any more/);
+  await screen.findByText("Too late: Sample Builders has money records already.");
+  await pressBack();
+  await press("Back to customer billing");
+  await press(`Opening custody · ${driver.label}`);
+  await screen.findByText("Too late: Sample Driver has money records already.");
 
   cleanup();
   await runtime.account.signout();

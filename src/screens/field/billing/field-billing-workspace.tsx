@@ -98,7 +98,7 @@ function ScopedBilling({ runtime, lease, start, back }: ScopedBillingProps) {
         {...shared}
         key={customerId}
         id={customerId}
-        statement={(subject) => state({ view: "customer", subjectId: customerId, subject })}
+        statement={(subject, known) => state({ view: "customer", subjectId: customerId, subject, known })}
         back={leaveCustomer}
       />
     );
@@ -107,7 +107,9 @@ function ScopedBilling({ runtime, lease, start, back }: ScopedBillingProps) {
     <BillingHome
       {...shared}
       customer={whileCurrent(setCustomerId)}
-      customerHistory={({ id, label }) => state({ view: "customer", subjectId: id, subject: label })}
+      customerHistory={({ id, label }, known) =>
+        state({ view: "customer", subjectId: id, subject: label, known })
+      }
       trip={({ id, label }) => state({ view: "trip", subjectId: id, subject: shortIds(label) })}
       back={whileCurrent(back)}
     />

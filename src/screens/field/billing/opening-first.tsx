@@ -13,21 +13,23 @@ export const hasNoRecords = ({ settlement }: Pick<BillingContext, "settlement">)
 export interface OpeningFirstProps {
   customer: Pick<CustomerFacts, "id" | "label">;
   role: OfficeRole;
+  disabled?: boolean;
 }
 
 /** Asks for a customer's old debt before their first record: after that, the book takes no opening balance for them. */
-export function OpeningFirst({ customer: { id, label }, role }: OpeningFirstProps) {
+export function OpeningFirst({ customer: { id, label }, role, disabled = false }: OpeningFirstProps) {
   const ways = use(MoneyWaysContext);
   const intent = { kind: "record-opening", target: "customer", sourceId: id } as const;
   const isOwner = role === "owner";
   return (
     <Card title={`Did ${label} owe you before?`}>
       <Words>
-        {`${isOwner ? "Enter it first" : "Have the Owner enter it first"}: after this record, it can't be entered any more.`}
+        {isOwner ? "Enter it first: you can't later." : "Have the Owner enter it first: they can't later."}
       </Words>
       {isOwner && ways && (
         <ReceiptAction
           opens
+          disabled={disabled}
           onPress={() => ways.open({ kind: "billing", customerId: id, intent }, `opening ${id}`)}
         >
           Enter opening balances

@@ -1,6 +1,7 @@
 import { use, useMemo } from "react";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { AlertText } from "../../../ui/frames/alert-text";
+import { useMovedButtons } from "../../../ui/frames/held-presses";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { useSnapshotPart } from "../../../ui/use-snapshot";
 import { WaysToWorkContext } from "../office/other-work";
@@ -27,6 +28,7 @@ export function useReportedPayments(runtime: FieldRuntime, customerId: string): 
 /** Leads to the review of payments that drivers reported: entered here as well, they would be in the book twice. */
 export function ReportedPayments({ amounts, isNext }: { amounts: readonly string[]; isNext: boolean }) {
   const { review } = use(WaysToWorkContext);
+  useMovedButtons(amounts.length);
   if (amounts.length === 0) return null;
   return (
     <>

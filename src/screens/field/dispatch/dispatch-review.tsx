@@ -16,6 +16,8 @@ export interface DispatchReviewProps {
   preview: DispatchPreview;
   records: readonly SetupRecord[];
   drivers: readonly DriverFacts[];
+  /** The driver who has the trip until now, if they may be on the road with it. */
+  driving: string;
   busy: boolean;
   onConfirm(): void;
   onBack(): void;
@@ -23,7 +25,7 @@ export interface DispatchReviewProps {
 
 /** What a change would save, before it is sent. */
 export function DispatchReview(props: DispatchReviewProps) {
-  const { preview, records, drivers, busy, onConfirm, onBack } = props;
+  const { preview, records, drivers, driving, busy, onConfirm, onBack } = props;
   const { request, record, trip, child, schedule, alike = [], openMoney = false } = preview;
   const { wait } = useRoles();
   useHomeBack(2, () => onBack, { keepsEntries: true });
@@ -46,10 +48,15 @@ export function DispatchReview(props: DispatchReviewProps) {
             : `Planned already for this site, truck and day: ${newestOf(alike)}.`}
         </Line>
       )}
+      {driving !== "" && (
+        <Line
+          strong
+          color={wait}
+        >{`${driving} has this trip now. Call them: they may be on their way.`}</Line>
+      )}
       {openMoney && (
         <Line strong color={wait}>
-          The Driver’s money for this trip isn’t settled. Approve and record it first: after this change,
-          nobody can.
+          The Driver’s money for this trip isn’t settled. Approve and record it first: later nobody can.
         </Line>
       )}
       <Line strong>{fieldCopy(!isSessionPreview).dispatchConfirm}</Line>

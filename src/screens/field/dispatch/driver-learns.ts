@@ -1,6 +1,18 @@
-import type { DispatchReceipt } from "../../../field-protocol/dispatch/dispatch-messages";
+import type { DispatchPreview, DispatchReceipt } from "../../../field-protocol/dispatch/dispatch-messages";
 import { scheduleOf } from "../../../field-protocol/dispatch/work-dates";
 import type { OfficeDirectory } from "../../../field/services/dispatch-service";
+
+/** Names the driver who may be on the road with a trip that is about to go to another one. */
+export function mayBeDriving(
+  { request, trip, schedule }: Pick<DispatchPreview, "request" | "trip" | "schedule">,
+  { trips, drivers }: Pick<OfficeDirectory, "trips" | "drivers">,
+  today: string,
+): string {
+  const driverId = trips.find(({ id }) => id === trip?.id)?.driverId;
+  const isLater = schedule?.workDate != null && schedule.workDate > today;
+  if (request.command.kind !== "assign-trip" || driverId === trip?.driverId || isLater) return "";
+  return drivers.find(({ id }) => id === driverId)?.label ?? "";
+}
 
 const AS_SOON_AS = "The driver sees this once their phone is in use and has signal.";
 

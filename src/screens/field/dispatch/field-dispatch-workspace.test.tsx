@@ -262,9 +262,9 @@ test("trips are planned for the day in sight, and one that a colleague has just 
 
   // The list still shows the other day.
   screen.getByText("Upcoming · 2");
-  screen.getByText(`Planned · ${LATER} · New truck · Unassigned`);
+  screen.getByText(`${LATER} · New truck`);
   await press("Show all work dates");
-  expect(await planTrip()).toBe(LATER);
+  expect(await planTrip()).toBe(TODAY);
   await press("Discard unsaved form");
   await fill("Show one work date (YYYY-MM-DD)", "2026-02-27");
   expect(await planTrip()).toBe(TODAY);

@@ -24,7 +24,7 @@ import { useSettledSnapshot, useSnapshot } from "../../../ui/use-snapshot";
 import { WorkBeforePlanning, type WaysToWork } from "../office/other-work";
 import { DispatchReview } from "./dispatch-review";
 import { HOME, isForm, type DispatchView } from "./dispatch-view";
-import { driverLearns } from "./driver-learns";
+import { driverLearns, mayBeDriving } from "./driver-learns";
 import { OpenForm } from "./open-form";
 import { RetainedDispatch } from "./retained-dispatch";
 import { setupRows } from "./setup-list";
@@ -147,6 +147,7 @@ function DispatchOfLease(props: FieldDispatchWorkspaceProps & { lease: CompanySe
             preview={preview}
             records={directory?.records ?? []}
             drivers={directory?.drivers ?? []}
+            driving={directory ? mayBeDriving(preview, directory, today) : ""}
             busy={busy}
             onConfirm={whileCurrent(() => void dispatch.confirm(preview))}
             onBack={whileCurrent(dispatch.dismissPreview)}

@@ -42,9 +42,9 @@ export function TripListHead(props: TripListHeadProps) {
   const savedRecord = records.find(({ id }) => id === savedId);
   const savedDay = saved && scheduleOf(schedules, saved.id).workDate;
   const isNext = saved !== undefined && lacksDriver(saved, drivers);
-  // The office plans one trip after another for the same day, and hardly ever for a day that has passed.
-  const dayInSight = dayOf(date) ?? savedDay ?? today;
-  const workDate = dayInSight < today ? today : dayInSight;
+  // Nobody plans for a day that has passed: whoever looks at one goes on with today.
+  const shownDay = dayOf(date) ?? today;
+  const workDate = shownDay < today ? today : shownDay;
   return (
     <>
       {!hasTrips && <LocalNotice title={copy.dispatchTitle}>{copy.dispatchBody}</LocalNotice>}
@@ -83,13 +83,20 @@ interface SavedTripProps extends DispatchListProps {
 /** The trip that was just changed: in the list it may stand far down, or not at all if that shows another day. */
 function SavedTrip({ trip, workDate, directory, isNext, busy, open }: SavedTripProps) {
   const { id, customer, site, truck } = trip;
-  const state = tripWord(stateOnScreen(trip));
-  const driver = driverOf(trip, directory.drivers);
+  const driver = trip.driverId === null ? [] : [driverOf(trip, directory.drivers)];
+  const state = isOpenTrip(trip) ? [] : [tripWord(stateOnScreen(trip))];
+  const { wait } = useRoles();
   return (
     <>
       <View>
         <Line strong>{`${customer.label} · ${site.label}`}</Line>
-        <Words>{[state, workDate ?? "Unscheduled", truck.label, driver].join(" · ")}</Words>
+        <Words>{[...state, workDate ?? "Unscheduled", truck.label, ...driver].join(" · ")}</Words>
+        {/* The rest of a delivery begins without a day, on which nobody is reminded of it. */}
+        {trip.parentId !== null && workDate === null && isOpenTrip(trip) && (
+          <Line strong color={wait}>
+            Choose its work date, too: open the trip.
+          </Line>
+        )}
       </View>
       <ReceiptAction primary={isNext} opens disabled={busy} onPress={() => open({ kind: "trip", id })}>
         {`${isNext ? "Choose a Driver for" : "Back to"} trip ${tripNo(id)}`}

@@ -34,6 +34,7 @@ export function ActualQuantity({ line, place, ...report }: ActualQuantityProps) 
       editable={!disabled}
       maxLength={LONGEST_LINE}
       keyboardType="decimal-pad"
+      refusedAs={`amount ${place}`}
       before={
         <StepButton icon="minus" label={`Less ${line.label}`} disabled={disabled} onPress={() => step(-1)} />
       }

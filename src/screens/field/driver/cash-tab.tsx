@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import type { FinancialOutcome } from "../../../field-protocol/outcomes";
 import { formatPesos } from "../../../money-book/money";
 import { isSessionPreview } from "../../../session/settings";
 import { fieldCopy } from "../../../session/wording";
@@ -11,10 +12,11 @@ import { CashOnHand } from "../../../ui/kit/money/cash-on-hand";
 import { type } from "../../../ui/theme/tokens";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { DriverTabScreen, type DriverTabProps } from "./driver-tab";
+import { TripNewsBanner } from "./trip-news-banner";
 
 /** How the driver's money stands with the company. */
 export function CashTab(tab: DriverTabProps) {
-  const { runtime, work, isOnline, openHistory } = tab;
+  const { runtime, work, isOnline, openHistory, news } = tab;
   const { financialStatus } = runtime;
   const { value, message } = useSnapshot(financialStatus);
   const [hasAnswer, setHasAnswer] = useState(false);
@@ -24,6 +26,7 @@ export function CashTab(tab: DriverTabProps) {
 
   return (
     <DriverTabScreen tab={tab}>
+      <TripNewsBanner runtime={runtime} news={news} />
       {value ? (
         <Card title={fieldCopy(!isSessionPreview).driverTotals}>
           <Words>Cash in your custody</Words>
@@ -35,7 +38,9 @@ export function CashTab(tab: DriverTabProps) {
           {value.totals.personalPayableCentavos > 0 && <Words>The company pays this back to you.</Words>}
           <Line>{`Reimbursed: ${formatPesos(value.totals.reimbursedCentavos)}`}</Line>
           <Words>An approved expense is not yet a reimbursement.</Words>
-          <Words>Reports count here once the Office has approved them.</Words>
+          {value.rows.some(isUndecided) && (
+            <Words>Reports count here once the Office has approved them.</Words>
+          )}
         </Card>
       ) : (
         <Words>
@@ -53,3 +58,5 @@ export function CashTab(tab: DriverTabProps) {
     </DriverTabScreen>
   );
 }
+
+const isUndecided = ({ status }: FinancialOutcome) => status === "needs_review" || status === "pending";

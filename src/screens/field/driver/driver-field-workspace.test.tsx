@@ -22,6 +22,7 @@ const untouched = {
   isChanged: () => false,
   isRefused: () => false,
   news: { changes: [], trips: [] },
+  isBack: false,
 };
 
 /** Reports the delivery of the first trip, as it was planned. */
@@ -97,6 +98,10 @@ test("an expense that was sent at once has left its trace where its driver comes
   await act(idle);
   screen.getByText("All reports uploaded");
   await line(/^Last report: .+ · Toll · ₱60\.00 · Trip FIELD-\d+$/);
+  // It was sent by itself. Only a driver who asks how the reports stand is answered.
+  expect(screen.queryByText(/^(Queue checked|Saved on phone)/)).toBeNull();
+  await press("Sync saved reports and review results");
+  await screen.findByText("Queue checked. Each report shows its upload and Office review status.");
 });
 
 test("money on a trip that went to somebody else doesn't wait for a decision that nobody can take", async () => {
@@ -113,18 +118,16 @@ test("money on a trip that went to somebody else doesn't wait for a decision tha
   await press("Download current assignments");
   await press("Sync saved reports and review results");
   // The trip stays on the phone because of its report, and must not look like the next one to drive.
-  await screen.findByText(
-    "This trip is no longer among your assignments. Ask the Office before you drive it.",
-  );
+  await screen.findByText("No longer your trip. Ask the Office before you drive it.");
   await openTab("Report");
   await screen.findByText("Money review: assignment changed");
-  await screen.findByText(/Report this money again from another trip of this customer, or ask the Office\.$/);
+  await screen.findByText(/^Report it again from another trip of this customer, /);
 
   await assign(trip!.userId, 3);
   await openTab("My trips");
   await press("Download current assignments");
   await openTab("Report");
-  await screen.findByText(/Report this money again from the trip, if you haven't yet\.$/);
+  await screen.findByText("The trip is yours again. Report this money again from it, if you haven't yet.");
 });
 
 test("a delivery reported on a trip that had gone to somebody else isn't taken for done, nor driven twice", async () => {
@@ -135,9 +138,7 @@ test("a delivery reported on a trip that had gone to somebody else isn't taken f
   await assign(secondDriver.id, 2);
   await act(() => saveReport(runtime, 0));
   await act(idle);
-  await screen.findByText(
-    "The Office had changed this trip: your report can't be approved. Call the Office.",
-  );
+  await screen.findByText("Your report can't be approved. Call the Office.");
   screen.getByLabelText("Status: Trip changed");
   expect(screen.queryByLabelText("Status: Reported")).toBeNull();
   await openTab("Report");
@@ -148,11 +149,11 @@ test("a delivery reported on a trip that had gone to somebody else isn't taken f
   await press("Download current assignments");
   await screen.findByText("You have reported this trip before. If you drove it then, only report it again.");
   await openTab("Report");
-  await screen.findByText("The trip was assigned to you anew. Report it again.");
+  await screen.findByText("The trip is yours again. Report it again.");
 
   const { sourceId } = runtime.field.getSnapshot().queue[0]!.receipt!;
   await runtime.service.seeTo(trip!.companyId, await tokenOf(office), sourceId);
-  await act(() => runtime.financialStatus.refresh());
+  await press("Refresh saved reports");
   await screen.findByText("The Office has seen to it.");
   expect(screen.queryByText(/Report it again/)).toBeNull();
 });
@@ -235,7 +236,7 @@ test("trips are offered for a report in the order of their days, like the trips 
     // The phone's clock is behind, so the day is taken from the download.
     downloadedAt: "2998-01-01T00:00:00.000Z",
   }));
-  const dayOf = (n: number) => (n === 2 ? `Today, ${manilaDay(days[n]!)}` : manilaDay(days[n]!));
+  const dayOf = (n: number) => (n === 2 ? "Today" : manilaDay(days[n]!));
   const tab = { title: "Report", grant: work.grant!, isOnline: true, ...untouched };
   cleanup();
   render(<ReportTab {...tab} work={{ ...work, downloads }} runtime={runtime} openHistory={undefined} />);
@@ -277,7 +278,7 @@ test("while reports are on their way, the phone says so, and the driver works on
   // Between two tries the report needs a check, and says that the phone does it by itself.
   render(<ReportTab {...tab} work={{ ...work, sending: "" }} runtime={runtime} openHistory={undefined} />);
   screen.getByText("Upload uncertain · Original result check required");
-  screen.getByText("This phone finds out by itself, as soon as it can.");
+  screen.getByText("This phone checks it by itself.");
 });
 
 test("the driver's money records open from My cash, with signal, and Back leads there again", async () => {

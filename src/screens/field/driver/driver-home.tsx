@@ -22,7 +22,10 @@ const TABS = [
 ] as const;
 export const FIRST_TAB = TABS[0].label;
 
-export interface DriverHomeProps extends Pick<DriverTabProps, "runtime" | "grant" | "openHistory"> {
+export interface DriverHomeProps extends Pick<
+  DriverTabProps,
+  "runtime" | "grant" | "openHistory" | "isBack"
+> {
   /** The label of the open tab. */
   tab: string;
   onTab(label: string): void;
@@ -30,7 +33,7 @@ export interface DriverHomeProps extends Pick<DriverTabProps, "runtime" | "grant
 }
 
 /** The driver's tabs. */
-export function DriverHome({ runtime, grant, openHistory, tab, onTab, onAccount }: DriverHomeProps) {
+export function DriverHome({ runtime, grant, openHistory, isBack, tab, onTab, onAccount }: DriverHomeProps) {
   const work = useSnapshot(runtime.field);
   const { known, downloads } = work;
   const isOnline = useDriverOnline(runtime, grant);
@@ -38,11 +41,8 @@ export function DriverHome({ runtime, grant, openHistory, tab, onTab, onAccount 
   const isBusy = work.busy || isHomeBusy;
   const isReported = useMemo(() => reportedDeliveries(work.queue), [work.queue]);
   const { value: outcomes } = useSnapshot(runtime.financialStatus);
-  const isChanged = useMemo(
-    () => changedAssignments({ queue: work.queue, known }, outcomes),
-    [work.queue, known, outcomes],
-  );
   const isRefused = useMemo(() => refusedAssignments(work.queue, outcomes), [work.queue, outcomes]);
+  const isChanged = useMemo(() => changedAssignments(known, isRefused), [known, isRefused]);
   const news = useMemo(() => tripNews({ known, downloads }, isReported), [known, downloads, isReported]);
   const { label, Content } = TABS.find((other) => other.label === tab) ?? TABS[0];
   const account = <AccountButton label="Account and connection" disabled={isBusy} onPress={onAccount} />;
@@ -61,6 +61,7 @@ export function DriverHome({ runtime, grant, openHistory, tab, onTab, onAccount 
           isRefused,
           news,
           openHistory,
+          isBack,
         }}
       />
       <FirstTour grant={grant} queue={work.queue} />

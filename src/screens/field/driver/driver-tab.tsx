@@ -3,6 +3,7 @@ import { StyleSheet, View } from "react-native";
 import { GRANT_LIFETIME_MS, type FieldDownload } from "../../../field-protocol/download";
 import type { FieldGrant, FieldQueueRecord } from "../../../field-protocol/queue";
 import type { FieldControllerSnapshot } from "../../../field/controller/controller-core";
+import { QUEUE_CHECKED } from "../../../field/controller/sending-steps";
 import { withoutFurtherTries } from "../../../field/controller/step-failures";
 import { companyLabel } from "../../../field/runtime/company-label";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
@@ -22,7 +23,6 @@ import { OfflineBanner, useStepToSending } from "./driver-status";
 import { briefly } from "./report-words";
 import { claimOf } from "./saved-reports";
 import type { TripNews } from "./trip-news";
-import { TripNewsBanner } from "./trip-news-banner";
 
 /** What each tab of the driver's workspace is given. */
 export interface DriverTabProps {
@@ -40,31 +40,38 @@ export interface DriverTabProps {
   isRefused(download: FieldDownload): boolean;
   /** What has become of the trips since the driver last saw them. */
   news: TripNews;
+  /** The driver has just left a report, and looks for what became of it. */
+  isBack: boolean;
   /** Leads to the driver's money records, where they are offered. */
   openHistory: (() => void) | undefined;
 }
 
 export interface DriverTabScreenProps {
   tab: DriverTabProps;
+  /** A report that is sent at once leaves no other trace where its driver comes back to, and would be entered again. */
+  showsLastReport?: boolean;
   children: ReactNode;
   /** A list below the children, of which only the rows near the screen are drawn: a phone gathers hundreds. */
   rows?: readonly ReactElement[];
 }
 
 /** One tab, below the banners and the state of the reports, which all tabs show. */
-export function DriverTabScreen({ tab, children, rows }: DriverTabScreenProps) {
-  const { title, runtime, grant, work, isOnline, news } = tab;
+export function DriverTabScreen({ tab, showsLastReport = false, children, rows }: DriverTabScreenProps) {
+  const { title, runtime, grant, work, isOnline } = tab;
   const needsDriver = useStepToSending(runtime) !== null;
-  const message = needsDriver ? withoutFurtherTries(work.message) : work.message;
+  // Otherwise the banner already says when the reports are sent.
+  const message = isOnline && !needsDriver ? work.message : withoutFurtherTries(work.message);
+  // With no report to send, the phone says so in a dead spot, too, where nothing of the company's was checked.
+  const isUntrue = message === QUEUE_CHECKED && (!isOnline || work.isBehind);
   return (
     <DetailScreen title={title} subtitle={companyLabel(runtime, grant.companyId, "Driver")} rows={rows}>
-      <TripNewsBanner runtime={runtime} news={news} />
       <UpdateBanner />
       {!isOnline && <OfflineBanner runtime={runtime} />}
       <QueueCard
         {...work}
-        message={message}
+        message={isUntrue ? "" : message}
         isOnline={isOnline}
+        last={showsLastReport ? work.queue.at(-1) : undefined}
         readAt={grant.expiresAt - GRANT_LIFETIME_MS}
       />
       {children}
@@ -82,32 +89,32 @@ interface QueueCardProps extends Pick<
   "queue" | "sending" | "photosOnWay" | "busy" | "message" | "isBehind"
 > {
   isOnline: boolean;
+  /** The report to name, if there is one. */
+  last: FieldQueueRecord | undefined;
   /** When the trips were last read from the company. */
   readAt: number;
 }
 
 /** Whether the company has all that the driver reported, and what came of the last step. */
 function QueueCard(props: QueueCardProps) {
-  const { queue, sending, photosOnWay, busy, message, isOnline, isBehind, readAt } = props;
+  const { queue, sending, photosOnWay, busy, message, isOnline, isBehind, last, readAt } = props;
   const { line, liveText, due } = useRoles();
   const waiting = countOf(queue, "saved", "uncertain");
   const attention = countOf(queue, "blocked");
   const isOpen = waiting > 0 || attention > 0;
-  const last = queue.at(-1);
   const report = last && claimOf(last);
   const today = useManilaToday();
   return (
     <Card style={[styles.queue, { borderColor: isOpen ? liveText : line }]}>
       <Line strong>{isOpen ? `Waiting to upload: ${waiting}` : "All reports uploaded"}</Line>
       {attention > 0 && <Line strong color={due}>{`Needs attention: ${attention}`}</Line>}
-      {/* A report that is sent at once leaves no other trace here, and its driver would enter it again. */}
       {report && (
         <Line>{`Last report: ${timeOrDay(Date.parse(report.capturedAt), today)} · ${briefly(report, last.download)}`}</Line>
       )}
       {isOnline && (sending || photosOnWay || !isBehind) ? (
         <Note>{sending || (photosOnWay ? PHOTOS_ON_WAY : fieldCopy(!isSessionPreview).driverOnline)}</Note>
       ) : (
-        <Note>{`Trips as of ${timeOrDay(readAt, today)}`}</Note>
+        <Note>{`${isOnline ? "No answer now. " : ""}Trips as of ${timeOrDay(readAt, today)}`}</Note>
       )}
       <StepMessage isBusy={busy}>{message}</StepMessage>
     </Card>

@@ -1,4 +1,4 @@
-import { act, cleanup, fireEvent, screen, waitFor, within } from "@testing-library/react";
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test, vi } from "vitest";
 import { createClock } from "../../../../test-support/clock";
@@ -6,6 +6,7 @@ import { openDriverWorkspace, openTab } from "../../../../test-support/screens/d
 import { isEnabled, line, press, refused } from "../../../../test-support/screens/hands";
 import { driver, office } from "../../../../test-support/workspaces/preview-workspace";
 import { steppedQuantity } from "./actual-quantity";
+import { reportEntries } from "./report-entries";
 
 afterEach(cleanup);
 
@@ -24,12 +25,16 @@ const answer = async (button: string) =>
 test("a delivery is entered, looked at once more, and sent by itself", async () => {
   const { runtime, tokenOf } = await openDriverWorkspace();
   await press("Report delivery · FIELD-001");
-  screen.getByText("Work date: Unscheduled");
+  screen.getByText("Unscheduled");
   await press("Delivery failed");
   screen.getByText(/^If a part arrived, choose Delivered and enter how much\./);
   await press("Send report");
-  await screen.findByText(/ before saving\. Delivery reason or note is required \(up to 500 characters\)\.$/);
-  await fill({ "Receiver name": "J. Santos", "Delivery reason or note": "Only half fits" });
+  await screen.findByText("Delivery reason or note is required (up to 500 characters).");
+  await fill({ "Delivery reason or note": "Only half fits", "Actual Gravel (m3)": "4,5" });
+  await press("Send report");
+  await screen.findByText("Use a plain quantity with up to three decimals");
+  expect(refused()).toEqual(["Actual Gravel (m3)"]);
+  await fill({ "Receiver name": "J. Santos", "Actual Gravel (m3)": "4" });
   await press("More Gravel");
   await press("Attach a made-up proof card");
   await screen.findByRole("button", { name: "Open saved photo 1" });
@@ -77,15 +82,15 @@ test("what the money book would never take is refused by the entry that it means
   await openDriverWorkspace();
   await press("Report expense · FIELD-001");
   for (const [entries, refusal, marked] of [
-    [{ "Amount (PHP)": "1,250" }, /two decimals$/, "Amount (PHP)"],
+    [{ "Amount (PHP)": "1,250" }, /^Use plain .* two decimals$/, "Amount (PHP)"],
     [
       { "Amount (PHP)": "1250.50" },
-      /Description is required \(up to 240 characters\)\.$/,
+      /^Description is required \(up to 240 characters\)\.$/,
       "Expense description",
     ],
     [
       { "Expense description": "Toll", "Business date (YYYY-MM-DD)": "2999-01-01" },
-      / before saving\. Incurred date cannot be in the future\. By the clock, today is/,
+      /^Business date cannot be in the future\. By the clock, today is/,
       "Business date (YYYY-MM-DD)",
     ],
   ] as const) {
@@ -100,7 +105,7 @@ test("what the money book would never take is refused by the entry that it means
   await press("Report collection · FIELD-001");
   await fill({ "Amount (PHP)": "500", "Collection note": "Gate" });
   await press("Send report");
-  await screen.findByText(/ before saving\. Collection reference is required \(up to 60 characters\)\.$/);
+  await screen.findByText(/^Collection reference is required \(up to 60 characters\)\.$/);
   await fill({ "Collection reference": "OR#7" });
   await press("Send report");
   await screen.findByText(/Use a receipt reference of 1–60 letters/);
@@ -113,6 +118,20 @@ test("what the money book would never take is refused by the entry that it means
   await openTab("Report");
   await screen.findByText("Money review: needs review");
   await line("Gate · ₱500.00");
+});
+
+test("money that was paid on the day of an earlier trip gets that day by one press", async () => {
+  const { runtime } = await openDriverWorkspace();
+  await press("Report expense · FIELD-001");
+  const draft = runtime.field.getSnapshot().draft!;
+  cleanup();
+  const download = { ...draft.download, workDate: "2026-01-05" };
+  const Entries = reportEntries.expense;
+  render(<Entries field={runtime.field} draft={{ ...draft, download }} disabled={false} />);
+  expect(field("Business date (YYYY-MM-DD)").value).toBe(draft.date);
+  screen.getByRole("button", { name: "Today" });
+  await press("Mon, Jan 5");
+  expect(field("Business date (YYYY-MM-DD)").value).toBe("2026-01-05");
 });
 
 test("the last look tells a slip: another quantity, whose money it was, a reference that is used up", async () => {
@@ -143,9 +162,7 @@ test("the last look tells a slip: another quantity, whose money it was, a refere
     ["Cash ", true],
   ] as const) {
     await press("Report collection · FIELD-001");
-    screen.getByText(
-      `The receipt's number, or FIELD-001-${isUsed ? 2 : 1} if there is none: each payment needs its own.`,
-    );
+    screen.getByText(`The receipt's own number, or FIELD-001-${isUsed ? 2 : 1} if there is none.`);
     await fill({ "Amount (PHP)": "500", "Collection note": "Gate", "Collection reference": reference });
     await press("Send report");
     await screen.findByText("Confirm your report");

@@ -48,7 +48,7 @@ export function FieldReportForm({ runtime, draft }: FieldReportFormProps) {
   const lacksPhoto = useSnapshotPart(field, ({ photoRecovery }) => photoRecovery);
   const message = useSnapshotPart(field, (snapshot) => snapshot.message);
   const refusal = useSnapshotPart(field, (snapshot) =>
-    snapshot.refusal?.message === snapshot.message ? snapshot.refusal : undefined,
+    snapshot.refusal && snapshot.message.endsWith(snapshot.refusal.message) ? snapshot.refusal : undefined,
   );
   const { refused, unsaid } = useRefusal(refusal);
   const [isConfirming, setConfirming] = useState(false);
@@ -153,7 +153,7 @@ export function FieldReportForm({ runtime, draft }: FieldReportFormProps) {
       )}
       {!isConfirming && (
         <>
-          <LiveText>{refusal ? unsaid : message}</LiveText>
+          <LiveText>{refusal && unsaid === "" ? "" : message}</LiveText>
           <ReceiptAction primary disabled={isStopped} onPress={() => void check()}>
             Send report
           </ReceiptAction>
@@ -172,7 +172,7 @@ function TripCard({ download }: { download: FieldDownload }) {
   return (
     <Card>
       <Text style={officeStyles.section}>{`Trip ${tripNo(tripId)} · ${customerName}`}</Text>
-      <Line strong>{`Work date: ${workDay(download, today)}`}</Line>
+      <Line strong>{workDay(download, today)}</Line>
       <Words>{[siteName, load].filter(Boolean).join(" · ")}</Words>
     </Card>
   );

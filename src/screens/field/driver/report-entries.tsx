@@ -4,11 +4,13 @@ import type { FieldQueueRecord } from "../../../field-protocol/queue";
 import { Words } from "../../../ui/frames/words";
 import { optionsOf } from "../../../ui/kit/choices/options";
 import { expenseCategory, tripNo } from "../../../ui/kit/trip-words";
+import { useManilaToday } from "../../../ui/use-manila-today";
 import { useSnapshotPart } from "../../../ui/use-snapshot";
 import { ActualQuantity } from "./actual-quantity";
 import { ReportChoice, ReportText, useDraftPart, type ReportPartProps } from "./report-entry";
 import { deliveryOutcome, paidWith, receivedAs, whoseMoney } from "./report-words";
 import { claimOf } from "./saved-reports";
+import { workDay } from "./work-day";
 
 const LONGEST_NOTE = 500;
 const NOTE = { multiline: true, numberOfLines: 3, maxLength: LONGEST_NOTE, refusedAs: "note" } as const;
@@ -68,9 +70,7 @@ function CollectionEntries(report: ReportPartProps) {
       <ReportText {...report} entry="description" label="Collection note" {...NOTE} />
       <ReportChoice {...report} entry="method" options={METHODS} />
       <ReportText {...report} entry="reference" label="Collection reference" refusedAs="reference" />
-      <Words>
-        {`The receipt's number, or ${tripNo(tripId)}-${earlier + 1} if there is none: each payment needs its own.`}
-      </Words>
+      <Words>{`The receipt's own number, or ${tripNo(tripId)}-${earlier + 1} if there is none.`}</Words>
     </>
   );
 }
@@ -89,5 +89,19 @@ const AmountAndDate = (report: ReportPartProps) => (
       refusedAs="amount"
     />
     <ReportText {...report} entry="date" label="Business date (YYYY-MM-DD)" refusedAs="date" />
+    <DayChoice {...report} />
   </>
 );
+
+/**
+ * The form proposes today. Money of an earlier trip that is reported the next morning was mostly paid on the trip's
+ * day, and with another day the office isn't warned of a report that was sent twice.
+ */
+function DayChoice(report: ReportPartProps) {
+  const { download } = report.draft;
+  const { workDate } = download;
+  const today = useManilaToday([download]);
+  if (!workDate || workDate >= today) return null;
+  const days = [workDate, today].map((day) => ({ value: day, label: workDay({ workDate: day }, today) }));
+  return <ReportChoice {...report} entry="date" options={days} />;
+}

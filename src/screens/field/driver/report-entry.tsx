@@ -48,7 +48,7 @@ export function ReportText({ entry, field, draft, disabled, ...input }: ReportTe
 
 export const LONGEST_LINE = 160;
 
-type ChoiceName = "outcome" | "category" | "paymentClaim" | "method";
+type ChoiceName = "outcome" | "category" | "paymentClaim" | "method" | "date";
 
 export interface ReportChoiceProps<Name extends ChoiceName> extends ReportPartProps {
   entry: Name;

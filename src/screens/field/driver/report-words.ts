@@ -34,14 +34,20 @@ export function reportedWords(report: ReportContent, { lines }: FieldDownload): 
     const words = report.kind === "expense" ? report.payload.description : report.payload.note;
     return [`${words} · ${formatPesos(parsePesos(report.payload.amountPesos))}`];
   }
-  const { outcome, receiver, reason, actual } = report.payload;
-  const loads = lines.flatMap(({ id, label, unit, quantityMilli }) => {
-    const quantity = actual.find(({ lineId }) => lineId === id)?.quantity ?? "0";
-    return isLeftAsPlanned(report.payload, quantity, quantityMilli) ? [] : `${quantity} ${unit} ${label}`;
-  });
+  const { outcome, receiver, reason } = report.payload;
+  const loads = unloadedLines(report.payload, lines).map(
+    ({ quantity, unit, label }) => `${quantity} ${unit} ${label}`,
+  );
   const receivedBy = receiver.trim() === "" ? "No receiver named" : `Received by ${receiver}`;
   return [[deliveryOutcome[outcome], ...loads, receivedBy].join(" · "), reason].filter(Boolean);
 }
+
+/** What was unloaded, line by line. */
+export const unloadedLines = (payload: DeliveryPayload, lines: FieldDownload["lines"]) =>
+  lines.flatMap((line) => {
+    const quantity = payload.actual.find(({ lineId }) => lineId === line.id)?.quantity ?? "0";
+    return isLeftAsPlanned(payload, quantity, line.quantityMilli) ? [] : { ...line, quantity };
+  });
 
 /** Names a report that was just sent, in a few words. */
 export function briefly(report: ReportContent, { tripId }: FieldDownload): string {

@@ -11,7 +11,9 @@ import {
   queueLabel,
   queueStamp,
   referenceOf,
+  refusedAssignments,
   reportedDeliveries,
+  unsettledDeliveries,
 } from "./saved-reports";
 
 const trip = downloaded(1);
@@ -50,7 +52,7 @@ test.each<[FieldQueueRecord, stamp: string, label: string]>([
 
 test("a trip that the last reading no longer brought is not the driver's, whatever became of its reports", () => {
   const listing = (...listed: string[]) =>
-    changedAssignments({ queue: [expense], known: { listed, seen: [], gone: [] } }, null);
+    changedAssignments({ listed, seen: [], gone: [] }, refusedAssignments([expense], null));
   expect([listing()(trip), listing("receipt-2")(trip), listing("receipt-1")(trip)]).toEqual([
     true,
     true,
@@ -95,6 +97,21 @@ test("a payment uses its reference up, unless the book will never have it", () =
     (outcomes) => bookedReferences([payment, expense], outcomes).size,
   );
   expect([...sizes, referenceOf(payment)]).toEqual([0, 1, "CR 1"]);
+});
+
+test("a delivery that was reported in vain is unsettled until one like it is reported", () => {
+  const onDay = (n: number, changes: object = {}) => ({
+    ...downloaded(n),
+    workDate: "2027-03-01",
+    ...changes,
+  });
+  const reportOf = (n: number, changes?: object) =>
+    queued(deliveryClaim(onDay(n, changes), n), onDay(n, changes), "uploaded");
+  const vain = reviewed(reportOf(1), "assignment_changed");
+  expect(unsettledDeliveries([vain, reportOf(2)])).toEqual([]);
+  // One before it, on another day or with another truck was another load.
+  const others = [reportOf(3, { workDate: "2027-03-02" }), reportOf(4, { truckName: "Another" })];
+  expect(unsettledDeliveries([reportOf(2), vain, ...others])).toEqual([vain]);
 });
 
 test("a delivery stays reported under every new receipt of the same assignment", () => {

@@ -1,5 +1,5 @@
 import type { FieldClaim } from "../../../field-protocol/claim";
-import type { FieldDownload } from "../../../field-protocol/download";
+import { isLikeTrip, type FieldDownload } from "../../../field-protocol/download";
 import type { DriverFinancialOutcomes, FinancialOutcome } from "../../../field-protocol/outcomes";
 import type { FieldQueueRecord } from "../../../field-protocol/queue";
 import type { FieldControllerSnapshot } from "../../../field/controller/controller-core";
@@ -87,11 +87,10 @@ export function referenceOf(record: FieldQueueRecord): string {
  * report because its trip had changed. Such a trip stays on the phone beside its reports.
  */
 export function changedAssignments(
-  { queue, known }: Pick<FieldControllerSnapshot, "queue" | "known">,
-  outcomes: DriverFinancialOutcomes | null,
+  known: FieldControllerSnapshot["known"],
+  isRefused: (download: FieldDownload) => boolean,
 ): (download: FieldDownload) => boolean {
   const listed = known && new Set(known.listed);
-  const isRefused = refusedAssignments(queue, outcomes);
   return (download) => isRefused(download) || listed?.has(download.receiptId) === false;
 }
 
@@ -115,6 +114,23 @@ export function refusedAssignments(
 /** The deliveries that the driver reported under an assignment that they no longer had, by the ids of the trips. */
 export const vainDeliveries = (queue: readonly FieldQueueRecord[]): ReadonlyMap<string, FieldQueueRecord> =>
   new Map(queue.filter(isVainDelivery).map((record) => [record.download.tripId, record]));
+
+/**
+ * The deliveries that the driver reported in vain, and like which none was reported since. The office plans such a
+ * load again, only to have it reported.
+ */
+export const unsettledDeliveries = (queue: readonly FieldQueueRecord[]): readonly FieldQueueRecord[] =>
+  queue.filter(
+    (record, place) =>
+      isVainDelivery(record) && !queue.slice(place + 1).some((later) => isDeliveredAgain(later, record)),
+  );
+
+/** Whether a later report is of such a load. Only few come so far that they have to be read. */
+const isDeliveredAgain = (later: FieldQueueRecord, { download }: FieldQueueRecord) =>
+  later.transfer !== "blocked" &&
+  !isVainDelivery(later) &&
+  isLikeTrip(later.download, download) &&
+  claimOf(later)?.kind === "delivery";
 
 export const isVainDelivery = ({ receipt }: FieldQueueRecord): boolean =>
   receipt?.kind === "delivery" && receipt.review === "assignment_changed";

@@ -1,7 +1,9 @@
 import { useMemo } from "react";
+import { StyleSheet, View } from "react-native";
 import type { FieldDownload } from "../../../field-protocol/download";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { useMovedButtons } from "../../../ui/frames/held-presses";
+import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Line } from "../../../ui/frames/words";
 import { Banner } from "../../../ui/kit/banner";
@@ -19,14 +21,16 @@ export function TripNewsBanner({ runtime, news }: { runtime: FieldRuntime; news:
   useMovedButtons(lines.join());
   if (lines.length === 0) return null;
   return (
-    <Banner
-      icon="bell-outline"
-      action={<ReceiptAction onPress={() => void runtime.field.see(news.trips)}>Got it</ReceiptAction>}
-    >
-      {lines.map((words) => (
-        <Line key={words} strong color={noticeInk}>
-          {words}
-        </Line>
+    <Banner>
+      {lines.map((words, place) => (
+        <View key={words} style={officeStyles.between}>
+          <Line strong color={noticeInk} style={styles.words}>
+            {words}
+          </Line>
+          {place === lines.length - 1 && (
+            <ReceiptAction onPress={() => void runtime.field.see(news.trips)}>Got it</ReceiptAction>
+          )}
+        </View>
       ))}
     </Banner>
   );
@@ -44,3 +48,5 @@ export function GoneTripBanner({ runtime, download }: { runtime: FieldRuntime; d
   if (!isShown) return null;
   return <Banner icon="bell-outline">{`${words}. Call the Office before you send this.`}</Banner>;
 }
+
+const styles = StyleSheet.create({ words: { flexShrink: 1 } });

@@ -7,6 +7,5 @@ import { manilaDay } from "../../../ui/kit/manila-time";
  */
 export function workDay({ workDate }: Pick<FieldDownload, "workDate">, today: string): string {
   if (!workDate) return "Unscheduled";
-  const day = manilaDay(workDate);
-  return workDate === today ? `Today, ${day}` : day;
+  return workDate === today ? "Today" : manilaDay(workDate);
 }

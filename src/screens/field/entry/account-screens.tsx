@@ -80,8 +80,7 @@ export function YourAccount({ runtime, entry }: AccountScreenProps) {
     <DetailScreen title="Your account" subtitle={hasChoice ? "Choose a company" : "Pantrova"}>
       {needsSignal && (
         <LocalNotice title="Your trips need signal once">
-          Your time without signal has run out. As soon as there is signal, your trips open again by
-          themselves. Saved reports stay on this phone.
+          They open by themselves as soon as there is signal. Saved reports stay on this phone.
         </LocalNotice>
       )}
       {hasSavedWork && (

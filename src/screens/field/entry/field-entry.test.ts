@@ -185,6 +185,31 @@ test("when the time offline has run out, the driver is told, and goes on by them
   expect(entry.getSnapshot().needsSignal).toBe(false);
 });
 
+test.each(["lock", "leave"] as const)(
+  "a driver who chose to %s in a dead spot doesn't stay without an answer once there is signal",
+  async (choice) => {
+    const { workspace, runtime, entry, comeBack, rest } = await arrive();
+    const { account, field, session } = runtime;
+    await comeBack();
+    workspace.hasSignal = false;
+    await comeBack();
+    if (choice === "leave") entry.leave();
+    else {
+      await runtime.signoutOffline(account.openedUserId()!);
+      await account.unlock();
+    }
+    await rest();
+    expect([entry.getSnapshot().screen, account.getSnapshot().kind]).toEqual(["account", "unavailable"]);
+    workspace.hasSignal = true;
+    workspace.phone.clock.advance(60_000);
+    await rest();
+    expect(session.getSnapshot()?.role).toBe("driver");
+    expect([entry.getSnapshot().screen, field.getSnapshot().downloads.length]).toEqual(
+      choice === "lock" ? ["driver", 2] : ["account", 0],
+    );
+  },
+);
+
 test.each([0, 9])(
   "a driver whom the company let go while the phone lay locked for %s hours reads so, and has no trips",
   async (hours) => {

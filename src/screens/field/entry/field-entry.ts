@@ -198,7 +198,7 @@ export function createFieldEntry(
     const mayReopen = userId !== null && (!lease || lease.userId === userId);
     // Trips that the phone holds open at once, and are read again while the driver works.
     if (mayReopen && (await reopen(userId, lease?.companyId))) return;
-    if (lease && session.getSnapshot() === lease) await field.download();
+    if (lease && session.getSnapshot() === lease) await field.download(false);
   }
 
   async function reopen(userId: string, companyId?: string): Promise<boolean> {
@@ -220,11 +220,13 @@ export function createFieldEntry(
   }
 
   function checkAgain() {
-    const { field: driver, openedUserId } = moment();
+    const { account: signIn, field: driver, openedUserId } = moment();
     const { needsSignal } = route();
     const isOfficeOpen = past.openedLeaseId !== null && !past.stepUp;
     const isAtWork = driver.grant ? driver.grant.userId === openedUserId : isOfficeOpen;
-    if (!isReached && (isAtWork || needsSignal)) void account.restore();
+    // On the account page, only the user can settle a request that got no answer.
+    const mayAsk = isAtWork || needsSignal || signIn.kind !== "recovery_required";
+    if (!isReached && mayAsk) void account.restore();
     // On a bad line the sign-in can succeed and the download fail: the work is then opened once more.
     else if (needsSignal) remember({ automaticLeaseId: null });
   }

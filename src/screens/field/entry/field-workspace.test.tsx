@@ -139,7 +139,12 @@ test("a driver without signal leaves the saved work for the account, and finds t
   await act(() => owner.runtime.account.signin("email", "ana@office.ph", PASSWORD));
   await press("Skip");
 
+  await press("Sync saved reports and review results");
+  await screen.findByText(/^Queue checked/);
   workspace.hasSignal = false;
+  await press("Sync saved reports and review results");
+  await screen.findByText(/^No answer now\. Trips as of /);
+  expect(screen.queryByText(/^Queue checked/)).toBeNull();
   act(() => workspace.phone.moveTo("background"));
   screen.getByRole("heading", { name: "Your account" });
   act(() => workspace.phone.moveTo("foreground"));

@@ -46,12 +46,7 @@ function ActionOf(props: FieldFinancialActionProps & { scope: RetainedScope }) {
       }
       recoveryWorkspace={<ActionRecovery runtime={runtime} action={action} />}
       OtherWork={OtherWork}
-      warnings={
-        <>
-          <AlertText>{use(SentTwiceContext).get(intent.sourceId) ?? ""}</AlertText>
-          <PaymentEntered runtime={runtime} action={action} />
-        </>
-      }
+      warnings={<TwiceInBook runtime={runtime} action={action} />}
     />
   );
 }
@@ -66,17 +61,22 @@ function ActionRecovery({ runtime, action }: PartOfAction) {
   return <FieldRecoveryEntry runtime={runtime} askedId={action.sentId()} onBack={action.leaveRecovery} />;
 }
 
-/** The office may have entered the money of a collection itself when the driver brought it. */
-function PaymentEntered({ runtime, action }: PartOfAction) {
+/**
+ * Warns of a report whose money would be in the book twice. The driver may have sent it twice, and the office may have
+ * entered a payment itself when the driver brought it.
+ */
+function TwiceInBook({ runtime, action }: PartOfAction) {
+  const sentTwice = use(SentTwiceContext).get(action.intent.sourceId) ?? "";
   const detail = useSnapshotPart(action, ({ bundle }) => bundle?.detail);
-  if (detail?.view !== "collection") return null;
+  if (detail?.view !== "collection") return <AlertText>{sentTwice}</AlertText>;
   const { customer, amountCentavos, receivedDate } = detail.source;
   return (
     <PaymentsAlike
       {...{ runtime, amountCentavos }}
       customerId={customer.id}
       paidOn={receivedDate}
-      advice="If it is the same money, reject this report: approved too, it counts twice."
+      advice="If it is the same money, reject this report."
+      otherwise={sentTwice}
     />
   );
 }
@@ -85,7 +85,8 @@ function PaymentEntered({ runtime, action }: PartOfAction) {
 function ExpenseReporter({ runtime, action }: PartOfAction) {
   const { view, sourceId } = action.intent;
   const report = useReportOf(runtime, view === "expense" ? sourceId : undefined, undefined);
-  const name = useDriverNames(runtime, report !== undefined).get(report?.authorId ?? "");
+  const names = useDriverNames(runtime, (known) => report !== undefined && !known.has(report.authorId));
+  const name = names.get(report?.authorId ?? "");
   return name !== undefined && <Line>{`Reported by ${name}`}</Line>;
 }
 

@@ -11,6 +11,7 @@ import {
 import { driver } from "../../../../test-support/workspaces/preview-workspace";
 import { manilaDate } from "../../../basics/dates";
 import { FieldFinancialRecords } from "./field-financial-records";
+import { ReportedTrips } from "./reported-trips";
 
 beforeEach(drawPictures);
 afterEach(() => {
@@ -31,7 +32,13 @@ const COLLECTION = {
 async function openRecords(...given: Parameters<typeof openOfficeAfterReports>) {
   const office = await openOfficeAfterReports(...given);
   const onBack = vi.fn();
-  const show = () => showInHome(() => <FieldFinancialRecords runtime={office.runtime} onBack={onBack} />);
+  const { runtime } = office;
+  const show = () =>
+    showInHome(() => (
+      <ReportedTrips runtime={runtime}>
+        <FieldFinancialRecords runtime={runtime} onBack={onBack} />
+      </ReportedTrips>
+    ));
   return { ...office, onBack, show };
 }
 async function openProof(number: number) {
@@ -47,6 +54,7 @@ test("the office goes from a line of the history to its expense, and approves it
   runtime.review.clear();
   show();
   await press("Expense history");
+  await screen.findByText("Sample Driver");
   await press("Open source record");
   await press("Open expense review");
   await openProof(1);
@@ -105,6 +113,7 @@ test("each line of a history leads to the records behind it", async () => {
     await press(history);
     // Amounts alone don't say whose they are.
     for (const owner of history.split(" · ").slice(1)) await heading(owner);
+    await screen.findByText(/^Sample \w+ · Trip FIELD-\d+$/);
     await press("Open source record");
     await screen.findByText(line);
     await pressBack();

@@ -16,6 +16,8 @@ import { SourceRecordWorkspace } from "../../money/source-record-workspace";
 import { FieldFinancialAction } from "./field-financial-action";
 import { FieldFinancialHome } from "./field-financial-home";
 import { FieldRecoveryEntry } from "./field-recovery-entry";
+import { NamedDrivers } from "./named-drivers";
+import { ReportedTrips } from "./reported-trips";
 
 export interface FieldFinancialRecordsProps {
   runtime: FieldRuntime;
@@ -99,14 +101,18 @@ interface HistoryProps extends Omit<ScopedProps, "onBack"> {
 function History({ runtime, scope, selection, source, back }: HistoryProps) {
   const controller = useOwned(() => runtime.financialRead(scope));
   const links = rowActionsOf(controller, (row, page) => sourceLinks(row, page, source));
+  const isDriver = scope.role === "driver";
+  const Named = isDriver ? ReportedTrips : NamedDrivers;
   return (
     <WayBack label="Back to financial history" onPress={back}>
-      <FinancialReadWorkspace
-        controller={controller}
-        selection={selection}
-        countsOpenedOnly
-        rowActions={scope.role === "driver" ? undefined : links}
-      />
+      <Named runtime={runtime}>
+        <FinancialReadWorkspace
+          controller={controller}
+          selection={selection}
+          countsOpenedOnly
+          rowActions={isDriver ? undefined : links}
+        />
+      </Named>
     </WayBack>
   );
 }

@@ -61,7 +61,10 @@ test("a customer's payment whose answer was lost stands in the way of a decision
   await loseReceipt(office);
   showInHome(() => <FieldFinancialAction runtime={runtime} intent={intent} onBack={() => {}} />);
   // The open request is named before anything is entered.
-  await screen.findByText("A customer billing save is not confirmed yet.");
+  const [told] = await screen.findAllByRole("alert");
+  expect(told!.textContent).toBe(
+    "A customer billing save is not confirmed yet. Check it before you enter anything new.",
+  );
   await press("Open original request recovery");
   await press("Check local result");
   await screen.findByText("Original request confirmed");

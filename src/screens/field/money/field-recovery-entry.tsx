@@ -16,8 +16,8 @@ import { OperationRecoveryWorkspace } from "../../money/operation-recovery-works
 import { BillingRecoveryEntry } from "../billing/billing-recovery";
 import { reportedWords } from "../driver/report-words";
 import { OtherWork } from "../office/other-work";
-import { useDriverNames } from "../office/use-driver-names";
 import { FieldProofs } from "./field-proofs";
+import { NamedDrivers } from "./named-drivers";
 import { useReportOf } from "./use-report-of";
 
 export interface FieldRecoveryEntryProps {
@@ -80,27 +80,29 @@ function FieldFinancialRecovery(props: FieldRecoveryEntryProps & { scope: Retain
   const photoIds = seen?.bytes === bytes ? seen?.photoIds : undefined;
   const isSeen = report?.claim.evidence.every(({ id }) => photoIds?.includes(id)) === true;
   return (
-    <SubjectsNamed runtime={runtime} report={report}>
-      <OperationRecoveryWorkspace
-        controller={controller}
-        askedId={askedId}
-        onBack={onBack}
-        retryAllowed={!isApproval || isSeen}
-        evidence={
-          isApproval &&
-          report && (
-            <FieldProofs
-              key={bytes}
-              financial
-              runtime={runtime}
-              row={report}
-              busy={phase !== "retry_ready"}
-              onViewed={(ids) => setSeen({ bytes, photoIds: ids })}
-            />
-          )
-        }
-      />
-    </SubjectsNamed>
+    <NamedDrivers runtime={runtime}>
+      <NamedReport report={report}>
+        <OperationRecoveryWorkspace
+          controller={controller}
+          askedId={askedId}
+          onBack={onBack}
+          retryAllowed={!isApproval || isSeen}
+          evidence={
+            isApproval &&
+            report && (
+              <FieldProofs
+                key={bytes}
+                financial
+                runtime={runtime}
+                row={report}
+                busy={phase !== "retry_ready"}
+                onViewed={(ids) => setSeen({ bytes, photoIds: ids })}
+              />
+            )
+          }
+        />
+      </NamedReport>
+    </NamedDrivers>
   );
 }
 
@@ -113,25 +115,20 @@ function decisionIn(bytes: string): { reportId: string; isApprovedExpense: boole
   return { reportId: command.expenseId, isApprovedExpense: command.decision === "approved" };
 }
 
-interface SubjectsNamedProps {
-  runtime: FieldRuntime;
+interface NamedReportProps {
   report: FieldInboxRow | undefined;
   children: ReactNode;
 }
 
 /** Whoever comes back to a request days later knows it by its driver, its amount and its trip. */
-function SubjectsNamed({ runtime, report, children }: SubjectsNamedProps) {
+function NamedReport({ report, children }: NamedReportProps) {
   const around = use(KnownRecordsContext);
-  const driverNames = useDriverNames(runtime, true);
   const records = useMemo(() => {
-    const known = new Map(around);
-    for (const [id, name] of driverNames) known.set(id, { name });
-    if (report) {
-      const { claim, download, wire } = report;
-      const [name = ""] = reportedWords(claim, download);
-      known.set(bookIdOf(wire.sha256), { name, of: `Trip ${tripNo(download.tripId)}` });
-    }
-    return known;
-  }, [around, driverNames, report]);
+    if (!report) return around;
+    const { claim, download, wire } = report;
+    const [name = ""] = reportedWords(claim, download);
+    const known = { name, of: `Trip ${tripNo(download.tripId)}` };
+    return new Map([...around, [bookIdOf(wire.sha256), known]]);
+  }, [around, report]);
   return <KnownRecordsContext value={records}>{children}</KnownRecordsContext>;
 }

@@ -3,7 +3,7 @@ import { StyleSheet, View } from "react-native";
 import { counted } from "../../../basics/texts";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { formatPesos } from "../../../money-book/money";
-import type { OpenWork } from "../../../requests/open-work";
+import { isOfMoney, type OpenWork } from "../../../requests/open-work";
 import { Card } from "../../../ui/frames/card";
 import { LiveText } from "../../../ui/frames/live-text";
 import { officeStyles } from "../../../ui/frames/office-styles";
@@ -27,7 +27,7 @@ import {
   type CompanyMoney,
   type FieldMoneyState,
 } from "../office/company-money";
-import { isOfMoney, OtherWork, useOpenWork } from "../office/other-work";
+import { OtherWork, useOpenWork } from "../office/other-work";
 import { balanceLedger, type LedgerSide } from "./balance-ledger";
 import { unrecordedTasks } from "./unrecorded-tasks";
 

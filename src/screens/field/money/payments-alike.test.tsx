@@ -1,5 +1,5 @@
 import { cleanup, screen } from "@testing-library/react";
-import { afterEach, test } from "vitest";
+import { afterEach, expect, test } from "vitest";
 import { openTab } from "../../../../test-support/screens/driver-screens";
 import { pick } from "../../../../test-support/screens/forms";
 import { enter, press, tick } from "../../../../test-support/screens/hands";
@@ -38,5 +38,29 @@ test("money that a driver reported and brought is not entered twice without a wo
 
   await press("Open Review");
   await press("Review collection · FIELD-003");
-  await screen.findByText(/entered already: OR 1, .*reject this report: approved too, it counts twice\.$/);
+  await screen.findByText(/entered already: OR 1, .*reject this report\.$/);
+});
+
+test("a payment that was sent twice is warned of once, with what is in the book", async () => {
+  const payment = { kind: "collection", amount: "500", photos: 0 } as const;
+  await openOfficeWorkspace(owner, {
+    reports: [
+      { ...payment, reference: "DR 5" },
+      { ...payment, reference: "DR 6" },
+    ],
+  });
+  await press("2 expenses and collections to decide. Open");
+  await press("Review collection · FIELD-003");
+  await press("They owed nothing");
+  await screen.findByText(/^Sent twice\? Trip FIELD-002/);
+  await press("Approve collection");
+  await enter("Collection review note", "Counted");
+  await tick();
+  await press("Review collection decision");
+  await press("Confirm financial action");
+  await press("Back to source records");
+
+  await press("Review collection · FIELD-002");
+  await screen.findByText(/entered already: DR 5, .*reject this report\.$/);
+  expect(screen.getAllByRole("alert")).toHaveLength(1);
 });

@@ -2,6 +2,7 @@ import { manilaDate } from "../../../basics/dates";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { formatPesos, type Centavos } from "../../../money-book/money";
 import { AlertText } from "../../../ui/frames/alert-text";
+import { useMovedButtons } from "../../../ui/frames/held-presses";
 import { manilaDay } from "../../../ui/kit/manila-time";
 import { useLeaseRead } from "../../../ui/use-lease-read";
 
@@ -17,10 +18,13 @@ export interface PaymentsAlikeProps {
   paidOn: string;
   /** What to do if it is the same money. */
   advice: string;
+  /** Another warning of the same kind, which says less: shown where no such payment was entered. */
+  otherwise?: string;
 }
 
 /** Names this customer's payments of the same sum that were entered in these days: they may be the same money. */
-export function PaymentsAlike({ runtime, customerId, amountCentavos, paidOn, advice }: PaymentsAlikeProps) {
+export function PaymentsAlike(props: PaymentsAlikeProps) {
+  const { runtime, customerId, amountCentavos, paidOn, advice, otherwise = "" } = props;
   const from = manilaDate(Date.parse(paidOn) - DAYS_BETWEEN * DAY_MS);
   const answer = useLeaseRead(
     runtime,
@@ -38,7 +42,9 @@ export function PaymentsAlike({ runtime, customerId, amountCentavos, paidOn, adv
     `${customerId} ${amountCentavos} ${from}`,
   );
   const alike = answer?.kind === "read" ? answer.alike : [];
-  if (alike.length === 0) return null;
+  // It comes late over a slow line, and would put "Confirm" below the finger that is about to press "Edit".
+  useMovedButtons(alike.length);
+  if (alike.length === 0) return <AlertText>{otherwise}</AlertText>;
   const named = alike.map(
     ({ reference, businessDate, at }) => `${reference}, ${manilaDay(businessDate ?? at)}`,
   );

@@ -28,7 +28,7 @@ test("an approved expense is named until it is recorded: as paid from the driver
   });
   await press("2 expenses and collections to decide. Open");
   await approve("Review expense · FIELD-003");
-  await screen.findByText("It still counts as cash that the Driver holds.");
+  await screen.findByText("It still counts as cash held.");
   await button("Record it as paid");
   await press("Back to source records");
   await approve("Review expense · FIELD-002");

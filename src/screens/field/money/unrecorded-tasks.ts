@@ -30,7 +30,7 @@ export function unrecordedTasks(
       {
         tone: "due",
         title: `${label} paid ${formatPesos(missing)} more than was given`,
-        detail: "By the records: an advance may be missing there",
+        detail: "An advance may not be recorded",
         onPress: opening(cashOf(id, { action: "advance", amount: plainPesos(missing) })),
       },
     ];
@@ -41,7 +41,7 @@ export function unrecordedTasks(
     tasks.push({
       tone: "wait",
       title: `${whoOf(spent, "Drivers")} spent ${sum} of company cash`,
-      detail: "Record it: until then it counts as cash held",
+      detail: "It still counts as cash held",
       onPress: opening(recordAsPaid(spent[0].driverId, spent[0].toRecord).to),
     });
   }
@@ -51,7 +51,6 @@ export function unrecordedTasks(
     tasks.push({
       tone: "info",
       title: `${sum} to pay back to ${whoOf(owed, "drivers")}`,
-      detail: "Their own money, spent for the company",
       onPress: opening(recordReimbursement(owed[0].toRepay).to),
     });
   }

@@ -1,6 +1,8 @@
 import type { TripSince } from "../../../field-protocol/changed-reports";
+import { isLikeTrip } from "../../../field-protocol/download";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import { manilaTime } from "../../../ui/kit/manila-time";
+import { tripNo } from "../../../ui/kit/trip-words";
 import type { DispatchView } from "../dispatch/dispatch-view";
 
 /** Who has reported the delivery of each trip as it is assigned now, by the ids of the trips. */
@@ -17,7 +19,7 @@ export const deliverersOf = (rows: readonly FieldInboxRow[]): Deliverers =>
  * Whether nothing is left to do for a report whose trip has changed. For money, only the office can say so: two
  * reports of the same amount may well be of two payments.
  */
-export const isSeenTo = (row: FieldInboxRow, deliverers: Deliverers): boolean =>
+export const isSettled = (row: FieldInboxRow, deliverers: Deliverers): boolean =>
   row.seenToAt !== undefined || isReportedAgain(row, deliverers);
 
 const isReportedAgain = ({ claim, download, authorId }: FieldInboxRow, deliverers: Deliverers) =>
@@ -48,8 +50,40 @@ export interface NextStep {
   place?: DispatchView;
 }
 
-/** What the office does so that the delivery or the money can still be approved. */
+/** What the office does so that the delivery or the money can still be approved. `rows` are all drivers' reports. */
 export function nextStep(
+  row: FieldInboxRow,
+  deliverers: Deliverers,
+  driver: string,
+  rows: readonly FieldInboxRow[],
+): NextStep | undefined {
+  const step = wayOn(row, deliverers, driver);
+  const again = step && rows.find((later) => isPerhapsAgain(later, row));
+  if (!again) return step;
+  // Whoever had it reported again may be a colleague. Once more, it would be billed or handed in twice.
+  const [what, same] = row.claim.kind === "delivery" ? ["", "load"] : ["the same amount on ", "money"];
+  return {
+    ...step,
+    words: `${driver} has reported ${what}trip ${tripNo(again.download.tripId)} since. If it's the same ${same}, mark this as seen to.`,
+  };
+}
+
+/** Whether a later report of the same driver may be of the same load, planned again, or of the same money. */
+function isPerhapsAgain(later: FieldInboxRow, { claim, download, authorId }: FieldInboxRow): boolean {
+  const isLater =
+    later.authorId === authorId &&
+    later.receipt.review !== "assignment_changed" &&
+    later.claim.capturedAt > claim.capturedAt;
+  if (!isLater || later.claim.kind !== claim.kind) return false;
+  if (claim.kind === "delivery" || later.claim.kind === "delivery")
+    return isLikeTrip(later.download, download);
+  return (
+    later.download.customerId === download.customerId &&
+    Number(later.claim.payload.amountPesos) === Number(claim.payload.amountPesos)
+  );
+}
+
+function wayOn(
   { claim, download, tripSince, authorId }: FieldInboxRow,
   deliverers: Deliverers,
   driver: string,
@@ -65,19 +99,19 @@ export function nextStep(
   const planAgain = { kind: "new-trip", like: tripId } as const;
   if (tripSince === "cancelled") {
     return {
-      words: `If ${driver} drove it: plan it again for them. Tell them to report it there, not to drive it.`,
+      words: `If ${driver} drove it: plan it again for them, and tell them to report it, not to drive.`,
       place: planAgain,
     };
   }
   const deliverer = deliverers.get(tripId);
   if (deliverer !== undefined && deliverer !== authorId) {
     return {
-      words: `The other Driver has reported it, too. If both drove: plan a second trip for ${driver}, and have it reported there.`,
+      words: `The other Driver has reported it, too. If both drove: plan a second trip for ${driver} to report.`,
       place: planAgain,
     };
   }
   return {
-    words: `If ${driver} drove it: assign it to them again. Tell them to report it again, not to drive it.`,
+    words: `If ${driver} drove it: assign it to them again, and tell them to report it, not to drive.`,
     place: { kind: "trip", id: tripId },
   };
 }

@@ -8,7 +8,7 @@ import type { Trip } from "../../../trips/trip";
 import { groupWork, uiManilaToday, type WorkGroup } from "../../../ui/kit/work-dates";
 import { useLeaseRead, type NoResult } from "../../../ui/use-lease-read";
 import { driverOf, lacksDriver } from "../dispatch/trip-driver";
-import { deliverersOf, isSeenTo } from "./changed-reports";
+import { deliverersOf, isSettled } from "./changed-reports";
 
 /** A trip with what people know it by. */
 export interface TodayTrip extends Trip {
@@ -110,6 +110,6 @@ export function countReports(rows: readonly FieldInboxRow[]): ReportCounts {
   const countOf = (isCounted: (row: FieldInboxRow) => boolean) => rows.filter(isCounted).length;
   return {
     review: countOf(isUnreviewedDelivery),
-    changed: countOf((row) => row.receipt.review === "assignment_changed" && !isSeenTo(row, deliverers)),
+    changed: countOf((row) => row.receipt.review === "assignment_changed" && !isSettled(row, deliverers)),
   };
 }

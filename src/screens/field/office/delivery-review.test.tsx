@@ -186,11 +186,12 @@ test("the ticket tells of a work date that was moved after the driver saw it", a
 test("who approves a part knows what is charged, and is led to the rest until it is planned", async () => {
   await openOfficeWorkspace(owner, { reports: [{ actual: ["1.5"] }] });
   await press("1 delivery to review. Open");
+  await screen.findByText("1.5 of 4 m3 Gravel");
   await press(REVIEW);
   await openProof(1);
   await press("Approve delivery");
   screen.getByText("4 m3 planned · 1.5 m3 reported");
-  screen.getByText(/^The customer will be charged for what is reported\./);
+  screen.getByText(/^The customer is charged for what is reported/);
   await press("Confirm approval");
   await press("Plan the rest of trip FIELD-003");
   await screen.findByText("Remaining delivery");
@@ -214,7 +215,7 @@ test("a slip that could still be approved is told before, and again where it is 
   await openProof(1);
   await press("Approve delivery");
   screen.getByText("4 m3 planned · 40 m3 reported");
-  screen.getByText(/^If it's a slip, .+ a rate that makes the sum right\.$/);
+  screen.getByText("If it's a slip, approve it, and bill it at a lower rate.");
   await press("Confirm approval");
   await press("Record charges · Trip FIELD-003");
   await screen.findByText("4 m3 planned · 40 m3 reported");
@@ -236,6 +237,9 @@ test.each([
     await openProof(1);
     expect(screen.queryByText(/ of 4 m3$/)?.textContent ?? null).toBe(shown);
     await press("Approve delivery");
-    screen.getByText("A failed delivery can't be billed, nor continued with its remainder.");
+    screen.getByText("A failed delivery can't be billed.");
+    await press("Confirm approval");
+    await screen.findByText(/^Office delivery review confirmed/);
+    expect(screen.queryByRole("heading", { name: "Trip FIELD-003 · Sample Builders" })).toBeNull();
   },
 );

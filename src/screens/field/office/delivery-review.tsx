@@ -34,7 +34,7 @@ export interface DeliveryReviewProps {
 }
 
 const UNSENT =
-  "This approval was not sent. If another save of yours is not confirmed, check that one first, then try again.";
+  "This approval was not sent. Try again. If another save of yours is not confirmed, check that first.";
 
 /** One delivery report. It can be approved once all of its photos were opened. */
 export function DeliveryReview({ runtime, row, onBack }: DeliveryReviewProps) {
@@ -167,7 +167,8 @@ function ticketRows(row: FieldInboxRow, payload: DeliveryPayload): readonly Tick
 }
 
 function stepsOf({ outcome }: DeliveryPayload, photos: number): readonly TimelineStep[] {
-  const delivery = outcome === "delivered" ? "Delivered · photo" : "Delivery failed";
+  const delivered = photos > 0 ? "Delivered · photo" : "Delivered";
+  const delivery = outcome === "delivered" ? delivered : "Delivery failed";
   return [
     { label: "Dispatched", state: "done" },
     { label: delivery, state: "done", detail: counted(photos, "photo") },

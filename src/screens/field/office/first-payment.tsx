@@ -1,9 +1,12 @@
+import { use } from "react";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { OfficeRole } from "../../../money-book/messages/source-messages";
+import { AlertText } from "../../../ui/frames/alert-text";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { hasNoRecords, OpeningFirst } from "../billing/opening-first";
+import { OfficeHead } from "./office-page";
 import type { MoneyDecisions } from "./review-rows";
 
 /**
@@ -30,19 +33,23 @@ export async function isFirstPayment(
 export interface FirstPaymentProps {
   row: FieldInboxRow;
   role: OfficeRole;
+  /** The report is being opened: with that, it is too late for an opening balance. */
+  busy: boolean;
   goOn(): void;
   onBack(): void;
 }
 
 /** Asks for what the customer owed before, while it can still be entered. */
-export function FirstPayment({ row: { download }, role, goOn, onBack }: FirstPaymentProps) {
+export function FirstPayment({ row, role, busy, goOn, onBack }: FirstPaymentProps) {
+  const { customerId: id, customerName: label } = row.download;
   return (
-    <DetailScreen title="First payment" subtitle={download.customerName}>
-      <OpeningFirst customer={{ id: download.customerId, label: download.customerName }} role={role} />
-      <ReceiptAction primary onPress={goOn}>
+    <DetailScreen title="First payment" subtitle={label}>
+      <AlertText>{use(OfficeHead).failure}</AlertText>
+      <OpeningFirst customer={{ id, label }} role={role} disabled={busy} />
+      <ReceiptAction primary disabled={busy} onPress={goOn}>
         They owed nothing
       </ReceiptAction>
-      <ReceiptAction quiet onPress={onBack}>
+      <ReceiptAction quiet disabled={busy} onPress={onBack}>
         Back to Review
       </ReceiptAction>
     </DetailScreen>

@@ -18,7 +18,7 @@ export function LastLook({ payload, download }: OtherQuantityLinesProps) {
 
 const NotBilled = () => (
   <>
-    <Line strong>A failed delivery can't be billed, nor continued with its remainder.</Line>
+    <Line strong>A failed delivery can't be billed.</Line>
     <Note>If a part arrived, plan a new trip of that much, and have the Driver report it as delivered.</Note>
   </>
 );
@@ -33,12 +33,10 @@ function ToBeCharged({ payload, download }: OtherQuantityLinesProps) {
     <>
       <OtherQuantityLines payload={payload} download={download} />
       <Line strong color={isMore ? due : undefined}>
-        The customer will be charged for what is reported. It can't be changed after the approval.
+        The customer is charged for what is reported: it can't be changed later.
       </Line>
-      {isMore && (
-        <Note>If it's a slip, approve it all the same, and bill it at a rate that makes the sum right.</Note>
-      )}
-      {missing !== "" && <Line>{`Missing: ${missing}. Plan it right after the approval.`}</Line>}
+      {isMore && <Note>If it's a slip, approve it, and bill it at a lower rate.</Note>}
+      {missing !== "" && <Line>{`Missing: ${missing}`}</Line>}
     </>
   );
 }

@@ -1,11 +1,14 @@
-import { cleanup, screen, waitFor } from "@testing-library/react";
+import { act, cleanup, screen, waitFor } from "@testing-library/react";
 import { Text } from "react-native";
 import { afterEach, expect, test, vi } from "vitest";
+import { deferred } from "../../../../test-support/deferred";
 import { openTab } from "../../../../test-support/screens/driver-screens";
-import { heading, isEnabled, press, pressBack } from "../../../../test-support/screens/hands";
+import { button, heading, isEnabled, press, pressBack } from "../../../../test-support/screens/hands";
 import { openOfficeWorkspace } from "../../../../test-support/screens/office-screens";
 import { loseReceipt } from "../../../../test-support/workspaces/office-after-reports";
 import { office, owner, type PreviewWorkspace } from "../../../../test-support/workspaces/preview-workspace";
+import type { BillingContext } from "../../../field-protocol/billing-context";
+import type { ActionIntent } from "../../../money-book/messages/source-actions";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import type { OfficeScreens, OfficeTarget } from "./office-screens";
@@ -144,4 +147,36 @@ test("reported money is decided on once it is known what was decided before", as
   await press("Back");
   await heading("Review");
   expect(await runtime.finance.decisions()).toMatchObject([{ status: "pending" }]);
+});
+
+test("while a report of money is prepared, nothing can be opened that it would take the place of", async () => {
+  const { runtime } = await openOfficeWorkspace(owner, {
+    reports: [{ photos: 0 }, { kind: "collection", amount: "900", reference: "DR 1", photos: 0 }],
+    screens,
+  });
+  const { review, finance, session } = runtime;
+  const pressable = () =>
+    screen
+      .getAllByRole<HTMLButtonElement>("button")
+      .flatMap((each) => (each.disabled ? [] : each.textContent));
+  await press(/^1 expense or collection to decide/);
+  await act(() => review.confirm(review.getSnapshot().rows[0]!, session.getSnapshot()!, [], "Seen there"));
+  await button("Record charges · Trip FIELD-003");
+
+  const account = deferred<BillingContext>();
+  const { billingContext } = runtime;
+  vi.spyOn(runtime, "billingContext").mockReturnValueOnce(account.promise);
+  await press(/^Review collection/);
+  expect(pressable()).toEqual([]);
+  const { customerId } = review.getSnapshot().rows[1]!.download;
+  account.resolve(await billingContext({ kind: "allocate-receipt", sourceId: customerId }));
+  await heading("First payment");
+
+  const report = deferred<ActionIntent>();
+  const { prepare } = finance;
+  vi.spyOn(finance, "prepare").mockReturnValueOnce(report.promise);
+  await press("They owed nothing");
+  expect(pressable()).toEqual([]);
+  report.resolve(await prepare(review.getSnapshot().rows[1]!.claim.sourceId));
+  await heading("Decision");
 });

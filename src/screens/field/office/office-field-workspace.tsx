@@ -1,10 +1,8 @@
 import { usePreventRemove } from "expo-router/react-navigation";
 import { useLayoutEffect, useMemo, useState } from "react";
-import { sentenceOf } from "../../../field-protocol/field-error";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import { companyLabel } from "../../../field/runtime/company-label";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
-import type { ActionIntent } from "../../../money-book/messages/source-actions";
 import type { CompanySessionLease } from "../../../session/company-session";
 import { HomeChrome } from "../../../ui/frames/detail-screen";
 import { HeldPresses } from "../../../ui/frames/held-presses";
@@ -20,18 +18,19 @@ import type { MoneyPlace } from "../../money/next-steps/next-step";
 import { MoneyWaysContext } from "../../money/next-steps/saved-step";
 import type { DispatchView } from "../dispatch/dispatch-view";
 import { DeliveryReview } from "./delivery-review";
-import { FirstPayment, isFirstPayment } from "./first-payment";
+import { FirstPayment } from "./first-payment";
 import { OfficeHead, OfficePage } from "./office-page";
 import { officeScreens, type OfficeScreens, type OfficeTarget } from "./office-screens";
 import { officeTabs } from "./office-tabs";
 import { OpenedMoney } from "./opened-money";
-import { isOfMoney, WaysToWorkContext } from "./other-work";
+import { WaysToWorkContext } from "./other-work";
 import { isUnread, ReviewPage } from "./review-page";
 import { sentTwice, SentTwiceContext } from "./sent-twice";
 import { TodayTab } from "./today-tab";
-import { useDriverNames } from "./use-driver-names";
+import { DriverNamesContext, useDriverNames } from "./use-driver-names";
 import { useMoneyDecisions } from "./use-money-decisions";
 import { useOfficePlace } from "./use-office-place";
+import { usePreparation } from "./use-preparation";
 
 export interface OfficeFieldWorkspaceProps {
   runtime: FieldRuntime;
@@ -59,11 +58,10 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
   const { rows, original } = reviews;
   const decisions = useMoneyDecisions(runtime, rows);
   const warnings = useMemo(() => sentTwice(rows, decisions), [rows, decisions]);
-  const [failure, setFailure] = useState("");
-  const [isPreparing, setPreparing] = useState(false);
+  const preparation = usePreparation(runtime, lease);
   const whileCurrent = useCurrentStep({ session: runtime.session, lease });
 
-  const isBusy = reviews.busy || isPreparing;
+  const isBusy = reviews.busy || preparation.isPreparing;
   const isHomeBusy = useHomeBusy();
   const guardEntries = useHomeGuard();
   const isDisabled = isBusy || isHomeBusy;
@@ -77,13 +75,16 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
     initial: money ? initial : null,
     isDisabled,
     refresh() {
-      setFailure("");
+      preparation.forgetFailure();
       void runtime.review.refresh();
     },
   });
   const { opened, goTo } = place;
   const page = tabs.find(({ label }) => label === place.page)?.page ?? "Review";
-  const driverNames = useDriverNames(runtime, page === "Review" && rows.length > 0);
+  const driverNames = useDriverNames(
+    runtime,
+    (names) => page === "Review" && rows.some(({ authorId }) => !names.has(authorId)),
+  );
 
   // An approval that has to be checked goes before all planning.
   const [lastOriginal, setLastOriginal] = useState<typeof original>(null);
@@ -97,27 +98,8 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
   const delivery = original ? undefined : rows.find(isOpenDelivery);
   if (opened?.kind === "delivery" && !delivery) place.open(null);
 
-  async function openDecision(row: FieldInboxRow, isAsked = false) {
-    if (isBusy) return;
-    setPreparing(true);
-    setFailure("");
-    if (!isAsked && (await isFirstPayment(runtime, row, rows, decisions))) {
-      whileCurrent(() => place.open({ kind: "first-payment", row }))();
-      setPreparing(false);
-      return;
-    }
-    const open = whileCurrent((intent: ActionIntent) => place.open({ kind: "decision", intent }));
-    const fail = whileCurrent((refusal: unknown, isOther: boolean) => {
-      const next = isOther
-        ? "Check the save that is not confirmed first."
-        : "Refresh it; no money decision was sent.";
-      setFailure(`This report could not be prepared. ${sentenceOf(refusal) ?? next}`);
-    });
-    await runtime.finance.prepare(row.claim.sourceId).then(open, async (refusal: unknown) => {
-      const other = await runtime.finance.openWork().catch(() => null);
-      fail(refusal, isOfMoney(other));
-    });
-    setPreparing(false);
+  function openDecision(row: FieldInboxRow, isAsked = false) {
+    if (!isBusy) void preparation.prepare({ row, rows, decisions, isAsked, open: place.open });
   }
 
   /** Without their authenticator, office staff see no money: they are asked for it on the way there. */
@@ -202,7 +184,7 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
         {...{ runtime, lease, reviews, decisions, driverNames, isBusy }}
         openDelivery={({ claim }) => place.open({ kind: "delivery", sourceId: claim.sourceId })}
         openTrips={openTrips}
-        openMoney={money && ((row) => void openDecision(row))}
+        openMoney={money && ((row) => openDecision(row))}
         refresh={place.close}
         startsWithChanged={place.startsWithChanged}
         toToday={isOwner ? () => goTo("Today") : undefined}
@@ -218,8 +200,15 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
       );
     if (opened?.kind === "first-payment") {
       const { row } = opened;
-      const goOn = () => void openDecision(row, true);
-      return <FirstPayment row={row} role={isOwner ? "owner" : "office"} goOn={goOn} onBack={place.close} />;
+      return (
+        <FirstPayment
+          row={row}
+          role={isOwner ? "owner" : "office"}
+          busy={isBusy}
+          goOn={() => openDecision(row, true)}
+          onBack={place.close}
+        />
+      );
     }
     if (money && opened && opened.kind !== "delivery")
       return <OpenedMoney {...{ opened, runtime }} screens={money} onBack={place.close} />;
@@ -247,13 +236,15 @@ function OfficeOfLease(props: OfficeFieldWorkspaceProps & { lease: CompanySessio
         value={{
           title: place.page,
           subtitle: companyLabel(runtime, companyId, role),
-          failure: failure || unread,
+          failure: preparation.failure || unread,
         }}
       >
         <WaysToWorkContext value={waysToWork}>
           <MoneyWaysContext value={moneyWays ?? null}>
             <SentTwiceContext value={warnings}>
-              <HeldPresses step={delivery?.claim.sourceId}>{openScreen()}</HeldPresses>
+              <DriverNamesContext value={driverNames}>
+                <HeldPresses step={delivery?.claim.sourceId}>{openScreen()}</HeldPresses>
+              </DriverNamesContext>
             </SentTwiceContext>
           </MoneyWaysContext>
         </WaysToWorkContext>

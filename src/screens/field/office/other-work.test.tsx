@@ -68,5 +68,6 @@ test("reported money can't be decided beside an open money save, and that is wha
   });
   await press(/^1 expense or collection to decide/);
   await press(/^Review expense/);
-  await screen.findByText("This report could not be prepared. Check the save that is not confirmed first.");
+  await screen.findByText("This report could not be prepared.");
+  screen.getByText(/^A customer billing save is not confirmed yet\. Open Money/);
 });

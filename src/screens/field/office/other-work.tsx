@@ -80,8 +80,3 @@ export function useOpenWork(runtime: FieldRuntime, subject?: unknown): OpenWork 
   );
   return answer?.kind === "known" ? answer.work : null;
 }
-
-/** Money requests change balances, and are settled among the money screens: those tell of them by themselves. */
-export function isOfMoney(work: OpenWork | null): work is "operation" | "billing" {
-  return work === "operation" || work === "billing";
-}

@@ -1,5 +1,5 @@
 import type { FieldInboxRow } from "../../../field-protocol/intake";
-import { isReportedAgain } from "../../../field-protocol/refused-payments";
+import { hasNewReference } from "../../../field-protocol/reported-again";
 import { REFERENCE_USED } from "../../../money-book/receipts/references";
 
 /** What has become of reported money, by the ids of the reports. */
@@ -15,7 +15,7 @@ export function withSeenTo(statuses: Statuses, rows: readonly FieldInboxRow[]): 
   const next = new Map(statuses);
   for (const row of refused) {
     const later = rows.slice(rows.indexOf(row) + 1);
-    if (row.seenToAt !== undefined || later.some((other) => isReportedAgain(row, other)))
+    if (row.seenToAt !== undefined || later.some((other) => hasNewReference(row, other)))
       next.set(row.claim.sourceId, SEEN_TO);
   }
   return next;

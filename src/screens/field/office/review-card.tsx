@@ -2,14 +2,18 @@ import { use, type ReactNode } from "react";
 import { StyleSheet, View } from "react-native";
 import { bookIdOf } from "../../../field-protocol/admission";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
+import { otherQuantities } from "../../../field-protocol/other-quantities";
+import { quantityLabel } from "../../../trips/quantity-label";
 import { Card } from "../../../ui/frames/card";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Heading, Line, Words } from "../../../ui/frames/words";
 import { MoneyFigure } from "../../../ui/kit/money-figure";
+import type { OtherQuantityLinesProps } from "../../../ui/kit/other-quantity-lines";
 import { Stamp } from "../../../ui/kit/stamp";
 import { tripNo } from "../../../ui/kit/trip-words";
 import { useRoles } from "../../../ui/theme/scheme";
 import { space } from "../../../ui/theme/tokens";
+import { unloadedLines } from "../driver/report-words";
 import { claimTitle, deliveryLine, reportedPesos, type RowStatus } from "./review-rows";
 import { SentTwiceContext } from "./sent-twice";
 
@@ -43,7 +47,10 @@ export function ReviewCard({ row, isNext, status, driver, onReview, disabled, ch
       </View>
       <Line strong>{`${driver} · ${download.customerName}`}</Line>
       {claim.kind === "delivery" ? (
-        <Words>{deliveryLine(claim.payload)}</Words>
+        <>
+          <Words>{deliveryLine(claim.payload)}</Words>
+          <Loads payload={claim.payload} download={download} />
+        </>
       ) : (
         <MoneyFigure>{reportedPesos(claim.payload.amountPesos)}</MoneyFigure>
       )}
@@ -60,6 +67,21 @@ export function ReviewCard({ row, isNext, status, driver, onReview, disabled, ch
       {children}
     </Card>
   );
+}
+
+/** How much was delivered, beside the plan where that was another quantity. */
+function Loads({ payload, download: { lines } }: OtherQuantityLinesProps) {
+  const { due } = useRoles();
+  const others = new Map(otherQuantities(payload, lines).map((other) => [other.lineId, other]));
+  return unloadedLines(payload, lines).map(({ id, label, unit, quantity, quantityMilli }) => {
+    const other = others.get(id);
+    const planned = other ? ` of ${quantityLabel(quantityMilli)}` : "";
+    return (
+      <Line key={id} strong color={other?.isStriking ? due : undefined}>
+        {`${quantity}${planned} ${unit} ${label}`}
+      </Line>
+    );
+  });
 }
 
 const styles = StyleSheet.create({

@@ -20,11 +20,12 @@ import { SavedStep, useSavedStep, type SavedWork } from "../../money/next-steps/
 import type { DispatchView } from "../dispatch/dispatch-view";
 import { ChangedReport } from "./changed-report";
 import { nextStep, reportAnew, seenToQuestion } from "./changed-reports";
+import { isUnreviewedDelivery } from "./company-today";
 import { OfficePage } from "./office-page";
 import { OtherWork, useOpenWork } from "./other-work";
 import { RetainedReview } from "./retained-review";
 import { ReviewCard } from "./review-card";
-import { isRefused, isUndecided, listedRows, type MoneyDecisions } from "./review-rows";
+import { needsReference, isUndecided, listedRows, type MoneyDecisions } from "./review-rows";
 
 export interface ReviewPageProps {
   runtime: FieldRuntime;
@@ -73,12 +74,9 @@ export function ReviewPage(props: ReviewPageProps) {
         <PlanRest {...{ missing, isBusy }} download={approved.download} openTrips={props.openTrips} />
       )}
       {props.verify && (
-        <>
-          <Words>Expenses and collections show here after your authenticator code.</Words>
-          <ReceiptAction disabled={isBusy} onPress={props.verify}>
-            Verify authenticator to see money
-          </ReceiptAction>
-        </>
+        <ReceiptAction disabled={isBusy} onPress={props.verify}>
+          Verify authenticator to see money
+        </ReceiptAction>
       )}
     </>
   );
@@ -92,10 +90,9 @@ export function ReviewPage(props: ReviewPageProps) {
   }
 
   function reviewOf(row: FieldInboxRow): (() => void) | undefined {
-    if (isRefused(row, decisions)) return undefined;
+    if (needsReference(row, decisions)) return undefined;
     if (openMoney && isUndecided(row, decisions)) return () => openMoney(row);
-    const isOpen = row.claim.kind === "delivery" && row.receipt.review === "needs_review";
-    return isOpen ? () => openDelivery(row) : undefined;
+    return isUnreviewedDelivery(row) ? () => openDelivery(row) : undefined;
   }
   // No report is the next step while a request is open, or while the rest of the last delivery isn't planned.
   const next = work || missing !== "" ? undefined : listed.find(({ row }) => reviewOf(row));
@@ -110,10 +107,10 @@ export function ReviewPage(props: ReviewPageProps) {
       onReview={reviewOf(row)}
       disabled={isBusy || (row.claim.kind !== "delivery" && !decisions.isCurrent)}
     >
-      {(isChanged || isRefused(row, decisions)) && (
+      {(isChanged || needsReference(row, decisions)) && (
         <ChangedReport
           number={tripNo(row.download.tripId)}
-          next={isChanged ? nextStep(row, deliverers, nameOf(row)) : reportAnew(nameOf(row))}
+          next={isChanged ? nextStep(row, deliverers, nameOf(row), rows) : reportAnew(nameOf(row))}
           question={seenToQuestion(row)}
           openTrips={props.openTrips}
           onSeenTo={() => void runtime.review.seeTo(row, lease)}
@@ -126,7 +123,7 @@ export function ReviewPage(props: ReviewPageProps) {
   const below = (
     <View key="below" style={pageStyles.column}>
       {heldBack > 0 && (
-        <ReceiptAction quiet disabled={busy} onPress={() => setShowsAll(true)}>
+        <ReceiptAction quiet disabled={isBusy} onPress={() => setShowsAll(true)}>
           {`Show ${heldBack} older approved deliveries`}
         </ReceiptAction>
       )}
@@ -139,7 +136,7 @@ export function ReviewPage(props: ReviewPageProps) {
         </ReceiptAction>
       )}
       {arm && (
-        <ReceiptAction quiet disabled={busy} onPress={() => arm("lost-reply")}>
+        <ReceiptAction quiet disabled={isBusy} onPress={() => arm("lost-reply")}>
           Simulate missing reply for next upload or review
         </ReceiptAction>
       )}
@@ -153,7 +150,7 @@ export function ReviewPage(props: ReviewPageProps) {
   return (
     <OfficePage rows={[...cards, below]}>
       {head}
-      {step && <SavedStep step={step} isFirst={!next && missing === ""} />}
+      {step && <SavedStep step={step} isFirst={!next && missing === ""} disabled={isBusy} />}
       {rows.length === 0 && message === "" && (
         <Words>{busy ? "Reading Driver reports…" : copy.officeEmpty}</Words>
       )}
@@ -182,10 +179,12 @@ const PlanRest = ({ missing, download: { tripId, customerName }, isBusy, openTri
     {`Plan the rest of trip ${tripNo(tripId)}`}
   </ReceiptAction>
 );
-const approvalOf = (row: FieldInboxRow): SavedWork => ({
-  command: { kind: "approve-delivery", requestId: row.claim.sourceId },
-  row,
-});
+
+/** An approval that leads to the charge. After a failed delivery nothing follows. */
+function approvalOf(row: FieldInboxRow): SavedWork | null {
+  if (row.claim.kind !== "delivery" || row.claim.payload.outcome === "failed") return null;
+  return { command: { kind: "approve-delivery", requestId: row.claim.sourceId }, row };
+}
 
 /** The same message is used for approvals. Without a kept approval, it means that the reports could not be read. */
 export const isUnread = ({ message, original }: ReviewSnapshot) => !original && message === NOT_CONFIRMED;

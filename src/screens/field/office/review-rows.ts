@@ -3,7 +3,7 @@ import { formatPesos, type CostCategory } from "../../../money-book/money";
 import { REFERENCE_USED } from "../../../money-book/receipts/references";
 import type { Tone } from "../../../ui/kit/tone";
 import { claimKind, decisionWord, expenseCategory, outcomeWord } from "../../../ui/kit/trip-words";
-import { changedLine, deliverersOf, isSeenTo, type Deliverers } from "./changed-reports";
+import { changedLine, deliverersOf, isSettled, type Deliverers } from "./changed-reports";
 import { SEEN_TO } from "./refused-payments";
 
 /** What the company's book says of the money that drivers reported. */
@@ -52,7 +52,7 @@ export function changedReports(
   decisions: MoneyDecisions,
   deliverers = deliverersOf(rows),
 ): readonly FieldInboxRow[] {
-  return rows.filter((row) => isOfEarlierAssignment(row, decisions) && !isSeenTo(row, deliverers));
+  return rows.filter((row) => isOfEarlierAssignment(row, decisions) && !isSettled(row, deliverers));
 }
 
 /** The office's decision on reported money; undefined while the office has not decided. */
@@ -62,7 +62,7 @@ function decisionOn(decisions: MoneyDecisions, sourceId: string): string | undef
 }
 
 /** A payment that nobody can decide on, and that still has to be reported again. */
-export const isRefused = (row: FieldInboxRow, decisions: MoneyDecisions): boolean =>
+export const needsReference = (row: FieldInboxRow, decisions: MoneyDecisions): boolean =>
   isUndecided(row, decisions) && decisions.statusById?.get(row.claim.sourceId) === REFERENCE_USED;
 
 export function reviewRowStatus(
@@ -86,7 +86,7 @@ export function reviewRowStatus(
       return { tone: "wait", word: "For review", line: "Money decision not checked yet" };
     }
   }
-  if (isRefused(row, decisions)) return { tone: "wait", word: "Report again", line: USED };
+  if (needsReference(row, decisions)) return { tone: "wait", word: "Report again", line: USED };
   return { tone: "wait", word: "For review", line: "Needs review" };
 }
 

@@ -4,7 +4,7 @@ import { bookIdOf } from "../../../field-protocol/admission";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import { manilaHour } from "../../../ui/kit/manila-time";
 import { tripNo } from "../../../ui/kit/trip-words";
-import { isOfEarlierAssignment, isRefused, isUndecided, type MoneyDecisions } from "./review-rows";
+import { isOfEarlierAssignment, needsReference, isUndecided, type MoneyDecisions } from "./review-rows";
 
 /** A warning for each report that may be another one sent again, by the id that the company's book knows it by. */
 export type SentTwice = ReadonlyMap<string, string>;
@@ -38,7 +38,7 @@ export function sentTwice(rows: readonly FieldInboxRow[], decisions: MoneyDecisi
 /** Whether the money of this report was approved, or still can be. If not, only the other report is paid. */
 function mayCount(row: FieldInboxRow, decisions: MoneyDecisions): boolean {
   if (row.claim.kind === "delivery" || isOfEarlierAssignment(row, decisions)) return false;
-  if (isRefused(row, decisions)) return false;
+  if (needsReference(row, decisions)) return false;
   return isUndecided(row, decisions) || decisions.statusById?.get(row.claim.sourceId) === "approved";
 }
 

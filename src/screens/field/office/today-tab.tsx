@@ -4,7 +4,7 @@ import { counted } from "../../../basics/texts";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { formatPesos } from "../../../money-book/money";
-import type { OpenWork } from "../../../requests/open-work";
+import { isOfMoney, type OpenWork } from "../../../requests/open-work";
 import { unplannedRest } from "../../../trips/other-quantity";
 import { Card } from "../../../ui/frames/card";
 import { LiveText } from "../../../ui/frames/live-text";
@@ -29,7 +29,7 @@ import {
   type TodayTrip,
 } from "./company-today";
 import type { StepPlace } from "./first-steps";
-import { isOfMoney, useOpenWork } from "./other-work";
+import { useOpenWork } from "./other-work";
 import { OwnerGuide } from "./owner-guide";
 import { changedReports, isUndecided, type MoneyDecisions } from "./review-rows";
 

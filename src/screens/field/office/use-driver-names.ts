@@ -1,17 +1,30 @@
-import { useEffect, useState } from "react";
+import { createContext, use, useEffect, useState } from "react";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import type { OfficeDirectory } from "../../../field/services/dispatch-service";
 
-const NOBODY: ReadonlyMap<string, string> = new Map();
+/** The names of drivers by their ids. */
+type DriverNames = ReadonlyMap<string, string>;
 
-/** The names of the company's drivers by their ids, read once they are first wanted. */
-export function useDriverNames(runtime: FieldRuntime, isWanted: boolean): ReadonlyMap<string, string> {
-  const [names, setNames] = useState(NOBODY);
-  const isMissing = isWanted && names === NOBODY;
+/** The names that the office's workspace has read already, for the screens that it opens. */
+export const DriverNamesContext = createContext<DriverNames>(new Map());
+
+/**
+ * The names of the company's drivers, read as soon as somebody is missing among those that are known. Who has left is
+ * named, too: their reports are still there.
+ */
+export function useDriverNames(
+  runtime: { today: Pick<FieldRuntime["today"], "directory"> },
+  lacksSomebody: (names: DriverNames) => boolean,
+): DriverNames {
+  const around = use(DriverNamesContext);
+  const [read, setRead] = useState<DriverNames>();
+  const names = read ?? around;
+  const isMissing = lacksSomebody(names);
   useEffect(() => {
     if (!isMissing) return undefined;
     let isShown = true;
     runtime.today.directory().then(
-      ({ drivers }) => isShown && setNames(new Map(drivers.map(({ id, label }) => [id, label]))),
+      (directory) => isShown && setRead(namesIn(directory)),
       // The reports can be told apart without them.
       () => {},
     );
@@ -19,3 +32,9 @@ export function useDriverNames(runtime: FieldRuntime, isWanted: boolean): Readon
   }, [runtime, isMissing]);
   return names;
 }
+
+const namesIn = ({ drivers, former = [] }: OfficeDirectory): DriverNames =>
+  new Map([
+    ...former.map(({ id, label }) => [id, `${label} (has left)`] as const),
+    ...drivers.map(({ id, label }) => [id, label] as const),
+  ]);

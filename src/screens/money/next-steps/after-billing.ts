@@ -12,6 +12,7 @@ import {
   chargeTrip,
   correctTrip,
   isUncharged,
+  WAITS_FOR_CHARGE,
   type NextStep,
   type ReadTrips,
   type SavedMoney,
@@ -47,7 +48,7 @@ export const AFTER_BILLING: { readonly [Kind in FinancialKind]: StepOf<WorkOf<Ki
       const owed = toApply(work, [receipt], context.settlement?.charges);
       if (owed.way) return { ...owed, words: "They owe less once you apply it." };
       const way = chargeOf(context, await readTrips());
-      return way ? { words: CHARGE_FIRST, way } : { words: "It waits for their next charge." };
+      return way ? { words: CHARGE_FIRST, way } : { words: WAITS_FOR_CHARGE };
     },
   },
   "allocate-receipt": { saved: movedMoney("applied"), next: (work) => toApply(work) },

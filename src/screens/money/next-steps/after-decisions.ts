@@ -26,6 +26,7 @@ import {
   isUncharged,
   recordAsPaid,
   recordReimbursement,
+  WAITS_FOR_CHARGE,
   type NextStep,
   type StepOf,
   type Way,
@@ -50,15 +51,22 @@ export const AFTER_DECISIONS: { readonly [Action in SourceAction]: StepOf<WorkOf
       const { customer, amountCentavos } = sourceOf(bundle, "collection").source;
       return { name: `${customer.label} · ${command.decision}`, amount: amountCentavos };
     },
-    async next({ command, bundle }, readTrips, readCash) {
+    async next({ command, bundle }, readTrips, readBalances) {
       if (command.decision === "rejected") return {};
       const { driver, source } = sourceOf(bundle, "collection");
       const { customer, tripId } = source;
+      const balances = await readBalances();
+      const drivers = balances.filter((row) => row.kind === "driver");
+      const customers = balances.filter((row) => row.kind === "customer");
+      const held = drivers.find(({ id }) => id === driver.id)?.cash ?? 0;
+      const owed = customers.find(({ id }) => id === customer.id)?.outstanding ?? 0;
       // They may have brought it before, and that was recorded then.
-      const isHeld = source.method === "cash" && (await readCash(driver.id)) >= source.amountCentavos;
+      const isHeld = source.method === "cash" && held >= source.amountCentavos;
       const besides = isHeld && { besides: recordHandover(driver.id, source) };
       const trip = (await readTrips()).find(({ id }) => id === tripId);
       if (trip && isUncharged(trip)) return { words: CHARGE_FIRST, way: chargeTrip(tripId), ...besides };
+      // The delivery of the trip may still wait for its review.
+      if (owed <= 0) return { words: WAITS_FOR_CHARGE, ...besides };
       return { way: applyReceipt(customer.id, { receiptId: command.requestId }), ...besides };
     },
   },
@@ -80,7 +88,7 @@ export const AFTER_DECISIONS: { readonly [Action in SourceAction]: StepOf<WorkOf
       const missing = 0 - held - uncounted.reportedCollected;
       if (missing > 0) {
         return {
-          words: "More was paid than the records say was given. Was an advance not recorded?",
+          words: "More was paid than given. Was an advance not recorded?",
           way: {
             label: "Record cash advance",
             to: cashOf(driverId, { action: "advance", amount: plainPesos(missing) }),
@@ -92,7 +100,7 @@ export const AFTER_DECISIONS: { readonly [Action in SourceAction]: StepOf<WorkOf
       if (!expense) return {};
       const { description, amountCentavos } = expense;
       return {
-        words: `${description} · ${formatPesos(amountCentavos)} still counts as cash that the Driver holds.`,
+        words: `${description} · ${formatPesos(amountCentavos)} still counts as cash held.`,
         way: recordAsPaid(driverId, expense),
       };
     },
@@ -137,7 +145,7 @@ export const AFTER_DECISIONS: { readonly [Action in SourceAction]: StepOf<WorkOf
 /** What an approved expense needs, by whose money paid for it. */
 const AFTER_APPROVAL: Readonly<Record<PaymentClaim, (expense: CostSourceExpense) => NextStep>> = {
   company_funds: (expense) => ({
-    words: "It still counts as cash that the Driver holds.",
+    words: "It still counts as cash held.",
     way: recordAsPaid(expense.authorId, expense),
   }),
   personal_funds: (expense) => ({

@@ -4,6 +4,7 @@ import type { BillingDirectory } from "../../../field-protocol/billing-reads";
 import type { CostSourceExpense } from "../../../money-book/messages/cost-source";
 import type { ActionIntent } from "../../../money-book/messages/source-actions";
 import { plainPesos, type Centavos } from "../../../money-book/money";
+import type { FollowUpRow } from "../../../money-book/views/follow-up";
 import type { ActionPatch } from "../../../requests/source-actions/action-draft";
 import type { PreviewLine } from "../../../requests/source-actions/action-form";
 import { paidFromCash, type DriverCashFields } from "../../../requests/source-actions/payments";
@@ -50,13 +51,13 @@ export interface Way {
 /** The company's confirmed trips, as they are now. */
 export type ReadTrips = () => Promise<BillingDirectory["trips"]>;
 
-/** The company's cash that a driver holds now, by the records. */
-export type ReadCash = (driverId: string) => Promise<Centavos>;
+/** What each customer owes and each driver holds now, by the records. Those who have nothing open aren't listed. */
+export type ReadBalances = () => Promise<readonly FollowUpRow[]>;
 
 /** For one kind of action: what the user reads after the save, and where it leads. */
 export interface StepOf<Work> {
   saved(work: Work): SavedMoney;
-  next?(work: Work, readTrips: ReadTrips, readCash: ReadCash): NextStep | Promise<NextStep>;
+  next?(work: Work, readTrips: ReadTrips, readBalances: ReadBalances): NextStep | Promise<NextStep>;
 }
 
 export const isUncharged = ({ billable, chargeId }: BillingDirectory["trips"][number]) =>
@@ -116,4 +117,5 @@ export const recordReimbursement = ({
 const today = () => uiManilaToday(Date.now());
 
 /** Money that came before its charge can't be applied yet. */
-export const CHARGE_FIRST = "Charge the trip first, then apply this money to it.";
+export const CHARGE_FIRST = "To apply it, charge the trip first.";
+export const WAITS_FOR_CHARGE = "It waits for their next charge.";

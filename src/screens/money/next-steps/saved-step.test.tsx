@@ -92,6 +92,26 @@ test("a delivery leads to its charge, the charge to money that came before, and 
   await screen.findByLabelText("Application note");
 });
 
+test("money that a driver collected waits while its trip can't be charged yet", async () => {
+  const { runtime } = await openOfficeWorkspace(owner, {
+    reports: [{ photos: 0 }, { kind: "collection", amount: "900", reference: "DR 1", photos: 0 }],
+  });
+  await press(/^1 expense or collection to decide/);
+  await press(/^Review collection/);
+  vi.spyOn(runtime.finance, "prepare").mockRejectedValueOnce(new Error("No signal"));
+  await press("They owed nothing");
+  await screen.findByText("This report could not be prepared. Refresh it; no money decision was sent.");
+  await press("They owed nothing");
+  await press("Approve collection");
+  await enter("Collection review note", "Counted");
+  await tick();
+  await press("Review collection decision");
+  await press("Confirm financial action");
+  await screen.findByText("It waits for their next charge.");
+  await button("Driver handed over the cash");
+  expect(screen.queryByRole("button", { name: "Apply existing receipt" })).toBeNull();
+});
+
 test("a payment that bounced is led out of the charge that it paid, and the trip is charged again", async () => {
   const trip = "FIELD-003";
   const { phone } = await openOfficeWorkspace(owner, {

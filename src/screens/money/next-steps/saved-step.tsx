@@ -5,6 +5,7 @@ import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { formatPesos } from "../../../money-book/money";
 import type { SavedAction } from "../../../requests/source-actions/source-action";
 import { Card } from "../../../ui/frames/card";
+import { useMovedButtons } from "../../../ui/frames/held-presses";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { Words } from "../../../ui/frames/words";
 import { MoneyFigure } from "../../../ui/kit/money-figure";
@@ -22,7 +23,7 @@ import {
   type Way,
 } from "./next-step";
 
-/** A delivery report that the office has just approved. */
+/** A report of goods that were delivered, which the office has just approved. */
 export interface ApprovedDelivery {
   readonly command: { readonly kind: "approve-delivery"; readonly requestId: string };
   readonly row: FieldInboxRow;
@@ -39,10 +40,7 @@ const STEPS = {
     saved: ({ row: { download } }) => ({
       name: `Trip ${tripNo(download.tripId)} · ${download.customerName}`,
     }),
-    next: ({ row: { claim, download } }) =>
-      claim.kind === "delivery" && claim.payload.outcome === "delivered"
-        ? { way: chargeTrip(download.tripId) }
-        : {},
+    next: ({ row: { download } }) => ({ way: chargeTrip(download.tripId) }),
   } satisfies StepOf<ApprovedDelivery>,
 };
 
@@ -72,7 +70,7 @@ export function useSavedStep(work: SavedWork | null): SavedStepOf | null {
   const answer = useLeaseRead(
     ways?.runtime,
     async () => {
-      const next = await (work && stepOf(work).next?.(work, readTrips, readCash));
+      const next = await (work && stepOf(work).next?.(work, readTrips, readBalances));
       return { kind: "known" as const, next: next ?? NOTHING };
     },
     work,
@@ -80,10 +78,9 @@ export function useSavedStep(work: SavedWork | null): SavedStepOf | null {
   async function readTrips() {
     return (await ways!.runtime.billingDirectory()).trips;
   }
-  async function readCash(driverId: string) {
+  async function readBalances() {
     const money = await ways!.runtime.today.money();
-    const rows = money.pending ? [] : money.followUp.rows;
-    return rows.filter((row) => row.kind === "driver").find(({ id }) => id === driverId)?.cash ?? 0;
+    return money.pending ? [] : money.followUp.rows;
   }
   if (!work) return null;
   const isRead = answer?.kind !== "loading";
@@ -104,10 +101,13 @@ export interface SavedStepProps {
   step: SavedStepOf;
   /** Whether the way on is the main button of the screen, as it is by default. */
   isFirst?: boolean;
+  disabled?: boolean;
 }
 
 /** Says what was saved, and leads on. */
-export function SavedStep({ step: { saved, next, go }, isFirst = true }: SavedStepProps) {
+export function SavedStep({ step, isFirst = true, disabled = false }: SavedStepProps) {
+  const { saved, next, go } = step;
+  useMovedButtons(next);
   const { name, amount, balances = [] } = saved;
   return (
     <Card title={name}>
@@ -119,12 +119,12 @@ export function SavedStep({ step: { saved, next, go }, isFirst = true }: SavedSt
       ))}
       {next?.words !== undefined && <Words>{next.words}</Words>}
       {next?.way && (
-        <ReceiptAction primary={isFirst} opens onPress={() => go(next.way!)}>
+        <ReceiptAction primary={isFirst} opens disabled={disabled} onPress={() => go(next.way!)}>
           {next.way.label}
         </ReceiptAction>
       )}
       {next?.besides && (
-        <ReceiptAction opens onPress={() => go(next.besides!)}>
+        <ReceiptAction opens disabled={disabled} onPress={() => go(next.besides!)}>
           {next.besides.label}
         </ReceiptAction>
       )}

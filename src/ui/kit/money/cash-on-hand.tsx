@@ -25,7 +25,7 @@ export function CashOnHand({ tracked, uncounted = NOTHING_UNCOUNTED }: CashOnHan
         </AmountLine>
       ))}
       {onHand < 0 ? (
-        <Words>More was paid than the records say was given. An advance may be missing there.</Words>
+        <Words>More was paid than given: an advance may not be recorded.</Words>
       ) : (
         <AmountLine weight="strong" label="On hand now: ">
           {formatPesos(onHand)}

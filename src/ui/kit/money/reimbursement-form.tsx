@@ -40,7 +40,7 @@ export function ReimbursementForm({ entries, reimbursed, choose, review }: Reimb
         label="Total reimbursed to date (PHP)"
         soFar={reimbursed}
         newLabel="This payment"
-        beside={reimbursed === undefined ? undefined : { "Reimbursed so far": reimbursed }}
+        beside={reimbursed ? { "Reimbursed so far": reimbursed } : undefined}
       />
       <EntryText entries={entries} entry="date" label="Payment date (YYYY-MM-DD)" {...DATE} />
       <EntrySelection
