@@ -28,12 +28,12 @@ export function useDeliveredTrips(
       ),
     [rows],
   );
-  const readMissing = useEffectEvent(() => {
-    if (shown.some((id) => !trips.has(id))) void review.refresh();
+  const readMissing = useEffectEvent((ids: string) => {
+    if (ids !== "" && ids.split(",").some((id) => !trips.has(id))) void review.refresh();
   });
   // Once for each list: the oldest deliveries are in no reading.
   const list = shown.join();
-  useEffect(() => readMissing(), [list]);
+  useEffect(() => readMissing(list), [list]);
   return trips;
 }
 
