@@ -270,7 +270,7 @@ const MONEY: Row[] = [
   ["context-read?also=uncounted", ({ readers }) => readers.context.read(request, ...user), request, 3],
   ["history-read", ({ readers }) => readers.financial.read(request, ...user), request, 3],
   ["financial-directory", ({ readers }) => readers.directory(), company, 3],
-  ["money?also=unrecorded", ({ readers }) => readers.companyMoney(), company, 3],
+  ["money?also=unrecorded,chargedNothing", ({ readers }) => readers.companyMoney(), company, 3],
   ["billing-send", ({ billing }) => billing.send(bytes, "", token, "post"), bytes, 1],
   ["billing-result", ({ billing }) => billing.send(bytes, "", token, "result"), bytes, 3],
   [

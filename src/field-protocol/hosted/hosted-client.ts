@@ -130,7 +130,7 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
       context: reader("context-read", ["uncounted"]),
       financial: reader("history-read"),
       directory: () => askMoney("financial-directory"),
-      companyMoney: () => askMoney("money", { also: ["unrecorded"] }),
+      companyMoney: () => askMoney("money", { also: ["unrecorded", "chargedNothing"] }),
     },
 
     billing: sender({ post: "billing-send", result: "billing-result" }),

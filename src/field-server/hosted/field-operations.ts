@@ -111,7 +111,7 @@ export const FIELD_OPERATIONS: Readonly<Record<string, Operation>> = {
   "history-read": ({ readers, session: { userId, role, token } }, { content }) =>
     readers.financial.read(content as unknown as FinancialReadRequest, userId, role, token),
   "financial-directory": ({ readers }) => readers.directory(),
-  money: withNewer(["unrecorded"], ({ readers }) => readers.companyMoney()),
+  money: withNewer(["unrecorded", "chargedNothing"], ({ readers }) => readers.companyMoney()),
 
   "billing-send": sendMoney("billing", "post"),
   "billing-result": sendMoney("billing", "result"),

@@ -40,6 +40,11 @@ export interface CompanyMoneyReply {
   unpriced: { total: number; archived: number };
   /** Approved expenses that nobody has recorded as paid, of current drivers. Older servers don't send this member. */
   unrecorded?: readonly UnrecordedMoney[];
+  /**
+   * Delivered trips whose charge is nothing, as after a payment was taken back from it. Older servers don't send this
+   * member.
+   */
+  chargedNothing?: number;
 }
 
 export type CompanyMoneyDeps = FinancialSourceDeps &
@@ -79,6 +84,10 @@ export async function readCompanyMoney(deps: CompanyMoneyDeps): Promise<CompanyM
       for (const { id } of delivered) reads.key("charge-trip", id);
     });
     const unpriced = delivered.filter(({ id }) => !book.key("charge-trip", id));
+    const chargeIds = delivered.flatMap(({ id }) => book.key("charge-trip", id)?.id ?? []);
+    const charges = await money.state((reads) => {
+      for (const id of chargeIds) reads.entity("charge-state", id);
+    });
     const facts = await followUpFacts(money, book.head(), required, customers, drivers);
     const followUp = historicalFollowUpOf(companyId, customers, drivers, () => facts);
     const openDrivers = followUp.rows
@@ -96,6 +105,7 @@ export async function readCompanyMoney(deps: CompanyMoneyDeps): Promise<CompanyM
         archived: unpriced.filter(({ customer }) => !activeCustomers.has(customer.id)).length,
       },
       unrecorded: await readUnrecordedMoney(state, money, openDrivers),
+      chargedNothing: chargeIds.filter((id) => charges.entity("charge-state", id)?.total === 0).length,
     });
   });
 }

@@ -16,6 +16,8 @@ export interface CompanyMoney {
   /** Delivered trips that nobody has charged yet. Some are of customers who were archived since. */
   unpriced: { total: number; archived: number };
   unrecorded: readonly UnrecordedMoney[];
+  /** How many delivered trips have a charge of nothing. */
+  chargedNothing: number;
 }
 
 export type FieldMoneyState =
@@ -35,8 +37,9 @@ export function useFieldMoney(runtime: FieldRuntime | undefined): FieldMoneyStat
       const reply = await runtime!.today.money();
       if (reply.pending) return { kind: "pending" };
       requireFinancial(reply.companyId === companyId, "unavailable");
-      const { followUp, unpriced, unrecorded = [] } = reply;
-      return { kind: "ready", company: companyId, readAt: Date.now(), followUp, unpriced, unrecorded };
+      const { followUp, unpriced, unrecorded = [], chargedNothing = 0 } = reply;
+      const money = { followUp, unpriced, unrecorded, chargedNothing };
+      return { kind: "ready", company: companyId, readAt: Date.now(), ...money };
     } catch (failure) {
       if (isRecord(failure) && failure["reason"] === "mfa_required") return { kind: "step_up" };
       throw failure;

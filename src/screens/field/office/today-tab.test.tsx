@@ -56,7 +56,13 @@ test("the owner reads at one glance where the company stands, without all of its
     async before(workspace) {
       const { today } = workspace.runtime;
       const { companyId } = workspace.runtime.session.getSnapshot()!;
-      vi.spyOn(today, "money").mockResolvedValue({ pending: false, companyId, followUp, unpriced });
+      vi.spyOn(today, "money").mockResolvedValue({
+        pending: false,
+        companyId,
+        followUp,
+        unpriced,
+        chargedNothing: 2,
+      });
       vi.spyOn(today, "inbox");
       const { id: tripId, version: expectedVersion } = (await today.directory()).trips[1]!;
       const takeBack = { kind: "assign-trip", tripId, expectedVersion, driverId: null } as const;
@@ -65,7 +71,7 @@ test("the owner reads at one glance where the company stands, without all of its
     },
   });
   await screen.findByText("Owed by customers · 1 customer");
-  for (const text of ["₱1,000.00", "₱200.00", "-₱50.00", "1 delivered trip not billed"])
+  for (const text of ["₱1,000.00", "₱200.00", "-₱50.00", "2 trips", "1 delivered trip not billed"])
     screen.getByText(text);
   await screen.findByText("1 trip today");
   screen.getByText("1 without a Driver · 1 overdue · 1 coming up");

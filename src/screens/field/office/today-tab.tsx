@@ -250,6 +250,10 @@ function MoneyNow({ money }: { money: FieldMoneyState | undefined }) {
         value={formatPesos(cash)}
         tone={cash < 0 ? "due" : undefined}
       />
+      {/* Who leaves between taking a payment back and charging the trip again would else never be reminded. */}
+      {money.chargedNothing > 0 && (
+        <TicketRow figure label="Delivered, charged ₱0.00" value={counted(money.chargedNothing, "trip")} />
+      )}
       <TicketRow figure last label="Delivered, not billed" value={counted(unbilled, "trip")} />
     </Ticket>
   );

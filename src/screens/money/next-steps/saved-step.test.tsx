@@ -114,7 +114,7 @@ test("money that a driver collected waits while its trip can't be charged yet", 
 
 test("a payment that bounced is led out of the charge that it paid, and the trip is charged again", async () => {
   const trip = "FIELD-003";
-  const { phone } = await openOfficeWorkspace(owner, {
+  const { phone, runtime } = await openOfficeWorkspace(owner, {
     reports: [{ photos: 0 }],
     async before(workspace) {
       await approveFirst(workspace);
@@ -137,6 +137,7 @@ test("a payment that bounced is led out of the charge that it paid, and the trip
   await heading("₱400.00 of it is applied");
   await press(`Correct charges · Trip ${trip}`);
   await charge("0", "Correction reason", "Review charge correction");
+  expect(await runtime.today.money()).toMatchObject({ unpriced: { total: 0 }, chargedNothing: 1 });
 
   await press("Record refund");
   await screen.findByLabelText("Refund reference");
