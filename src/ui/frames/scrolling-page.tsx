@@ -78,6 +78,13 @@ export function ScrollingPage({ padding, footer, children, rows, step }: Scrolli
     const keepInView = (part: RefObject<View | null>) => {
       kept.current = part;
       follow();
+      return () => {
+        kept.current = null;
+        const { now, own } = scrolled.current;
+        if (own === 0 || Math.abs(now - own) > 1) return;
+        Object.assign(scrolled.current, { now: 0, own: 0 });
+        scrollTo(0);
+      };
     };
     return { scrollTo, reveal, keepInView, follow };
   }, []);
@@ -152,7 +159,8 @@ export function useIntoView(isWanted = true) {
 
 /**
  * Scrolls a page as little as shows the part whole, from when it opens until the user scrolls. The part may stand
- * anywhere on the page, also in one of its rows. This component stands among the page's children.
+ * anywhere on the page, also in one of its rows. This component stands among the page's children. When it is taken
+ * away, the page returns to its top, unless the user has scrolled.
  */
 export function KeptInView({ part }: { part: RefObject<View | null> }) {
   const { keepInView } = use(Scrolling);
@@ -163,7 +171,7 @@ export function KeptInView({ part }: { part: RefObject<View | null> }) {
 const Scrolling = createContext({
   scrollTo: (_y: number) => {},
   reveal: (_text: Text) => {},
-  keepInView: (_part: RefObject<View | null>) => {},
+  keepInView: (_part: RefObject<View | null>) => () => {},
 });
 
 export const pageStyles = StyleSheet.create({
