@@ -145,7 +145,7 @@ test("a payment that bounced is led out of the charge that it paid, and the trip
   await heading("₱400.00 of it is applied");
   await press(`Correct charges · Trip ${trip}`);
   await charge("0", "Correction reason", "Review charge correction");
-  expect(await runtime.today.money()).toMatchObject({ unpriced: { total: 0 }, chargedNothing: 1 });
+  expect(await runtime.today.money()).toMatchObject({ unpriced: { total: 0 }, chargedNothing: [trip] });
 
   await press("Record refund");
   await screen.findByLabelText("Refund reference");
