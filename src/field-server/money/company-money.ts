@@ -41,10 +41,10 @@ export interface CompanyMoneyReply {
   /** Approved expenses that nobody has recorded as paid, of current drivers. Older servers don't send this member. */
   unrecorded?: readonly UnrecordedMoney[];
   /**
-   * Delivered trips whose charge is nothing, as after a payment was taken back from it. Older servers don't send this
-   * member.
+   * The ids of delivered trips whose charge is nothing, as after a payment was taken back from it. Older servers don't
+   * send this member.
    */
-  chargedNothing?: number;
+  chargedNothing?: readonly string[];
 }
 
 export type CompanyMoneyDeps = FinancialSourceDeps &
@@ -84,9 +84,12 @@ export async function readCompanyMoney(deps: CompanyMoneyDeps): Promise<CompanyM
       for (const { id } of delivered) reads.key("charge-trip", id);
     });
     const unpriced = delivered.filter(({ id }) => !book.key("charge-trip", id));
-    const chargeIds = delivered.flatMap(({ id }) => book.key("charge-trip", id)?.id ?? []);
+    const charged = delivered.flatMap(({ id: tripId }) => {
+      const charge = book.key("charge-trip", tripId);
+      return charge ? [{ tripId, chargeId: charge.id }] : [];
+    });
     const charges = await money.state((reads) => {
-      for (const id of chargeIds) reads.entity("charge-state", id);
+      for (const { chargeId } of charged) reads.entity("charge-state", chargeId);
     });
     const facts = await followUpFacts(money, book.head(), required, customers, drivers);
     const followUp = historicalFollowUpOf(companyId, customers, drivers, () => facts);
@@ -105,7 +108,9 @@ export async function readCompanyMoney(deps: CompanyMoneyDeps): Promise<CompanyM
         archived: unpriced.filter(({ customer }) => !activeCustomers.has(customer.id)).length,
       },
       unrecorded: await readUnrecordedMoney(state, money, openDrivers),
-      chargedNothing: chargeIds.filter((id) => charges.entity("charge-state", id)?.total === 0).length,
+      chargedNothing: charged
+        .filter(({ chargeId }) => charges.entity("charge-state", chargeId)?.total === 0)
+        .map(({ tripId }) => tripId),
     });
   });
 }

@@ -16,8 +16,8 @@ export interface CompanyMoney {
   /** Delivered trips that nobody has charged yet. Some are of customers who were archived since. */
   unpriced: { total: number; archived: number };
   unrecorded: readonly UnrecordedMoney[];
-  /** How many delivered trips have a charge of nothing. */
-  chargedNothing: number;
+  /** The ids of delivered trips that have a charge of nothing. */
+  chargedNothing: readonly string[];
 }
 
 export type FieldMoneyState =
@@ -37,7 +37,7 @@ export function useFieldMoney(runtime: FieldRuntime | undefined): FieldMoneyStat
       const reply = await runtime!.today.money();
       if (reply.pending) return { kind: "pending" };
       requireFinancial(reply.companyId === companyId, "unavailable");
-      const { followUp, unpriced, unrecorded = [], chargedNothing = 0 } = reply;
+      const { followUp, unpriced, unrecorded = [], chargedNothing = [] } = reply;
       const money = { followUp, unpriced, unrecorded, chargedNothing };
       return { kind: "ready", company: companyId, readAt: Date.now(), ...money };
     } catch (failure) {

@@ -61,7 +61,7 @@ test("the owner reads at one glance where the company stands, without all of its
         companyId,
         followUp,
         unpriced,
-        chargedNothing: 2,
+        chargedNothing: ["trip-1", "trip-2"],
       });
       vi.spyOn(today, "inbox");
       const { id: tripId, version: expectedVersion } = (await today.directory()).trips[1]!;

@@ -15,6 +15,7 @@ import { MoneyFigure } from "../../../ui/kit/money-figure";
 import { SectionLabel } from "../../../ui/kit/section-label";
 import { TaskRow, type TaskRowProps } from "../../../ui/kit/task-row";
 import { Ticket, TicketRow } from "../../../ui/kit/ticket";
+import { tripNo } from "../../../ui/kit/trip-words";
 import { useScheme } from "../../../ui/theme/scheme";
 import { brand, space, type } from "../../../ui/theme/tokens";
 import { useSnapshot } from "../../../ui/use-snapshot";
@@ -233,6 +234,7 @@ function MoneyNow({ money }: { money: FieldMoneyState | undefined }) {
     );
   }
   const { owed, customers, unapplied, cash, unbilled } = moneyPosition(money);
+  const [free, ...others] = money.chargedNothing;
   return (
     <Ticket label="Money position" right={manilaDay(money.readAt)}>
       <View style={styles.owed}>
@@ -251,8 +253,12 @@ function MoneyNow({ money }: { money: FieldMoneyState | undefined }) {
         tone={cash < 0 ? "due" : undefined}
       />
       {/* Who leaves between taking a payment back and charging the trip again would else never be reminded. */}
-      {money.chargedNothing > 0 && (
-        <TicketRow figure label="Delivered, charged ₱0.00" value={counted(money.chargedNothing, "trip")} />
+      {free !== undefined && (
+        <TicketRow
+          figure
+          label="Delivered, charged ₱0.00"
+          value={others.length > 0 ? counted(others.length + 1, "trip") : `Trip ${tripNo(free)}`}
+        />
       )}
       <TicketRow figure last label="Delivered, not billed" value={counted(unbilled, "trip")} />
     </Ticket>

@@ -52,7 +52,7 @@ export const AFTER_BILLING: { readonly [Kind in FinancialKind]: StepOf<WorkOf<Ki
     },
   },
   "allocate-receipt": { saved: movedMoney("applied"), next: (work) => toApply(work) },
-  "record-refund": { saved: movedMoney("refunded"), next: toChargeAgain },
+  "record-refund": { saved: movedMoney("refunded"), next: afterRefund },
   "record-opening": {
     saved: movedMoney(null),
     async next(work, readTrips) {
@@ -97,16 +97,26 @@ function toRefund({ context: { settlement, charge }, preview }: SavedBilling): N
   };
 }
 
-/** The trip's charge was corrected to nothing to make this refund possible. The trip itself still has to be paid. */
-function toChargeAgain({ context: { receipt, settlement } }: SavedBilling): NextStep {
+/**
+ * A payment that is refunded whole may have been entered for the wrong customer. If a trip's charge was corrected to
+ * nothing to make the refund possible, the trip itself still has to be paid.
+ */
+function afterRefund({ context: { receipt, settlement }, command }: WorkOf<"record-refund">): NextStep {
+  const isWhole = !receipt?.opening && parsePesos(command.totalRefundedPesos) === receipt?.amount;
   const freed = settlement?.releases.filter(({ receiptId }) => receiptId === receipt?.id) ?? [];
   const charge = settlement?.charges.find(
     ({ id, total }) => total === 0 && freed.some(({ chargeId }) => chargeId === id),
   );
-  if (!charge) return {};
+  if (!charge) return isWhole ? { words: WRONG_CUSTOMER } : {};
   const { id: chargeId, tripId, customerId } = charge;
-  return { words: "Now charge the trip again.", way: correctTrip({ chargeId, tripId, customerId }) };
+  return {
+    words: isWhole ? `${CHARGE_AGAIN} ${WRONG_CUSTOMER}` : CHARGE_AGAIN,
+    way: correctTrip({ chargeId, tripId, customerId }),
+  };
 }
+
+const CHARGE_AGAIN = "Now charge the trip again.";
+const WRONG_CUSTOMER = "Was it another customer's payment? Enter it for them, with a new reference.";
 
 /**
  * Leads to the form that applies a customer's payment to a charge, if they have both. A receipt or a charge that is the

@@ -39,6 +39,14 @@ async function apply() {
   await confirm("Review payment application");
 }
 
+async function refund(now: number) {
+  await enter("Refund date (YYYY-MM-DD)", manilaDate(now));
+  await pick("Refund method: Choose payment method", "Bank transfer");
+  await enter("Refund reference", "RF 1");
+  await enter("Refund verification reason", "Agreed");
+  await confirm("Review refund");
+}
+
 test("a delivery leads to its charge, the charge to money that came before, and a payment to what is owed", async () => {
   const { phone } = await openOfficeWorkspace(owner, {
     reports: [{}, { kind: "collection", amount: "1500", reference: "DR 1", photos: 0 }],
@@ -137,23 +145,48 @@ test("a payment that bounced is led out of the charge that it paid, and the trip
   await heading("₱400.00 of it is applied");
   await press(`Correct charges · Trip ${trip}`);
   await charge("0", "Correction reason", "Review charge correction");
-  expect(await runtime.today.money()).toMatchObject({ unpriced: { total: 0 }, chargedNothing: 1 });
+  expect(await runtime.today.money()).toMatchObject({ unpriced: { total: 0 }, chargedNothing: [trip] });
 
   await press("Record refund");
   await screen.findByLabelText("Refund reference");
   expect(entered("Total refunded to date (PHP)")).toBe("400.00");
-  await enter("Refund date (YYYY-MM-DD)", manilaDate(phone.clock.now()));
-  await pick("Refund method: Choose payment method", "Bank transfer");
-  await enter("Refund reference", "RF 1");
-  await enter("Refund verification reason", "Bounced");
-  await confirm("Review refund");
-  await screen.findByText("Now charge the trip again.");
+  await refund(phone.clock.now());
+  await screen.findByText(
+    "Now charge the trip again. Was it another customer's payment? Enter it for them, with a new reference.",
+  );
   await press(`Correct charges · Trip ${trip}`);
   expect((await screen.findByText("Before that:")).parentElement?.textContent).toBe("Before that: ₱400.00");
   await charge("100", "Correction reason", "Review charge correction");
   await heading("Sample Builders");
   expect(cardOf("Sample Builders")).toBe("Sample Builders₱400.00Owes: ₱0.00 → ₱400.00");
 });
+
+test.each([
+  ["400", 1],
+  ["300", 0],
+])(
+  "a refund of ₱%s out of ₱400 asks whose payment it was only if that is all of it",
+  async (total, asked) => {
+    const { phone } = await openOfficeWorkspace(owner, {
+      reports: [],
+      async before(workspace) {
+        const [customer] = (await workspace.runtime.billingDirectory()).customers;
+        const date = manilaDate(workspace.phone.clock.now());
+        const paid = { ...ENTRIES.receipt.entered, date, amount: "400" };
+        await bill(workspace, { kind: "record-customer-receipt", sourceId: customer!.id }, paid);
+      },
+    });
+    await openTab("Money");
+    await press("Customer billing");
+    await press("Customer account · Sample Builders");
+    await press("Record refund · OR 1");
+    await enter("Total refunded to date (PHP)", total);
+    await refund(phone.clock.now());
+    await heading("Sample Builders");
+    const question = "Was it another customer's payment? Enter it for them, with a new reference.";
+    expect(screen.queryAllByText(question)).toHaveLength(asked);
+  },
+);
 
 test.each([
   [
