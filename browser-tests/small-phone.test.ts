@@ -14,6 +14,8 @@ test.skipIf(!postgresPrograms())(
     const { companyId, driver } = company;
     await company.planFirstTrip();
     const { page, consoleMessages } = await openConnected(company.backend);
+    await page.clock.install();
+    await page.reload();
     await page.getByRole("radio", { name: "Driver" }).click();
     await fill(page, "Phone number or email", SAMPLE_CONTACTS.driver);
     await fill(page, "Password", SAMPLE_PASSWORD);
@@ -43,5 +45,13 @@ test.skipIf(!postgresPrograms())(
     await enlargeLetters(page, 1.3);
     await expect.poll(() => showsNextStep(page, smallPhone)).toBe(true);
     expect(consoleMessages).toEqual([]);
+
+    // In a dead spot, the sign-in runs out. Only the driver can renew it, so the page shows the top, which says so.
+    await page.context().route("**", (route) => route.abort());
+    await page.context().setOffline(true);
+    await page.clock.fastForward(4_000_000);
+    const step = page.getByText("Unlock Pantrova to send reports and get trips.");
+    await step.waitFor({ timeout: 12_000 });
+    await expect.poll(async () => (await step.boundingBox())?.y).toBeGreaterThan(0);
   },
 );
