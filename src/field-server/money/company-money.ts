@@ -1,7 +1,7 @@
 import { deepFreeze, frozenCopy } from "../../basics/records";
 import { SAMPLE_FIELD_LIMITS } from "../../field-protocol/limits";
 import type { FieldState } from "../../field-protocol/state";
-import type { BookHead } from "../../money-book/book/book-state";
+import type { BookHead, BookState } from "../../money-book/book/book-state";
 import { requireFinancial } from "../../money-book/financial-error";
 import type { TripChoice } from "../../money-book/messages/action-context";
 import type { UnrecordedMoney } from "../../money-book/messages/unrecorded-money";
@@ -81,16 +81,9 @@ export async function readCompanyMoney(deps: CompanyMoneyDeps): Promise<CompanyM
       (trip) => trip.state === "confirmed" && trip.report?.outcome === "delivered",
     );
     const book = await money.state((reads) => {
-      for (const { id } of delivered) reads.key("charge-trip", id);
+      for (const { id } of delivered) chargeOfTrip(reads, id);
     });
     const unpriced = delivered.filter(({ id }) => !book.key("charge-trip", id));
-    const charged = delivered.flatMap(({ id: tripId }) => {
-      const charge = book.key("charge-trip", tripId);
-      return charge ? [{ tripId, chargeId: charge.id }] : [];
-    });
-    const charges = await money.state((reads) => {
-      for (const { chargeId } of charged) reads.entity("charge-state", chargeId);
-    });
     const facts = await followUpFacts(money, book.head(), required, customers, drivers);
     const followUp = historicalFollowUpOf(companyId, customers, drivers, () => facts);
     const openDrivers = followUp.rows
@@ -108,11 +101,14 @@ export async function readCompanyMoney(deps: CompanyMoneyDeps): Promise<CompanyM
         archived: unpriced.filter(({ customer }) => !activeCustomers.has(customer.id)).length,
       },
       unrecorded: await readUnrecordedMoney(state, money, openDrivers),
-      chargedNothing: charged
-        .filter(({ chargeId }) => charges.entity("charge-state", chargeId)?.total === 0)
-        .map(({ tripId }) => tripId),
+      chargedNothing: delivered.filter(({ id }) => chargeOfTrip(book, id)?.total === 0).map(({ id }) => id),
     });
   });
+}
+
+function chargeOfTrip(book: Pick<BookState, "key" | "entity">, tripId: string) {
+  const charge = book.key("charge-trip", tripId);
+  return charge && book.entity("charge-state", charge.id);
 }
 
 async function followUpFacts(

@@ -252,7 +252,7 @@ function MoneyNow({ money }: { money: FieldMoneyState | undefined }) {
         value={formatPesos(cash)}
         tone={cash < 0 ? "due" : undefined}
       />
-      {/* Who leaves between taking a payment back and charging the trip again would else never be reminded. */}
+      {/* To take a payment back, its charge is set to nothing first. An owner who stops there is reminded here. */}
       {free !== undefined && (
         <TicketRow
           figure

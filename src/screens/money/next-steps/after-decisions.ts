@@ -1,3 +1,4 @@
+import { together } from "../../../basics/together";
 import { cashDelta } from "../../../money-book/folds/cash-movements";
 import type { CostSourceExpense } from "../../../money-book/messages/cost-source";
 import type { CollectionSource } from "../../../money-book/messages/money-source";
@@ -55,7 +56,7 @@ export const AFTER_DECISIONS: { readonly [Action in SourceAction]: StepOf<WorkOf
       if (command.decision === "rejected") return {};
       const { driver, source } = sourceOf(bundle, "collection");
       const { customer, tripId } = source;
-      const balances = await readBalances();
+      const [balances, trips] = await together([readBalances(), readTrips()]);
       const drivers = balances.filter((row) => row.kind === "driver");
       const customers = balances.filter((row) => row.kind === "customer");
       const held = drivers.find(({ id }) => id === driver.id)?.cash ?? 0;
@@ -63,7 +64,7 @@ export const AFTER_DECISIONS: { readonly [Action in SourceAction]: StepOf<WorkOf
       // They may have brought it before, and that was recorded then.
       const isHeld = source.method === "cash" && held >= source.amountCentavos;
       const besides = isHeld && { besides: recordHandover(driver.id, source) };
-      const trip = (await readTrips()).find(({ id }) => id === tripId);
+      const trip = trips.find(({ id }) => id === tripId);
       if (trip && isUncharged(trip)) return { words: CHARGE_FIRST, way: chargeTrip(tripId), ...besides };
       // The delivery of the trip may still wait for its review.
       if (owed <= 0) return { words: WAITS_FOR_CHARGE, ...besides };
