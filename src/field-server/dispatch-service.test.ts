@@ -97,6 +97,26 @@ test("a setup record is shown as it would be saved", async () => {
   );
 });
 
+test("the same load on another truck is told only to phones that can name the truck", async () => {
+  const { service } = await officeDesk();
+  await service.send(plan, "post");
+  const truck = { kind: "truck", label: "Truck 9", ownership: "owned" } as const;
+  await service.send(
+    dispatch(
+      { kind: "save-setup", recordId: uuid(9), expectedVersion: 0, definition: definition(truck) },
+      { requestId: uuid(901) },
+    ),
+    "post",
+  );
+  const other = { truck: { id: uuid(9), version: 1 }, workDate: "2027-03-02" };
+  const again = dispatch(createTrip(2, other), { requestId: uuid(902) });
+  expect(await service.preview(again, ["alike"])).toMatchObject({ alike: [] });
+  expect(await service.preview(again, ["alike", "alikeTruck"])).toMatchObject({
+    alike: [uuid(1)],
+    alikeTruck: "Truck 7",
+  });
+});
+
 test("faults that were armed meet the next post alone", async () => {
   const { service, database } = await officeDesk();
   const rows = await database.rows();

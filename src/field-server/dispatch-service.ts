@@ -159,11 +159,14 @@ export function createFieldDispatchService({
         async (_tx, state, records) => {
           const driverId = assigneeOf(request);
           const change = apply(state, records, asked);
+          const alike = alikeTo(request, change, also.includes("alikeTruck"));
+          const last = change.state.trips.find(({ id }) => id === alike.at(-1));
           const preview = {
             request,
             ...shownOf(request, change),
             driver: driverId === null ? null : frozenCopy(driver(lease.companyId, driverId)),
-            ...(also.includes("alike") && { alike: alikeTo(request, change) }),
+            ...(also.includes("alike") && { alike }),
+            ...(last && also.includes("alikeTruck") && { alikeTruck: last.truck.label }),
             ...openMoney,
           };
           const fingerprint = await digest(json(preview));
@@ -230,13 +233,17 @@ function assigneeOf({ command }: DispatchRequest): string | null {
 }
 
 /** The ids of other records that look like the saved one: a colleague may have entered the same just before. */
-function alikeTo({ command }: DispatchRequest, change: DispatchChange): readonly string[] {
+function alikeTo(
+  { command }: DispatchRequest,
+  change: DispatchChange,
+  withOtherTrucks: boolean,
+): readonly string[] {
   switch (command.kind) {
     case "save-setup":
       return recordsLike(change);
     case "create-trip":
     case "schedule-trip":
-      return tripsLike(change);
+      return tripsLike(change, withOtherTrucks);
     default:
       return [];
   }
@@ -255,21 +262,36 @@ function recordsLike({ records, recordId }: DispatchChange): readonly string[] {
   return records.filter(isAlike).map(({ id }) => id);
 }
 
-/** Trips with the same truck to the same site on the same day, unless they were cancelled or failed. */
-function tripsLike({ state, recordId }: DispatchChange): readonly string[] {
+/**
+ * Trips to the same site on the same day, unless they were cancelled or failed: with the same truck, or with the same
+ * load and another truck. The rest of a trip isn't like that trip.
+ */
+function tripsLike({ state, recordId }: DispatchChange, withOtherTrucks: boolean): readonly string[] {
   const dayById = new Map(schedulesOf(state).map(({ tripId, workDate }) => [tripId, workDate]));
   const day = dayById.get(recordId) ?? null;
   if (day === null) return [];
   const saved = state.trips.find(({ id }) => id === recordId)!;
   const isAlike = (trip: Trip) =>
     trip.id !== recordId &&
+    trip.id !== saved.parentId &&
     dayById.get(trip.id) === day &&
     trip.site.id === saved.site.id &&
-    trip.truck.id === saved.truck.id &&
+    (trip.truck.id === saved.truck.id || (withOtherTrucks && loadOf(trip) === loadOf(saved))) &&
     trip.state !== "cancelled" &&
     trip.state !== "failed";
-  return state.trips.filter(isAlike).map(({ id }) => id);
+  // Phones name the last one: the newest with the same truck, if there is any.
+  const hasTruck = ({ truck }: Trip) => Number(truck.id === saved.truck.id);
+  return state.trips
+    .filter(isAlike)
+    .sort((a, b) => hasTruck(a) - hasTruck(b))
+    .map(({ id }) => id);
 }
+
+const loadOf = ({ lines }: Trip) =>
+  lines
+    .map(({ materialId, quantity }) => `${materialId} ${quantity}`)
+    .sort()
+    .join();
 
 /** The records that the request has changed, as the answer shows them. */
 function shownOf({ command }: DispatchRequest, { records, state, recordId, childId }: DispatchChange) {

@@ -54,6 +54,11 @@ export interface DispatchPreview {
    */
   alike?: readonly string[];
   /**
+   * The truck of the last of these trips. Phones that ask for it are also told of trips with the same load and another
+   * truck. Older ones would say that the truck is the same.
+   */
+  alikeTruck?: string;
+  /**
    * The trip's driver has reported money that is still to be approved or recorded. Once the trip is another's, nobody
    * can do either.
    */

@@ -241,7 +241,12 @@ const FIELD: Row[] = [
   ["delivery-result", ({ intake }) => intake.review(token, bytes, "result"), bytes, 3],
   ["proof", ({ intake }) => intake.openProof(companyId, token, sourceId, photoId), photo, 3],
   ["dispatch-directory?also=former", ({ dispatch }) => dispatch.directory(), company, 3],
-  ["dispatch-preview?also=alike,openMoney", ({ dispatch }) => dispatch.preview(request), request, 3],
+  [
+    "dispatch-preview?also=alike,alikeTruck,openMoney",
+    ({ dispatch }) => dispatch.preview(request),
+    request,
+    3,
+  ],
   ["dispatch-validate", ({ dispatch }) => dispatch.validate(request), request, 3],
   ["dispatch-send", ({ dispatch }) => dispatch.send(request, "post"), request, 1],
   ["dispatch-result", ({ dispatch }) => dispatch.send(request, "result"), request, 3],

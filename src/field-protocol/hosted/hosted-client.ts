@@ -109,7 +109,7 @@ export function createHostedFieldClient(options: HostedFieldOptions) {
     dispatch: {
       directory: () => ask("dispatch-directory", { also: ["former"] }),
       preview: (request: DispatchRequest) =>
-        ask("dispatch-preview", { request, also: ["alike", "openMoney"] }),
+        ask("dispatch-preview", { request, also: ["alike", "alikeTruck", "openMoney"] }),
       validate: (request: DispatchRequest) => ask("dispatch-validate", { request, read: requireValid }),
       send: async (request: DispatchRequest, mode: SendMode) =>
         ask(inMode(mode, { post: "dispatch-send", result: "dispatch-result" }), { request }),

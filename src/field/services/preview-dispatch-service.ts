@@ -34,7 +34,7 @@ export function createPreviewDispatchService(
   };
   const dispatchServer = {
     ...server,
-    preview: (request: DispatchRequest) => server.preview(request, ["alike", "openMoney"]),
+    preview: (request: DispatchRequest) => server.preview(request, ["alike", "alikeTruck", "openMoney"]),
   };
   return { ...createFieldDispatchService({ store, server: dispatchServer, lease, now }), arm: server.arm };
 }

@@ -9,6 +9,7 @@ import { Heading, Line, Words } from "../../../ui/frames/words";
 import { useHomeBack } from "../../../ui/home-back";
 import { tripNo } from "../../../ui/kit/trip-words";
 import { useRoles } from "../../../ui/theme/scheme";
+import { useManilaToday } from "../../../ui/use-manila-today";
 import { Fact } from "./fact";
 import { TripSummary } from "./trip-summary";
 
@@ -26,8 +27,11 @@ export interface DispatchReviewProps {
 /** What a change would save, before it is sent. */
 export function DispatchReview(props: DispatchReviewProps) {
   const { preview, records, drivers, driving, busy, onConfirm, onBack } = props;
-  const { request, record, trip, child, schedule, alike = [], openMoney = false } = preview;
+  const { request, record, trip, child, schedule, alike = [], alikeTruck, openMoney = false } = preview;
   const { wait } = useRoles();
+  const today = useManilaToday();
+  const setsDay = request.command.kind === "create-trip" || request.command.kind === "schedule-trip";
+  const isPast = setsDay && (schedule?.workDate ?? today) < today;
   useHomeBack(2, () => onBack, { keepsEntries: true });
   return (
     <>
@@ -41,11 +45,18 @@ export function DispatchReview(props: DispatchReviewProps) {
           <TripSummary trip={child} drivers={drivers} />
         </>
       )}
-      {alike.length > 0 && (
+      {record && alike.length > 0 && (
         <Line strong color={wait}>
-          {record
-            ? `There is another ${record.kind} with this name.`
-            : `Planned already for this site, truck and day: ${newestOf(alike)}.`}
+          {`There is another ${record.kind} with this name.`}
+        </Line>
+      )}
+      {trip && alike.length > 0 && (
+        // No warning: several trucks with the same load are ordinary.
+        <Line strong>{`Also planned for this site and day: ${lastOf(alike, alikeTruck)}.`}</Line>
+      )}
+      {isPast && (
+        <Line strong color={wait}>
+          This work date is past.
         </Line>
       )}
       {driving !== "" && (
@@ -70,10 +81,11 @@ export function DispatchReview(props: DispatchReviewProps) {
   );
 }
 
-/** Names the newest of the trips alike: that is the one which a colleague has just planned. */
-function newestOf(tripIds: readonly string[]): string {
+/** Names the last of the trips alike: it is the likeliest to be the same order. */
+function lastOf(tripIds: readonly string[], truck: string | undefined): string {
   const others = tripIds.length - 1;
-  return `trip ${tripNo(tripIds.at(-1)!)}${others > 0 ? ` and ${others} more` : ""}`;
+  const last = `trip ${tripNo(tripIds.at(-1)!)}${truck ? ` with ${truck}` : ""}`;
+  return others > 0 ? `${last} and ${others} more` : last;
 }
 
 function SetupSummary({ record, records }: Pick<DispatchReviewProps, "records"> & { record: SetupRecord }) {

@@ -30,8 +30,9 @@ test.each<[string, DispatchKind, workDate: string | null, driverId: string | nul
   ["nobody for a trip of tomorrow", "assign-trip", "2027-03-02", "driver-1", ""],
   ["nobody for a trip without a driver", "assign-trip", TODAY, null, ""],
   ["nobody where its driver keeps it", "schedule-trip", TODAY, "driver-2", ""],
+  ["whoever may drive a cancelled one", "cancel-trip", TODAY, "driver-2", "Jun"],
 ])(
-  "before a trip goes to another driver, the office is told to call %s",
+  "before a trip is taken from its driver, the office is told to call %s",
   (_, kind, workDate, driverId, named) => {
     const before = { ...assignedTrip(), driverId };
     const trip = { ...before, driverId: "driver-2" };

@@ -2,7 +2,7 @@ import type { DispatchPreview, DispatchReceipt } from "../../../field-protocol/d
 import { scheduleOf } from "../../../field-protocol/dispatch/work-dates";
 import type { OfficeDirectory } from "../../../field/services/dispatch-service";
 
-/** Names the driver who may be on the road with a trip that is about to go to another one. */
+/** Names the driver who may be on the road with a trip that is about to be cancelled, or to go to another one. */
 export function mayBeDriving(
   { request, trip, schedule }: Pick<DispatchPreview, "request" | "trip" | "schedule">,
   { trips, drivers }: Pick<OfficeDirectory, "trips" | "drivers">,
@@ -10,7 +10,9 @@ export function mayBeDriving(
 ): string {
   const driverId = trips.find(({ id }) => id === trip?.id)?.driverId;
   const isLater = schedule?.workDate != null && schedule.workDate > today;
-  if (request.command.kind !== "assign-trip" || driverId === trip?.driverId || isLater) return "";
+  const { kind } = request.command;
+  const isTaken = kind === "cancel-trip" || (kind === "assign-trip" && driverId !== trip?.driverId);
+  if (!isTaken || isLater) return "";
   return drivers.find(({ id }) => id === driverId)?.label ?? "";
 }
 

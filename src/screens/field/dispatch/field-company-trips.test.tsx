@@ -51,6 +51,7 @@ test("a trip is found by whom it is for, who drives it, its number, its state an
   await press("Company Cancelled 1");
   expect(found()).toEqual(["002"]);
   screen.getByText("Company trips · 1");
+  screen.getByText("4 m3 Gravel");
   // Trip 001 is planned, not assigned: its driver was taken off it.
   await press("Company Planned 1");
   expect(found()).toEqual(["001"]);

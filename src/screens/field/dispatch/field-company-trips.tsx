@@ -9,6 +9,7 @@ import {
 import { StyleSheet, View } from "react-native";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { unplannedRest } from "../../../trips/other-quantity";
+import { quantityLabel } from "../../../trips/quantity-label";
 import { Card } from "../../../ui/frames/card";
 import { officeStyles } from "../../../ui/frames/office-styles";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
@@ -135,7 +136,7 @@ const chip = <Value extends string>(value: Value, label: string, count: number):
 
 function TripCard({ trip }: { trip: TodayTrip }) {
   const { due } = useRoles();
-  const { id, customer, site, truck, driver, lacksDriver, workDate, parentId, remainderId } = trip;
+  const { id, customer, site, truck, driver, lacksDriver, lines, workDate, parentId, remainderId } = trip;
   const state = stateOnScreen(trip);
   const rest = unplannedRest(trip);
   const plan = `${tripWord(state)} · ${truck.label} · ${driver}`;
@@ -152,6 +153,9 @@ function TripCard({ trip }: { trip: TodayTrip }) {
       ) : (
         <Words>{plan}</Words>
       )}
+      <Words>
+        {lines.map(({ label, quantity, unit }) => `${quantityLabel(quantity)} ${unit} ${label}`).join(" + ")}
+      </Words>
       <Words>{`Work date: ${workDate ?? "Unscheduled"}`}</Words>
       <Words selectable>{`Trip ${tripNo(id)}`}</Words>
       {parentId !== null && <Words>{`Rest of trip ${tripNo(parentId)}`}</Words>}

@@ -135,10 +135,15 @@ async function addSetup({ dispatchAs }: PreviewWorkspace) {
   }
 }
 
-async function planWithSetup({ dispatchAs }: PreviewWorkspace, n: number, workDate: string) {
-  const [customer, site, truck, material] = NEW_SETUP.map(({ id }) => ({ id, version: 1 }));
+async function planWithSetup(
+  { dispatchAs }: PreviewWorkspace,
+  n: number,
+  workDate: string,
+  truckId = uuid(3),
+) {
+  const [customer, site, , material] = NEW_SETUP.map(({ id }) => ({ id, version: 1 }));
   const lines = [{ id: uuid(n + 1), material: material!, quantity: "8" }];
-  const plan = { customer: customer!, site: site!, truck: truck!, lines, workDate };
+  const plan = { customer: customer!, site: site!, truck: { id: truckId, version: 1 }, lines, workDate };
   await dispatchAs(secondOwner, { kind: "create-trip", tripId: uuid(n), ...plan });
 }
 
@@ -233,31 +238,38 @@ test("trips are planned for the day in sight, and one that a colleague has just 
     await fill("Line 1 planned quantity", "8");
     return field("Work date (YYYY-MM-DD)").value;
   }
-  const colleaguePlans = (n: number, workDate: string) => planWithSetup(workspace, n, workDate);
 
   await fill("Show one work date (YYYY-MM-DD)", TOMORROW);
   screen.getByText("No trips for this work date.");
   expect(await planTrip()).toBe(TOMORROW);
   await press("Review draft trip");
   await screen.findByText("Review setup or dispatch save");
-  expect(screen.queryByText(/^Planned already/)).toBeNull();
+  expect(screen.queryByText(/^Also planned/)).toBeNull();
 
-  await colleaguePlans(50, TOMORROW);
+  await planWithSetup(workspace, 50, TOMORROW);
   await press("Confirm setup or dispatch save");
   await screen.findByText(/^Not saved. Company setup or trips changed/);
   await press("Review draft trip");
-  await screen.findByText(`Planned already for this site, truck and day: trip ${tripNo(uuid(50))}.`);
+  await screen.findByText(`Also planned for this site and day: trip ${tripNo(uuid(50))} with New truck.`);
   await pressBack();
-  await colleaguePlans(60, TOMORROW);
+  // The same load with another truck may be the same order, too, but is less likely to.
+  const { id: _id, ...truck } = setupRecord(5, "truck", { ownership: "owned", label: "Truck 9" });
+  await workspace.dispatchAs(secondOwner, {
+    kind: "save-setup",
+    recordId: uuid(5),
+    expectedVersion: 0,
+    definition: truck,
+  });
+  await planWithSetup(workspace, 60, TOMORROW, uuid(5));
   await press("Review draft trip");
   await screen.findByText(
-    `Planned already for this site, truck and day: trip ${tripNo(uuid(60))} and 1 more.`,
+    `Also planned for this site and day: trip ${tripNo(uuid(50))} with New truck and 1 more.`,
   );
   await pressBack();
   await fill("Work date (YYYY-MM-DD)", LATER);
   await press("Review draft trip");
   await screen.findByText("Review setup or dispatch save");
-  expect(screen.queryByText(/^Planned already/)).toBeNull();
+  expect(screen.queryByText(/^Also planned|is past/)).toBeNull();
   await confirm();
 
   // The list still shows the other day.
@@ -268,6 +280,9 @@ test("trips are planned for the day in sight, and one that a colleague has just 
   await press("Discard unsaved form");
   await fill("Show one work date (YYYY-MM-DD)", "2026-02-27");
   expect(await planTrip()).toBe(TODAY);
+  await fill("Work date (YYYY-MM-DD)", "2025-03-03");
+  await press("Review draft trip");
+  await screen.findByText("This work date is past.");
 });
 
 test("a record is changed or archived, but not what others rely on", async () => {
