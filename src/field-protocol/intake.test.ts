@@ -378,7 +378,13 @@ test("a driver learns what became of the trips that they were handed, and of no 
   for (const id of ["cancelled", "of-another"]) plan(cancelTrip(id));
   const tripIds = ["given", "cancelled", "kept", "of-another", "never planned"];
   const fates = await intake.fates(COMPANY, driver.userId, tripIds);
-  expect(fates.map(({ since }) => since)).toEqual(["given-to-another", "cancelled", null, null, null]);
+  expect(fates.map(({ since }) => since)).toEqual([
+    "given-to-another",
+    "cancelled",
+    null,
+    null,
+    "unassigned",
+  ]);
 });
 
 test("reading trips all day stores nothing while nothing is new, and a report can answer each reading", async () => {

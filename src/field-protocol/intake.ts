@@ -211,9 +211,11 @@ export function createFieldIntake(
         ensure(Array.isArray(tripIds) && tripIds.length <= limits.downloadsPerDriver);
         const fates = tripIds.map((tripId: string): TripFate => {
           const handed = lastOfTrip(state.downloads, { tripId, userId: actor.userId });
+          const trip = state.trips.find(({ id }) => id === tripId);
+          // A server that was restored from a backup may have lost the trip.
+          if (!trip) return { tripId, since: "unassigned" };
           if (!handed) return { tripId, since: null };
           const isSameAssignment = assignmentVersion(state, tripId) === handed.assignmentVersion;
-          const trip = state.trips.find(({ id }) => id === tripId);
           return { tripId, since: tripSince(trip, actor.userId, isSameAssignment) ?? null };
         });
         await recheck();

@@ -167,6 +167,52 @@ test("reports whose photos can't be read wait alone, and a lost network ends the
   expect(transfers()).toEqual(["uncertain 2", "uncertain 2", "uploaded 1", "uncertain 1"]);
 });
 
+test("a report that a restored server has lost keeps no other from its approval, and hides no photo's failure", async () => {
+  const records = [1, 2, 3].map((n) => savedRecord(expenseClaim(download, n)));
+  for (const record of records.slice(0, 2)) {
+    Object.assign(record, { transfer: "uploaded", receipt: receiptOf(record.wire) });
+  }
+  const rows = createMemoryQueue(records);
+  const send: FieldTransport["send"] = async (wire, _token, mode) => {
+    const held = receiptOf(wire);
+    if (mode === "post") throw new UnreadableEvidence();
+    if (held.requestId === "request-1") return unknown;
+    return { status: "received", receipt: { ...held, review: "approved", reviewVersion: 2 } };
+  };
+  const drain = createFieldSynchronizer(grant, rows, { send }, digest, () => driverLease, now).sync();
+  await expect(drain).rejects.toThrow(UnreadableEvidence);
+  expect(rows.records.map((row) => row.receipt?.review)).toEqual(["needs_review", "approved", undefined]);
+});
+
+test("a delivery's approval is seen, however many other reports have arrived since", async () => {
+  const others = Array.from({ length: 10 }, (_, n) => {
+    const record = savedRecord(expenseClaim(download, n + 1));
+    return { ...record, transfer: "uploaded" as const, receipt: receiptOf(record.wire) };
+  });
+  const records = [...others, { ...uploaded, version: 40 }];
+  const approved = { ...receipt, review: "approved" as const, reviewVersion: 2 };
+  const drain = synchronizer(records, async (wire) => ({
+    status: "received",
+    receipt: wire.sha256 === receipt.sha256 ? approved : receiptOf(wire),
+  })).sync();
+  await expect(drain).resolves.toEqual({ processed: 10, busy: false });
+  expect(records.at(-1)!.receipt).toEqual(approved);
+});
+
+test("a whole day of lost reports leaves the others their places in a drain", async () => {
+  const records = Array.from({ length: 13 }, (_, n) => {
+    const record = savedRecord(expenseClaim(download, n + 1));
+    return { ...record, transfer: "uploaded" as const, receipt: receiptOf(record.wire) };
+  });
+  const approved = { ...records.at(-1)!.receipt, review: "approved" as const, reviewVersion: 2 };
+  const rows = createMemoryQueue(records);
+  const send: FieldTransport["send"] = async ({ sha256 }) =>
+    sha256 === approved.sha256 ? { status: "received", receipt: approved } : unknown;
+  const drain = createFieldSynchronizer(grant, rows, { send }, digest, () => driverLease, now).sync();
+  await expect(drain).rejects.toThrow("unavailable");
+  expect(rows.records.at(-1)!.receipt).toEqual(approved);
+});
+
 test("a record that another writer changed meanwhile stays as they left it", async () => {
   const records = [saved];
   const theirs = { ...uncertain, version: 7 };

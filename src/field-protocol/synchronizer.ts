@@ -50,8 +50,15 @@ export interface FieldSynchronizer {
 const USUAL_LIMIT = 10;
 const SIDE_BY_SIDE = 3;
 const GREATEST_LIMIT = 20;
+/** How many reports that the server has lost are asked about in a drain beside the others. */
+const MOST_LOST = 40;
 /** Reports that may have been sent come first: they are settled before anything new is sent. */
-const TURN = { uncertain: 0, saved: 1, uploaded: 3, blocked: 4 };
+const TURN = { uncertain: 0, saved: 1, uploaded: 4, blocked: 5 };
+/**
+ * Of the reports that have arrived, only deliveries that wait for the office have news to come. Behind a busy day's
+ * other reports, their approval would be seen a week later.
+ */
+const AWAITED_TURN = 3;
 /**
  * Reports that were posted twice in vain come after new ones: a photo that is too large for the line takes
  * minutes, and many drivers keep the app open for less.
@@ -123,7 +130,8 @@ export function createFieldSynchronizer(
       try {
         if (record.transfer !== "saved") {
           if (await takeReply(record, asked ?? ask(record, "result"))) return;
-          ensure(record.transfer === "uncertain", "unavailable");
+          // A server that was restored from a backup may never know this report again.
+          if (record.transfer === "uploaded") throw new HeldBackReport();
         }
         // Written before sent: if the answer is lost, the next drain asks before it posts again.
         current = await replace(record, {
@@ -146,13 +154,29 @@ export function createFieldSynchronizer(
       }
     }
 
+    let processed = 0;
+    let heldBack: HeldBackReport | undefined;
+    /** A report that has to wait isn't counted. Otherwise a few such reports would fill every drain. */
+    async function settleOrHold(record: FieldQueueRecord, asked?: Promise<unknown>): Promise<void> {
+      try {
+        await settle(record, asked);
+        processed += 1;
+      } catch (failure) {
+        if (!(failure instanceof HeldBackReport)) throw failure;
+        heldBack ??= failure;
+      }
+    }
+
     const records = await rows.list(grant);
     requireLease();
-    let processed = 0;
     const sent: [FieldQueueRecord, result: Promise<unknown>][] = [];
-    let heldBack: HeldBackReport | undefined;
+    /** Reports that the server has lost come first in each drain, and must not take the places of the others. */
+    let lost = 0;
+    function countLost(reply: unknown) {
+      if (isRecord(reply) && reply["status"] === "not_found") lost += 1;
+    }
     for (const record of inTurn(records)) {
-      if (processed + sent.length === limit) break;
+      if (processed + sent.length - Math.min(lost, MOST_LOST) === limit) break;
       if (!isIncluded(record) || !(await isSupported(record))) continue;
       requireLease();
       if (record.transfer === "uploaded") {
@@ -162,23 +186,13 @@ export function createFieldSynchronizer(
         requireLease();
         const result = ask(record, "result");
         // A failure is handled below, in the report's turn. Until then it must not count as unhandled.
-        result.catch(() => {});
+        result.then(countLost, () => {});
         sent.push([record, result]);
         continue;
       }
-      try {
-        await settle(record);
-        processed += 1;
-      } catch (failure) {
-        // The report stays "uncertain" and isn't counted. Otherwise a few such reports would fill every drain.
-        if (!(failure instanceof HeldBackReport)) throw failure;
-        heldBack = failure;
-      }
+      await settleOrHold(record);
     }
-    for (const [record, result] of sent) {
-      await settle(record, result);
-      processed += 1;
-    }
+    for (const [record, result] of sent) await settleOrHold(record, result);
     if (heldBack) throw heldBack;
     return processed;
   }
@@ -217,7 +231,10 @@ function inTurn(records: readonly FieldQueueRecord[]): FieldQueueRecord[] {
     .sort((a, b) => turnOf(a) - turnOf(b) || a.version - b.version);
 }
 
-function turnOf({ transfer, attempts }: FieldQueueRecord): number {
+function turnOf({ transfer, attempts, receipt }: FieldQueueRecord): number {
+  if (transfer === "uploaded" && receipt?.kind === "delivery" && receipt.review === "needs_review") {
+    return AWAITED_TURN;
+  }
   return transfer === "uncertain" && attempts >= STUCK.attempts ? STUCK.turn : TURN[transfer];
 }
 

@@ -28,6 +28,7 @@ export interface StoredGrant extends FieldOwner {
 export interface KnownTrips {
   /** The receipts of the downloads that the server listed last. Others stay for the driver's work on them. */
   readonly listed: readonly string[];
+  /** With those that have gone from the list before the driver said that they had seen them. */
   readonly seen: readonly FieldDownload[];
   /** Why trips in `seen` are no longer listed, as far as the server has told. */
   readonly gone: readonly TripFate[];

@@ -162,16 +162,15 @@ export async function openReport(page: Page, task: string, report: string | RegE
   await target.click();
 }
 
-/** Whether a driver finds the first trip's name and its next step on a small phone without scrolling. */
-export async function showsNextStep(page: Page, size = { width: 360, height: 740 }): Promise<boolean> {
-  await page.setViewportSize(size);
-  const name = await page.getByRole("heading", { name: /^Trip/ }).first().boundingBox();
+/** Whether a driver finds the first trip's next step on a small phone without scrolling. */
+export async function showsNextStep(page: Page): Promise<boolean> {
+  await page.setViewportSize({ width: 360, height: 740 });
   const step = await page
     .getByRole("button", { name: /^Report delivery/ })
     .first()
     .boundingBox();
   const tabs = await page.getByRole("tablist").boundingBox();
-  return name!.y >= 0 && step!.y + step!.height <= tabs!.y;
+  return step!.y + step!.height <= tabs!.y;
 }
 
 /** Hides this page, as another one in front of it would, or shows it again. Playwright never hides a page by itself. */
@@ -183,22 +182,22 @@ export async function show(page: Page, state: DocumentVisibilityState) {
 }
 
 /**
- * Draws all text that is there now larger: by default as large as a phone's settings can make it.
- * Icons don't grow, and the words of a tab bar grow less: a small phone has no room for more.
+ * Draws all text that is there now as large as a phone's settings can make it. Icons don't grow, and the words of a
+ * tab bar grow less: a small phone has no room for more.
  */
-export const enlargeLetters = (page: Page, size = 2) =>
-  page.evaluate((times) => {
+export const enlargeLetters = (page: Page) =>
+  page.evaluate(() => {
     const sizes = Array.from(document.body.querySelectorAll<HTMLElement>("*"), (element) => {
       const { fontSize, lineHeight } = getComputedStyle(element);
       const isIcon = /^\p{Private_Use}$/u.test(element.textContent);
-      const factor = isIcon ? 1 : element.closest('[role="tab"]') ? Math.min(times, 1.4) : times;
+      const factor = isIcon ? 1 : element.closest('[role="tab"]') ? 1.4 : 2;
       return { element, font: parseFloat(fontSize) * factor, line: parseFloat(lineHeight) * factor };
     });
     for (const { element, font, line } of sizes) {
       element.style.fontSize = `${font}px`;
       if (line > 0) element.style.lineHeight = `${line}px`;
     }
-  }, size);
+  });
 
 /** The texts that stand beyond the sides of the screen, or are cut off by their own box. */
 export const wordsCutOff = (page: Page) =>

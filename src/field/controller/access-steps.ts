@@ -36,8 +36,8 @@ export function createAccessSteps(core: ControllerCore, grantLifetimeMs: number,
       return grants.length > 0 && grants.every(({ expiresAt }) => expiresAt <= now());
     },
 
-    download: (isAsked: boolean): Promise<boolean> =>
-      run(
+    async download(isAsked: boolean): Promise<boolean> {
+      const isDone = await run(
         async () => {
           const { locks } = memory;
           const lease = currentLease();
@@ -57,9 +57,13 @@ export function createAccessSteps(core: ControllerCore, grantLifetimeMs: number,
           // ended since.
           ensure(locks === memory.locks, "forbidden");
           await open(grant);
+          core.publish({ isBehind: false });
         },
         isAsked ? fieldCopy(isConnected).downloaded : "",
-      ),
+      );
+      if (!isDone) memory.downloadFailure = core.state.get().message;
+      return isDone;
+    },
 
     async refresh(): Promise<boolean | undefined> {
       const { grant } = memory;

@@ -80,6 +80,8 @@ export interface FieldControllerSnapshot {
   readonly message: string;
   /** What `message` ends with about the entries, until one is changed. */
   readonly refusal?: Refusal | undefined;
+  /** Why the company's server keeps the user out. Missing or empty while it doesn't. */
+  readonly keptOut?: string;
 }
 
 const NOT_VERIFIED =
@@ -96,6 +98,8 @@ interface ControllerMemory {
   report: ReportInHand;
   /** Counts the locks. An operation that began before a lock must show nothing after it. */
   locks: number;
+  /** What the last operation said if it was a download that failed. The next reading that succeeds takes it back. */
+  downloadFailure: string;
   /** After a failed sign-out, nothing opens until the app is started again. */
   signOut: "none" | "running" | "failed";
 }
@@ -113,6 +117,7 @@ export function createControllerCore(ports: FieldControllerPorts) {
     prolong() {},
     report: NO_REPORT,
     locks: 0,
+    downloadFailure: "",
     signOut: "none",
   };
   const state = createObservable<FieldControllerSnapshot>(lockedView());
@@ -162,6 +167,7 @@ export function createControllerCore(ports: FieldControllerPorts) {
     const { locks } = memory;
     const isOpenSince = () => locks === memory.locks;
     const isDone = await flight.run(async () => {
+      memory.downloadFailure = "";
       publish({ busy: true, message: "" });
       try {
         await operation();

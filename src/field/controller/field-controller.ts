@@ -24,8 +24,11 @@ export interface FieldController {
    * `forgetReport` drops it, and then only its last checkpoint comes back.
    */
   lock(forgetReport?: boolean): void;
-  /** Shows this message, even while the workspace is locked. */
-  tell(message: string): void;
+  /**
+   * Shows why the company's server keeps the user out, even while the workspace is locked. Empty once it lets them
+   * in.
+   */
+  tell(keptOut: string): void;
   /** Opens the downloaded trips, until the time offline runs out. Needs no signal. */
   unlock(owner: FieldOwner): Promise<boolean>;
   /**
@@ -113,7 +116,7 @@ export function createFieldController(
     getSnapshot: core.state.get,
     subscribe: core.state.subscribe,
     lock: core.lock,
-    tell: (message) => core.publish({ message }),
+    tell: (keptOut) => core.publish({ message: keptOut, keptOut }),
     unlock,
     reopen,
     hasRunOut,

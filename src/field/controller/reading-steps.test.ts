@@ -61,15 +61,23 @@ test("the phone keeps what has become of the trips until its driver has seen it,
   await company.plan(cancelTrip(A));
   await company.plan(giveTrip(B, driver2.userId));
   await company.plan(planTrip("trip-c", driver.userId));
+  await company.plan(planTrip("trip-d", driver.userId));
+  await controller.read();
+  // The driver has found this trip in the list, and never said so. The next one never came to the phone.
+  const listed = controller.getSnapshot().downloads.find(({ tripId }) => tripId === "trip-d")!;
+  await company.plan(cancelTrip("trip-d"));
+  await company.plan(planTrip("trip-e", driver.userId));
+  await company.plan(cancelTrip("trip-e"));
   await controller.read();
   const fates = [
     { tripId: A, since: "cancelled" },
     { tripId: B, since: "given-to-another" },
+    { tripId: "trip-d", since: "cancelled" },
   ];
   await phone.kill();
   const { controller: next } = await phone.start();
   await next.unlock(driver);
-  expect(next.getSnapshot().known).toMatchObject({ seen, gone: fates });
+  expect(next.getSnapshot().known).toMatchObject({ seen: [...seen, listed], gone: fates });
 
   // A change that comes after the driver has looked is news again.
   const shown = next.getSnapshot().downloads;
@@ -87,6 +95,7 @@ test("a reading that fails says that the trips are behind, and nothing else", as
   phone.happening = failingAt("before download");
   expect(await controller.read()).toBe(false);
   expect(controller.getSnapshot()).toEqual({ ...before, isBehind: true });
+  expect([await controller.download(), controller.getSnapshot().isBehind]).toEqual([true, false]);
   // The sign-in was renewed during the reading, so the trips are read again at once.
   phone.happening = onceAt("after download", () => {
     phone.signIn();
@@ -94,6 +103,28 @@ test("a reading that fails says that the trips are behind, and nothing else", as
   });
   expect(await controller.read()).toBe(true);
   expect(controller.getSnapshot().isBehind).toBe(false);
+});
+
+test("a reading that succeeds takes back what a failed download said, and no other message", async () => {
+  const { phone, controller } = await driverAtWork();
+  const said = () => controller.getSnapshot().message;
+  // The line may fail, or the sign-in be renewed meanwhile.
+  for (const happening of [failingAt("before download"), onceAt("after download", () => phone.signIn())]) {
+    phone.happening = happening;
+    expect([await controller.download(), said()]).toEqual([
+      false,
+      expect.stringMatching(/^Could not confirm/),
+    ]);
+    expect([await controller.read(), said()]).toEqual([true, ""]);
+  }
+
+  phone.happening = failingAt("before download");
+  await controller.download();
+  const { downloads, grant } = controller.getSnapshot();
+  controller.begin(downloads[0]!, "delivery", grant!);
+  phone.happening = failingAt("before drafts.write");
+  expect(await controller.photo(controller.getSnapshot().draft!, phone.takePhoto)).toBe(false);
+  expect([await controller.read(), said()]).toEqual([true, expect.stringMatching(/^Could not confirm/)]);
 });
 
 test("a reading extends no leave that has ended, and shows nothing to whoever comes next", async () => {
@@ -152,7 +183,7 @@ test("where each reading takes a place at the company's server, trips are read e
     return controller.isReadingDue();
   };
   for (let times = 0; times < 2; times += 1) {
-    expect([controller.isReadingDue(), dueAfter(10_000)]).toEqual([false, true]);
+    expect([controller.isReadingDue(), dueAfter(2000)]).toEqual([false, true]);
     await controller.read();
   }
   expect([dueAfter(HOUR_MS - 1), dueAfter(1)]).toEqual([false, true]);

@@ -4,7 +4,7 @@ import { isDriverOnline } from "../../field-protocol/driver-lease";
 import { isRepetition, saysTheSame } from "../../field-protocol/stored-downloads";
 import type { ControllerCore } from "./controller-core";
 
-const LEAST_PAUSE_MS = 10_000;
+const LEAST_PAUSE_MS = 2000;
 const PAUSE_WHERE_DEAR_MS = 3_600_000;
 
 /**
@@ -46,7 +46,8 @@ export function createReadingSteps(core: ControllerCore, grantLifetimeMs: number
       requireHeld(grant);
       memory.prolong(expiresAt);
       await reloadTrips(grant);
-      publish({ isBehind: false });
+      const { message } = state.get();
+      publish({ isBehind: false, message: message === memory.downloadFailure ? "" : message });
     } catch {
       if (currentLease() !== lease) return readTrips();
       if (memory.grant === grant) publish({ isBehind: true });

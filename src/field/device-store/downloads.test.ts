@@ -63,6 +63,20 @@ test("a trip that the server no longer lists goes, unless the driver has work on
   expect(await store.downloads(driver)).toEqual([downloaded(5), reported, inHand]);
 });
 
+test("what has become of a trip stays until its driver has seen it, and no trip that they reported", async () => {
+  const { store } = await openStore();
+  const [reported, cancelled, open] = [downloaded(1), downloaded(2), downloaded(3)];
+  const givenAgain = downloaded(4, cancelled.tripId, 2);
+  const again = downloaded(5, open.tripId);
+  const fate = { tripId: cancelled.tripId, since: "cancelled" } as const;
+  for (const listed of [[cancelled], [reported, givenAgain], [open]])
+    await store.saveDownloads(driver, listed, stored, none);
+  await store.noteTrips(driver, { gone: [{ tripId: reported.tripId, since: null }, fate] }, none);
+  await store.saveDownloads(driver, [again], stored, none);
+  const known = { listed: [again.receiptId], seen: [cancelled, givenAgain], gone: [fate] };
+  expect(await store.knownTrips(driver)).toMatchObject(known);
+});
+
 test("a trip that stays as it is fills no phone, however often it is read", async () => {
   const { store, gather } = await openStore();
   const [first, inHand] = [downloaded(1, "trip-a"), downloaded(2, "trip-a")];

@@ -26,6 +26,7 @@ export function createDownloads(
     connection: SqlConnection,
     owner: FieldOwner,
     listed: readonly FieldDownload[],
+    stored: readonly FieldDownload[],
   ): Promise<FieldDownload[]> {
     const reports = await records.reports(connection, owner);
     const checkpoint = await readDraftCheckpoint(connection, owner, digest);
@@ -34,7 +35,6 @@ export function createDownloads(
     if (inHand) work.push(inHand);
     const needed = new Set(work.map(({ tripId }) => tripId));
 
-    const stored = await records.downloads(connection, owner);
     const gone: FieldDownload[] = [];
     const replaced: FieldDownload[] = [];
     const newer = new Map<string, FieldDownload>();
@@ -57,13 +57,27 @@ export function createDownloads(
   async function keep(connection: SqlConnection, owner: FieldOwner, downloads: readonly FieldDownload[]) {
     const listed = downloads.map((download) => parseDownload(download, owner));
     for (const download of listed) await addDownload(connection, download, digest);
-    await deleteDownloads(connection, await outdated(connection, owner, listed));
+    const stored = await records.downloads(connection, owner);
+    await deleteDownloads(connection, await outdated(connection, owner, listed, stored));
+    const before = await readKnownTrips(connection, owner, digest);
     // At a driver's first download on a phone, all trips count as seen.
-    const { seen, gone } = (await readKnownTrips(connection, owner, digest)) ?? { seen: listed, gone: [] };
+    const { seen, gone } = before ?? { seen: listed, gone: [] };
+    // So does each trip that goes from the list: its driver may count on it, and must be told. One that was taken back
+    // and given again is another one: they may have reported only what it was before.
+    const went = stored.filter(
+      ({ receiptId, tripId, assignmentVersion }) =>
+        before?.listed.includes(receiptId) &&
+        listed.every((trip) => trip.tripId !== tripId) &&
+        seen.every((trip) => trip.tripId !== tripId || trip.assignmentVersion !== assignmentVersion),
+    );
+    // What was not taken from the driver, they have reported. Nothing is said of it, and it would only gather here.
+    const reported = gone.filter(({ since }) => since === null).map(({ tripId }) => tripId);
     const known = {
       listed: listed.map(({ receiptId }) => receiptId),
-      seen,
-      gone: gone.filter((fate) => listed.every(({ tripId }) => tripId !== fate.tripId)),
+      seen: [...seen, ...went].filter(({ tripId }) => !reported.includes(tripId)),
+      gone: gone.filter(
+        (fate) => fate.since !== null && listed.every(({ tripId }) => tripId !== fate.tripId),
+      ),
     };
     await saveKnownTrips(connection, owner, known, digest);
   }

@@ -68,14 +68,11 @@ export function createConnectedFieldWorkspace(options: ConnectedFieldWorkspaceOp
 
   /** Who last worked here. When a user signs out of a locked session, its lease has already ended. */
   let lastUserId: string | null = null;
-  /** True while the screen says why the server keeps the user out. Their next lease ends that. */
-  let isKeptOut = false;
   const stopWatching = session.subscribe(() => {
-    if (isKeptOut && session.getSnapshot()) {
-      isKeptOut = false;
-      runtime.field.tell("");
-    }
-    lastUserId = session.getSnapshot()?.userId ?? lastUserId;
+    const lease = session.getSnapshot();
+    // The server may let the user in again. If not, it says so at the next question.
+    if (lease && runtime.field.getSnapshot().keptOut) runtime.field.tell("");
+    lastUserId = lease?.userId ?? lastUserId;
   });
 
   async function userToSignOut(): Promise<string | null> {
@@ -159,7 +156,6 @@ export function createConnectedFieldWorkspace(options: ConnectedFieldWorkspaceOp
         if (hasEnded && account.distrust(token)) void session.refresh();
         else {
           account.lock();
-          isKeptOut = why !== undefined;
           if (why !== undefined) runtime.field.tell(why);
         }
       },

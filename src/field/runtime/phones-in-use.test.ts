@@ -12,6 +12,7 @@ import {
 import { CASHIER, leaveWork } from "../../../test-support/workspaces/older-phones";
 import type { Fetcher } from "../../app-api/http-request";
 import { isRecord } from "../../basics/records";
+import type { FieldDownload } from "../../field-protocol/download";
 import { createHostedCalls } from "../../field-protocol/hosted/hosted-calls";
 import { createHostedFieldClient } from "../../field-protocol/hosted/hosted-client";
 import type { FieldInboxRow } from "../../field-protocol/intake";
@@ -26,6 +27,26 @@ import type { ActionIntent } from "../../money-book/messages/source-actions";
  */
 const TAKEN = readFileSync("src/field/runtime/phones-in-use.txt", "utf8");
 
+/**
+ * Whether all phones in use take this member of a trip. One that they don't know keeps all its trips from a driver, so
+ * only a phone that asks for it may get it. The trips of this test needn't have every member.
+ */
+const IS_TAKEN: Readonly<Record<keyof FieldDownload, boolean>> = {
+  protocol: true,
+  companyId: true,
+  userId: true,
+  receiptId: true,
+  tripId: true,
+  assignmentVersion: true,
+  customerId: true,
+  customerName: true,
+  siteName: true,
+  truckName: true,
+  downloadedAt: true,
+  lines: true,
+  workDate: true,
+};
+
 test("phones that aren't updated go on with a server that has learnt something new", async () => {
   const directory = FIELD_OPERATIONS["dispatch-directory"]!;
   const learnt = vi.spyOn(FIELD_OPERATIONS, "dispatch-directory");
@@ -38,7 +59,8 @@ test("phones that aren't updated go on with a server that has learnt something n
   const workspace = await createConnectedWorkspace();
   const { company } = workspace;
   const { fetcher } = company;
-  const answered = new Set<string>();
+  const taken = Object.entries(IS_TAKEN).flatMap(([member, isTaken]) => (isTaken ? [member] : []));
+  const answered = new Set([`download: ${taken.sort().join(" ")}`]);
   company.fetcher = async (address, init) => {
     // Without the newer members that this build asks for in its address: phones that aren't updated don't ask
     // for them.
@@ -64,6 +86,8 @@ function addRecords(found: Set<string>, place: string, answer: unknown): void {
   if (Array.isArray(answer)) for (const one of answer) addRecords(found, place, one);
   if (!isRecord(answer) || Array.isArray(answer)) return;
   found.add(`${place}: ${Object.keys(answer).sort().join(" ")}`);
+  // Nor do phones take a checklist with a kind of cost that they don't know.
+  if (place.endsWith(".categories")) found.add(`${place} has ${String(answer["category"])}`);
   for (const [name, member] of Object.entries(answer)) addRecords(found, `${place}.${name}`, member);
 }
 

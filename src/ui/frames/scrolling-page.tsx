@@ -1,22 +1,10 @@
-import {
-  createContext,
-  use,
-  useCallback,
-  useEffect,
-  useMemo,
-  useRef,
-  type ReactElement,
-  type ReactNode,
-  type RefObject,
-} from "react";
+import { createContext, use, useCallback, useMemo, useRef, type ReactElement, type ReactNode } from "react";
 import {
   FlatList,
   ScrollView,
   StyleSheet,
   View,
   type LayoutChangeEvent,
-  type NativeScrollEvent,
-  type NativeSyntheticEvent,
   type Text,
   type ViewStyle,
 } from "react-native";
@@ -48,9 +36,6 @@ export function ScrollingPage({ padding, footer, children, rows, step }: Scrolli
   const page = useRef<ScrollView>(null);
   const list = useRef<FlatList>(null);
   const column = useRef<View>(null);
-  /** How far the page is scrolled, and how far it has done so by itself: they differ once the user has scrolled. */
-  const scrolled = useRef({ now: 0, own: 0, height: 0 });
-  const kept = useRef<RefObject<View | null>>(null);
   const scrolling = useMemo(() => {
     const scrollTo = (y: number) => {
       // Phones would slide there by default, browsers jump.
@@ -60,51 +45,17 @@ export function ScrollingPage({ padding, footer, children, rows, step }: Scrolli
     const reveal = (text: Text) => {
       if (column.current) text.measureLayout(column.current, (_left, top) => scrollTo(top));
     };
-    function follow() {
-      const { own } = scrolled.current;
-      column.current?.measureInWindow((_columnLeft, start) =>
-        kept.current?.current?.measureInWindow((_left, partTop, _width, partHeight) => {
-          const { now, height } = scrolled.current;
-          // The user has scrolled, or the page has done so itself between the two measurements.
-          if (Math.abs(now - own) > 1 || height === 0) return;
-          const top = partTop - start;
-          const wanted = Math.max(0, Math.min(top, top + partHeight + pageStyles.column.gap - height));
-          if (Math.abs(wanted - own) <= 1) return;
-          Object.assign(scrolled.current, { now: wanted, own: wanted });
-          scrollTo(wanted);
-        }),
-      );
-    }
-    const keepInView = (part: RefObject<View | null>) => {
-      kept.current = part;
-      follow();
-      return () => {
-        kept.current = null;
-        const { now, own } = scrolled.current;
-        if (own === 0 || Math.abs(now - own) > 1) return;
-        Object.assign(scrolled.current, { now: 0, own: 0 });
-        scrollTo(0);
-      };
-    };
-    return { scrollTo, reveal, keepInView, follow };
+    return { scrollTo, reveal };
   }, []);
   const props = {
     style: pageStyles.page,
     contentContainerStyle: padding,
     // A button pressed while the keyboard is open acts at once, not at the second press.
     keyboardShouldPersistTaps: "handled",
-    scrollEventThrottle: 100,
-    onScroll: ({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) => {
-      scrolled.current.now = nativeEvent.contentOffset.y;
-    },
-    onLayout: ({ nativeEvent }: LayoutChangeEvent) => {
-      scrolled.current.height = nativeEvent.layout.height;
-      scrolling.follow();
-    },
   } as const;
   const content = (
     <Scrolling value={scrolling}>
-      <View ref={column} style={pageStyles.column} onLayout={scrolling.follow}>
+      <View ref={column} style={pageStyles.column}>
         {children}
       </View>
     </Scrolling>
@@ -157,22 +108,7 @@ export function useIntoView(isWanted = true) {
   };
 }
 
-/**
- * Scrolls a page as little as shows the part whole, from when it opens until the user scrolls. The part may stand
- * anywhere on the page, also in one of its rows. This component stands among the page's children. When it is taken
- * away, the page returns to its top, unless the user has scrolled.
- */
-export function KeptInView({ part }: { part: RefObject<View | null> }) {
-  const { keepInView } = use(Scrolling);
-  useEffect(() => keepInView(part), [keepInView, part]);
-  return null;
-}
-
-const Scrolling = createContext({
-  scrollTo: (_y: number) => {},
-  reveal: (_text: Text) => {},
-  keepInView: (_part: RefObject<View | null>) => () => {},
-});
+const Scrolling = createContext({ scrollTo: (_y: number) => {}, reveal: (_text: Text) => {} });
 
 export const pageStyles = StyleSheet.create({
   page: { flex: 1 },

@@ -1,19 +1,22 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import { Text } from "react-native";
-import { afterEach, expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { openDriverWorkspace, openTab } from "../../../../test-support/screens/driver-screens";
 import { enter, entered, isEnabled, line, press } from "../../../../test-support/screens/hands";
 import { office, saveReport, secondDriver } from "../../../../test-support/workspaces/preview-workspace";
 import type { DispatchCommand } from "../../../field-protocol/dispatch/commands";
 import { createFieldFinancialStatus } from "../../../field/financial-status";
 import { replayTour } from "../../../ui/guide/guide";
-import { manilaDay } from "../../../ui/kit/manila-time";
+import { manilaDay, manilaHour } from "../../../ui/kit/manila-time";
 import { currentScheme } from "../../../ui/theme/scheme";
 import { CashTab } from "./cash-tab";
 import { ReportTab } from "./report-tab";
 import { TripsTab } from "./trips-tab";
 
-afterEach(cleanup);
+afterEach(() => {
+  cleanup();
+  vi.restoreAllMocks();
+});
 
 const REPORT = "Report delivery · FIELD-001";
 
@@ -22,7 +25,6 @@ const untouched = {
   isChanged: () => false,
   isRefused: () => false,
   news: { changes: [], trips: [] },
-  isBack: false,
 };
 
 /** Reports the delivery of the first trip, as it was planned. */
@@ -92,16 +94,28 @@ test("a report that the company refused is counted, kept and told apart from tho
 });
 
 test("an expense that was sent at once has left its trace where its driver comes back to", async () => {
-  const { runtime, idle } = await openDriverWorkspace();
+  const { runtime, idle, phone } = await openDriverWorkspace();
+  const { field } = runtime;
+  vi.spyOn(Date, "now").mockImplementation(phone.clock.now);
   expect(screen.queryByText(/^Last report/)).toBeNull();
-  await act(() => saveReport(runtime, 0, { kind: "expense", amount: "60", photos: 0 }));
+  const { downloads, grant } = field.getSnapshot();
+  act(() => void field.begin(downloads[0]!, "expense", grant!));
+  // The form lies open for half an hour.
+  act(() => phone.clock.advance(1_800_000));
+  field.edit(field.getSnapshot().draft!, { amount: "60", description: "Skyway" });
+  await act(() => field.save(field.getSnapshot().draft!));
   await act(idle);
   screen.getByText("All reports uploaded");
-  await line(/^Last report: .+ · Toll · ₱60\.00 · Trip FIELD-\d+$/);
+  await line(`Last report: ${manilaHour(phone.clock.now())} · Toll · ₱60.00 · Trip FIELD-003`);
   // It was sent by itself. Only a driver who asks how the reports stand is answered.
   expect(screen.queryByText(/^(Queue checked|Saved on phone)/)).toBeNull();
   await press("Sync saved reports and review results");
   await screen.findByText("Queue checked. Each report shows its upload and Office review status.");
+  // On the next day, it would only push the first trip off a small screen.
+  vi.spyOn(Date, "now").mockImplementation(() => phone.clock.now() + 86_400_000);
+  await press("Sync saved reports and review results");
+  await waitFor(() => expect(screen.queryByText(/^Last report/)).toBeNull());
+  screen.getByText("All reports uploaded");
 });
 
 test("money on a trip that went to somebody else doesn't wait for a decision that nobody can take", async () => {

@@ -25,13 +25,6 @@ export function DriverFieldWorkspace({ runtime, onAccount, history: History }: D
   const isBusy = useSnapshotPart(field, ({ busy }) => busy);
   const [tab, setTab] = useState<string>(FIRST_TAB);
   const [showsHistory, setShowsHistory] = useState(false);
-  /** The report that the driver comes back from. */
-  const [lastId, setLastId] = useState(reportId);
-  if (reportId !== undefined && reportId !== lastId) setLastId(reportId);
-  function openTab(label: string) {
-    setTab(label);
-    setLastId(undefined);
-  }
 
   useLayoutEffect(() => {
     setSchemeRole("driver");
@@ -45,7 +38,7 @@ export function DriverFieldWorkspace({ runtime, onAccount, history: History }: D
   const closeHistory = () => setShowsHistory(false);
   useHomeBack(0, () => {
     if (showsHistory) return closeHistory;
-    return reportId === undefined && tab !== FIRST_TAB ? () => openTab(FIRST_TAB) : null;
+    return reportId === undefined && tab !== FIRST_TAB ? () => setTab(FIRST_TAB) : null;
   });
 
   const { draft } = field.getSnapshot();
@@ -60,8 +53,7 @@ export function DriverFieldWorkspace({ runtime, onAccount, history: History }: D
           runtime={runtime}
           grant={grant}
           tab={tab}
-          onTab={openTab}
-          isBack={lastId !== undefined}
+          onTab={setTab}
           onAccount={onAccount}
           openHistory={History && (() => setShowsHistory(true))}
         />

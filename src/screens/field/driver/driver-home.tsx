@@ -22,10 +22,7 @@ const TABS = [
 ] as const;
 export const FIRST_TAB = TABS[0].label;
 
-export interface DriverHomeProps extends Pick<
-  DriverTabProps,
-  "runtime" | "grant" | "openHistory" | "isBack"
-> {
+export interface DriverHomeProps extends Pick<DriverTabProps, "runtime" | "grant" | "openHistory"> {
   /** The label of the open tab. */
   tab: string;
   onTab(label: string): void;
@@ -33,7 +30,7 @@ export interface DriverHomeProps extends Pick<
 }
 
 /** The driver's tabs. */
-export function DriverHome({ runtime, grant, openHistory, isBack, tab, onTab, onAccount }: DriverHomeProps) {
+export function DriverHome({ runtime, grant, openHistory, tab, onTab, onAccount }: DriverHomeProps) {
   const work = useSnapshot(runtime.field);
   const { known, downloads } = work;
   const isOnline = useDriverOnline(runtime, grant);
@@ -61,7 +58,6 @@ export function DriverHome({ runtime, grant, openHistory, isBack, tab, onTab, on
           isRefused,
           news,
           openHistory,
-          isBack,
         }}
       />
       <FirstTour grant={grant} queue={work.queue} />

@@ -36,13 +36,14 @@ function useSignal(): boolean {
   return hasSignal;
 }
 
-/** Says how saved reports get on from here: by themselves, or by a press that only the driver can make. */
+/** Says how saved reports get on from here: by themselves, by a press that only the driver can make, or not at all. */
 export function OfflineBanner({ runtime }: { runtime: FieldRuntime }) {
   const step = useStepToSending(runtime);
   const isWaiting = useSnapshotPart(runtime.field, ({ queue }) => queue.some(isUnsent));
+  const keptOut = useSnapshotPart(runtime.field, (snapshot) => snapshot.keptOut);
   const hasSignal = useSignal();
-  if (!step)
-    return <Banner icon="wifi-off">Saved on this phone. Sends by itself when signal returns.</Banner>;
+  const next = keptOut || (step ? `${step.words} to send.` : "Sends by itself when signal returns.");
+  if (!step) return <Banner icon="wifi-off">{`Saved on this phone. ${next}`}</Banner>;
   // To sign in takes signal. Without any, this step would only close the trips that are open now.
   const isOffered = hasSignal || step.staysHere;
   const button = (
@@ -52,9 +53,7 @@ export function OfflineBanner({ runtime }: { runtime: FieldRuntime }) {
   );
   return (
     <Banner icon="account-outline" action={isOffered && button}>
-      {isWaiting
-        ? `Saved on this phone. ${step.words} to send.`
-        : `${step.words} to send reports and get trips.`}
+      {isWaiting ? `Saved on this phone. ${next}` : keptOut || `${step.words} to send reports and get trips.`}
     </Banner>
   );
 }

@@ -40,8 +40,6 @@ export interface DriverTabProps {
   isRefused(download: FieldDownload): boolean;
   /** What has become of the trips since the driver last saw them. */
   news: TripNews;
-  /** The driver has just left a report, and looks for what became of it. */
-  isBack: boolean;
   /** Leads to the driver's money records, where they are offered. */
   openHistory: (() => void) | undefined;
 }
@@ -69,7 +67,7 @@ export function DriverTabScreen({ tab, showsLastReport = false, children, rows }
       {!isOnline && <OfflineBanner runtime={runtime} />}
       <QueueCard
         {...work}
-        message={isUntrue ? "" : message}
+        message={isUntrue || message === work.keptOut ? "" : message}
         isOnline={isOnline}
         last={showsLastReport ? work.queue.at(-1) : undefined}
         readAt={grant.expiresAt - GRANT_LIFETIME_MS}
@@ -102,15 +100,18 @@ function QueueCard(props: QueueCardProps) {
   const waiting = countOf(queue, "saved", "uncertain");
   const attention = countOf(queue, "blocked");
   const isOpen = waiting > 0 || attention > 0;
-  const report = last && claimOf(last);
   const today = useManilaToday();
+  // The report itself only says when its form was opened.
+  const sentMs = last?.receipt ? Date.parse(last.receipt.receivedAt) : null;
+  const sent = sentMs === null ? "" : `${manilaHour(sentMs)} · `;
+  // On the next day, the first trip needs its room on small phones.
+  const isOfToday = sentMs === null || uiManilaToday(sentMs) >= today;
+  const report = last && isOfToday ? claimOf(last) : undefined;
   return (
     <Card style={[styles.queue, { borderColor: isOpen ? liveText : line }]}>
       <Line strong>{isOpen ? `Waiting to upload: ${waiting}` : "All reports uploaded"}</Line>
       {attention > 0 && <Line strong color={due}>{`Needs attention: ${attention}`}</Line>}
-      {report && (
-        <Line>{`Last report: ${timeOrDay(Date.parse(report.capturedAt), today)} · ${briefly(report, last.download)}`}</Line>
-      )}
+      {last && report && <Line>{`Last report: ${sent}${briefly(report, last.download)}`}</Line>}
       {isOnline && (sending || photosOnWay || !isBehind) ? (
         <Note>{sending || (photosOnWay ? PHOTOS_ON_WAY : fieldCopy(!isSessionPreview).driverOnline)}</Note>
       ) : (

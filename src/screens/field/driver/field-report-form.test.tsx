@@ -63,7 +63,7 @@ test("a delivery is entered, looked at once more, and sent by itself", async () 
   });
 });
 
-test("the second tap on Send report saves nothing", async () => {
+test("the second tap on Send report saves nothing, and the driver reads what a missing proof means", async () => {
   const clock = createClock();
   const { runtime } = await openDriverWorkspace({ pressTimers: clock });
   const tap = (name: string) => fireEvent.click(screen.getByRole("button", { name }));
@@ -71,6 +71,7 @@ test("the second tap on Send report saves nothing", async () => {
   act(() => clock.advance(500));
   tap("Send report");
   await screen.findByText("Confirm your report");
+  screen.getByText("Without a photo and a receiver, only the Owner can approve it.");
   tap("Save and send");
   expect(runtime.field.getSnapshot().draft).not.toBeNull();
   act(() => clock.advance(500));

@@ -119,5 +119,5 @@ const OTHER_REFERENCE =
 const MONEY_TO_SETTLE: Readonly<Partial<Record<FinancialOutcome["status"], string>>> = {
   rejected: "Ask the Office for the reason.",
   assignment_changed:
-    "Report it again from another trip of this customer, if you haven't yet, or ask the Office.",
+    "Report it again from another trip of this customer, with the same date, if you haven't yet, or ask the Office.",
 };

@@ -28,6 +28,7 @@ export function Confirmation({ draft, runtime }: { draft: FieldDraft; runtime: F
   const content = contentOf(draft);
   const day = workDay(download, useManilaToday([download]));
   const choices = moneyChoices(draft);
+  const missingProof = kind === "delivery" ? missingProofOf(draft) : "";
   return (
     <InView>
       <Card title="Confirm your report">
@@ -46,6 +47,9 @@ export function Confirmation({ draft, runtime }: { draft: FieldDraft; runtime: F
           </Line>
         )}
         {MOST_PHOTOS_BY_KIND[kind] > 0 && <Line>{counted(photos.length, "photo")}</Line>}
+        {missingProof !== "" && (
+          <Line strong>{`Without ${missingProof}, only the Owner can approve it.`}</Line>
+        )}
         <Note>
           Check these entries. The report is saved on this phone and sends by itself when there is signal.
           Sending does not approve it or record money.
@@ -54,6 +58,9 @@ export function Confirmation({ draft, runtime }: { draft: FieldDraft; runtime: F
     </InView>
   );
 }
+
+const missingProofOf = ({ photos, receiver }: FieldDraft) =>
+  [photos.length === 0 && "a photo", receiver.trim() === "" && "a receiver"].filter(Boolean).join(" and ");
 
 export interface NextStepProps extends LocalNoticeProps {
   action: string;

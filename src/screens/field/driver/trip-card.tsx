@@ -1,4 +1,3 @@
-import type { Ref } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import type { FieldClaimKind } from "../../../field-protocol/claim";
 import type { FieldDownload } from "../../../field-protocol/download";
@@ -12,7 +11,7 @@ import { manilaTime } from "../../../ui/kit/manila-time";
 import { Stamp } from "../../../ui/kit/stamp";
 import { tripNo } from "../../../ui/kit/trip-words";
 import { useRoles } from "../../../ui/theme/scheme";
-import { space, type } from "../../../ui/theme/tokens";
+import { type } from "../../../ui/theme/tokens";
 import type { TripChange } from "./trip-news";
 
 /** How far the driver is with a trip. */
@@ -46,14 +45,12 @@ export interface TripCardProps {
   disabled: boolean;
   /** Begins a report of this kind. */
   report(kind: FieldClaimKind): void;
-  /** The trip's name, what it is, and its main button. */
-  nextStep?: Ref<View> | undefined;
 }
 
 const MONEY_KINDS = ["expense", "collection"] as const;
 
 /** One trip as it was downloaded, and what can be reported of it. */
-export function TripCard({ download, stand, news, disabled, report, nextStep }: TripCardProps) {
+export function TripCard({ download, stand, news, disabled, report }: TripCardProps) {
   const { ink, due } = useRoles();
   const { tripId, customerName, siteName, truckName, lines } = download;
   const number = tripNo(tripId);
@@ -61,40 +58,38 @@ export function TripCard({ download, stand, news, disabled, report, nextStep }: 
   const isToReport = stand === "open" || stand === "to-report-again" || stand === "driven-perhaps";
   return (
     <Card>
-      <View ref={nextStep} style={styles.nextStep}>
-        <View style={officeStyles.between}>
-          <Heading>{`Trip ${number}`}</Heading>
-          {stand === "reported" && <Stamp tone="ok">Reported</Stamp>}
-          {stand === "refused" && <Stamp tone="due">Trip changed</Stamp>}
-          {stand === "seen-to" && <Stamp tone="info">Trip changed</Stamp>}
-          {news && <Stamp tone="info">{news === "new" ? "New" : "Changed"}</Stamp>}
-        </View>
-        <View style={styles.facts}>
-          <Line strong>{`${customerName} · ${siteName}`}</Line>
-          <Note>{truckName}</Note>
-          <Note>{workDateLine(download)}</Note>
-          {lines.map(({ id, label, quantityMilli, unit }) => (
-            <Text key={id} style={[type.body, { color: ink }]}>
-              {`${label} · `}
-              <Text style={type.figure}>{`${quantityLabel(quantityMilli)} ${unit}`}</Text>
-            </Text>
-          ))}
-        </View>
-        {warning !== undefined && (
-          <Line strong color={due}>
-            {warning}
-          </Line>
-        )}
-        {!isToReport && stand !== "reported" && <Line>Report money on another trip of this customer.</Line>}
-        <ReceiptAction
-          primary={isToReport}
-          // The company takes one delivery report of an assignment: a second one would be blocked for good.
-          disabled={disabled || (!isToReport && stand !== "gone")}
-          onPress={() => report("delivery")}
-        >
-          {`Report delivery · ${number}`}
-        </ReceiptAction>
+      <View style={officeStyles.between}>
+        <Heading>{`Trip ${number}`}</Heading>
+        {stand === "reported" && <Stamp tone="ok">Reported</Stamp>}
+        {stand === "refused" && <Stamp tone="due">Trip changed</Stamp>}
+        {stand === "seen-to" && <Stamp tone="info">Trip changed</Stamp>}
+        {news && <Stamp tone="info">{news === "new" ? "New" : "Changed"}</Stamp>}
       </View>
+      <View style={styles.facts}>
+        <Line strong>{`${customerName} · ${siteName}`}</Line>
+        <Note>{truckName}</Note>
+        <Note>{workDateLine(download)}</Note>
+        {lines.map(({ id, label, quantityMilli, unit }) => (
+          <Text key={id} style={[type.body, { color: ink }]}>
+            {`${label} · `}
+            <Text style={type.figure}>{`${quantityLabel(quantityMilli)} ${unit}`}</Text>
+          </Text>
+        ))}
+      </View>
+      {warning !== undefined && (
+        <Line strong color={due}>
+          {warning}
+        </Line>
+      )}
+      {!isToReport && stand !== "reported" && <Line>Report money on another trip of this customer.</Line>}
+      <ReceiptAction
+        primary={isToReport}
+        // The company takes one delivery report of an assignment: a second one would be blocked for good.
+        disabled={disabled || (!isToReport && stand !== "gone")}
+        onPress={() => report("delivery")}
+      >
+        {`Report delivery · ${number}`}
+      </ReceiptAction>
       <SideBySide>
         {MONEY_KINDS.map((kind) => (
           <ReceiptAction key={kind} disabled={disabled} onPress={() => report(kind)}>
@@ -112,4 +107,4 @@ function workDateLine({ protocol, workDate, downloadedAt }: FieldDownload): stri
     : `Work date: ${workDate ?? "Unscheduled"} · as of download ${manilaTime(downloadedAt)}`;
 }
 
-const styles = StyleSheet.create({ nextStep: { gap: space.sm }, facts: { gap: 2 } });
+const styles = StyleSheet.create({ facts: { gap: 2 } });

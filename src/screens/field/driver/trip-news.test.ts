@@ -57,6 +57,26 @@ test.each<[string, Case, readonly string[]]>([
   ["it was taken back, and given again", { seen: [one], now: [again(one, { assignmentVersion: 3 })] }, []],
   ["its driver reported it", { seen: [one], now: [], reported: "trip-1/1" }, []],
   [
+    "its driver reported it from another phone",
+    { seen: [one], now: [], gone: [{ tripId: one.tripId, since: null }] },
+    [],
+  ],
+  [
+    "it was reported, given again, and then cancelled",
+    {
+      seen: [one, again(one, { assignmentVersion: 2 })],
+      now: [],
+      gone: [{ tripId: one.tripId, since: "cancelled" }],
+      reported: "trip-1/1",
+    },
+    ["Trip trip-1 (customer-1 label) was cancelled"],
+  ],
+  [
+    "it was given again, and reported",
+    { seen: [one, again(one, { assignmentVersion: 2 })], now: [], reported: "trip-1/2" },
+    [],
+  ],
+  [
     "it was reported, and is to be driven again",
     { seen: [one], now: [again(one, { assignmentVersion: 2 })], reported: "trip-1/1" },
     ["1 new trip"],

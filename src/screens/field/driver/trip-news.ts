@@ -27,13 +27,15 @@ export function tripNews(
   isReported: (download: FieldDownload) => boolean,
 ): TripNews {
   const trips = downloads.filter(({ receiptId }) => known?.listed.includes(receiptId));
-  const seen = new Map(
-    known?.seen.filter((download) => !isReported(download)).map((download) => [download.tripId, download]),
-  );
+  // A trip that was taken back and given again may be there twice: as it was, and as it is.
+  const seenLast = new Map(known?.seen.map((download) => [download.tripId, download]));
+  const seen = new Map(Array.from(seenLast).filter(([, download]) => !isReported(download)));
   const changes = trips
     .filter((download) => !isReported(download))
     .flatMap((download) => changesOf(download, seen.get(download.tripId)));
-  for (const { tripId } of trips) seen.delete(tripId);
+  // What was not taken from the driver, they have reported from another phone.
+  const reported = known?.gone.filter(({ since }) => since === null) ?? [];
+  for (const { tripId } of [...trips, ...reported]) seen.delete(tripId);
   return {
     trips,
     changes: [...Array.from(seen.values(), (download) => goneFrom(known, download)), ...changes],

@@ -1,8 +1,5 @@
-import { useRef } from "react";
-import type { View } from "react-native";
 import { isLikeTrip, type FieldDownload } from "../../../field-protocol/download";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
-import { KeptInView } from "../../../ui/frames/scrolling-page";
 import { SideBySide } from "../../../ui/frames/side-by-side";
 import { Words } from "../../../ui/frames/words";
 import { openFirst } from "../../../ui/kit/choices/in-order";
@@ -10,7 +7,6 @@ import { SectionLabel } from "../../../ui/kit/section-label";
 import { driverGroupLabel, groupWork } from "../../../ui/kit/work-dates";
 import { useManilaToday } from "../../../ui/use-manila-today";
 import { useSnapshot } from "../../../ui/use-snapshot";
-import { useStepToSending } from "./driver-status";
 import { countOf, DriverTabScreen, type DriverTabProps } from "./driver-tab";
 import { PhoneControls } from "./phone-controls";
 import { isSeenTo, unsettledDeliveries, vainDeliveries } from "./saved-reports";
@@ -19,7 +15,7 @@ import { TripNewsBanner } from "./trip-news-banner";
 
 /** What the driver is to deliver, day by day. */
 export function TripsTab(tab: DriverTabProps) {
-  const { runtime, grant, work, isOnline, isReported, isChanged, isRefused, news, isBack } = tab;
+  const { runtime, grant, work, isOnline, isReported, isChanged, isRefused, news } = tab;
   const { field, sync } = runtime;
   const { downloads, queue, busy, sending } = work;
   // A trip that was cancelled, or went to somebody else, is never reported: it would stay on top for good.
@@ -37,8 +33,6 @@ export function TripsTab(tab: DriverTabProps) {
     if (!isRefused(download)) return "reported";
     return vain && (isSeenTo(vain, outcomes) || !unsettled.includes(vain)) ? "seen-to" : "refused";
   }
-  const firstTrip = useRef<View>(null);
-  const needsDriver = useStepToSending(runtime) !== null;
   const groups = groupWork(
     // Within a day, the trips that still have to be reported come first.
     openFirst(downloads, isOpen),
@@ -56,7 +50,6 @@ export function TripsTab(tab: DriverTabProps) {
         news={news.changes.find((change) => change.download === download)?.what}
         disabled={busy}
         report={(kind) => field.begin(download, kind, grant)}
-        nextStep={download === groups[0]?.rows[0] ? firstTrip : undefined}
       />
     )),
   ]);
@@ -84,8 +77,6 @@ export function TripsTab(tab: DriverTabProps) {
         </ReceiptAction>
       </SideBySide>
       <TripNewsBanner runtime={runtime} news={news} />
-      {/* The top says what became of a report, and what the driver must do first. */}
-      {!isBack && !needsDriver && <KeptInView part={firstTrip} />}
       {downloads.length === 0 && (
         <Words>
           No trips on this phone yet. Trips appear after the Office assigns them: download current assignments

@@ -1,7 +1,9 @@
 import { expect, test } from "vitest";
-import { CODE, membership, signin } from "../../../../test-support/sign-in/sign-in";
+import { CODE, COMPANY, membership, signin } from "../../../../test-support/sign-in/sign-in";
+import { USER } from "../../../../test-support/sign-in/tokens";
 import { until } from "../../../../test-support/until";
 import { createConnectedWorkspace } from "../../../../test-support/workspaces/connected-workspace";
+import { planTrip } from "../../../../test-support/workspaces/office-changes";
 import { GRANT_LIFETIME_MS } from "../../../field-protocol/download";
 import type { CompanyMembershipRow } from "../../../session/access";
 import { createFieldEntry } from "./field-entry";
@@ -87,6 +89,14 @@ test("a driver who comes back is at work at once, and their trips are read besid
   workspace.phone.clock.advance(5000);
   await rest();
   expect([screens, session.getSnapshot()?.role]).toEqual([["driver"], "driver"]);
+});
+
+test("a trip that was planned seconds after the last reading is there when the driver comes back", async () => {
+  const { workspace, runtime, comeBack } = await arrive();
+  await workspace.company.plan(COMPANY, planTrip("trip-c", USER));
+  workspace.phone.clock.advance(3000);
+  await comeBack();
+  expect(runtime.field.getSnapshot().downloads.map(({ tripId }) => tripId)).toContain("trip-c");
 });
 
 test.each(["driver", "office"] as const)(

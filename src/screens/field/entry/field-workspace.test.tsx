@@ -119,7 +119,7 @@ test("who signs out is told of the reports that wait on the phone, also once the
   for (const step of ["Sample Driver", "Use sample code", "Open Zedur Ozadezu · Sample", "Open field work"])
     await press(step);
   await press("Skip");
-  const waiting = "1 report waits on this phone. If you sign out, it goes out after the next sign-in here.";
+  const waiting = "1 report waits on this phone. If you sign out, it goes out after your next sign-in here.";
   await press("Account and connection");
   await button("Sign out");
   expect(screen.queryByText(waiting)).toBeNull();
@@ -193,5 +193,23 @@ test("where only the driver can have saved reports sent, their work says so and 
   // What was being entered is there again.
   expect((await screen.findByLabelText<HTMLInputElement>("Amount (PHP)")).value).toBe("250");
   await act(() => field.discard(field.getSnapshot().draft!));
+  await screen.findByText("All reports uploaded");
+});
+
+test("a driver whom the company's server lets in no more reads whom to ask, and keeps their reports", async () => {
+  const workspace = await createConnectedWorkspace();
+  const owner = workspace.startField();
+  show(owner, true);
+  await button("Sign in");
+  await act(() => owner.runtime.account.signin("email", "ana@office.ph", PASSWORD));
+  await button("Download current assignments");
+  workspace.refusal = "Ask your Owner.";
+  await act(() => saveReport(owner.runtime));
+  await screen.findByText("Saved on this phone. Ask your Owner.");
+  await press("Unlock");
+  await screen.findByText("Saved on this phone. Ask your Owner.");
+  expect(screen.queryAllByText(/Ask your Owner|to send/)).toHaveLength(1);
+  workspace.refusal = "";
+  await press("Unlock");
   await screen.findByText("All reports uploaded");
 });

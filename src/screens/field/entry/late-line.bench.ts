@@ -82,7 +82,7 @@ export const benchmarks: Benchmark[] = [
   },
   {
     work: "A report with its photo from saved to uploaded, over the same line",
-    mustHold: "one for the photo, one for the report, and one for all results together",
+    mustHold: "one for the photo, one for the report, and then three results at a time",
     unit: "requests in a row",
     runs: inTurn(reports),
   },

@@ -22,8 +22,8 @@ export function WaitingReports({ runtime }: { runtime: FieldRuntime }) {
   return (
     <Line strong>
       {waiting === 1
-        ? "1 report waits on this phone. If you sign out, it goes out after the next sign-in here."
-        : `${waiting} reports wait on this phone. If you sign out, they go out after the next sign-in here.`}
+        ? "1 report waits on this phone. If you sign out, it goes out after your next sign-in here."
+        : `${waiting} reports wait on this phone. If you sign out, they go out after your next sign-in here.`}
     </Line>
   );
 }
