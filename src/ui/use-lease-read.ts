@@ -20,11 +20,12 @@ export interface NoResult {
  * What the office reads from the company's server for a screen: whenever the screen gains focus, and on
  * every change of the lease or the availability. Only the last answer is shown, and only under the lease
  * that asked for it. A failure is "error" unless `read` makes a result of it: then it is read again with the next
- * connection that the phone gets. Undefined without a workspace.
+ * connection that the phone gets. A reading of several steps goes on only while it `isWanted`. Undefined without a
+ * workspace.
  */
 export function useLeaseRead<Result extends { kind: string }>(
   workspace: LeaseSource | undefined,
-  read: (lease: CompanySessionLease) => Promise<Result>,
+  read: (lease: CompanySessionLease, isWanted: () => boolean) => Promise<Result>,
   /** What is read, or how often the user has asked for it. When it changes, it is read at once. */
   subject?: unknown,
 ): Result | NoResult | undefined {
@@ -48,7 +49,7 @@ export function useLeaseRead<Result extends { kind: string }>(
     const show = (result: Result | NoResult) => {
       if (isLast && session.getSnapshot() === reader) setAnswer({ reader, subject, connection, result });
     };
-    ask(reader).then(show, () => show(FAILED));
+    ask(reader, () => isLast).then(show, () => show(FAILED));
     return () => {
       isLast = false;
       setAnswer(undefined);

@@ -2,18 +2,24 @@ import { expect, test } from "vitest";
 import { collectionClaim, expenseClaim, photo } from "../../../test-support/records/field";
 import {
   COMPANY,
+  customerOpening,
   driver,
+  driverOpening,
   office,
+  owner,
   recordDriverCash,
   recordReimbursement,
   reviewCollection,
   reviewExpense,
 } from "../../../test-support/records/money";
 import { createMoneyServices } from "../../../test-support/server/money-services";
+import { cancelTrip, planTrip, type OfficeChange } from "../../../test-support/workspaces/office-changes";
 import { createSeeingTo } from "../../field-protocol/changed-reports";
 import type { FieldClaim } from "../../field-protocol/claim";
 import type { FieldDownload } from "../../field-protocol/download";
 import { cashOnHand } from "../../money-book/messages/unrecorded-money";
+import type { RecordOpening } from "../../money-book/model/commands";
+import { createFieldBillingService } from "./billing-service";
 import { createFieldFinancialReaders } from "./financial-readers";
 
 /** Makes another report of what a claim says. */
@@ -107,6 +113,36 @@ test("reported money of an earlier assignment is in the driver's cash until it w
   expect(await uncounted()).toEqual({ ...all, reportedSpent: 3_00 });
 });
 
+test("money that is reported again on a later day, with that day's date, is in the driver's cash once", async () => {
+  const { report, reassign, uncounted } = await openDesk();
+  await report((download) => expenseClaim(download, 3));
+  await reassign();
+  await report((download) => {
+    const claim = { ...expenseClaim(download, 3), ...ids(4) };
+    return { ...claim, payload: { ...claim.payload, incurredDate: "2027-03-02" } } as FieldClaim;
+  });
+  expect(await uncounted()).toMatchObject({ reportedSpent: 3_00 });
+});
+
+test("a payment of a cancelled trip that is reported again from a later one is in the driver's cash once", async () => {
+  const { server, report, uncounted } = await openDesk();
+  const change = (changeOf: OfficeChange) =>
+    server.transaction(COMPANY, office.userId, ({ state, save }) =>
+      save({ ...state, ...changeOf(state), revision: state.revision + 1 }),
+    );
+  const onNextDay = (n: number, reference: string) => (download: FieldDownload) => {
+    const claim = { ...collectionClaim(download, 20), ...ids(n) };
+    return { ...claim, payload: { ...claim.payload, receivedDate: "2027-03-02", reference } } as FieldClaim;
+  };
+  await report((download) => collectionClaim(download, 20));
+  await change((state) => cancelTrip(state.trips[0]!.id)(state));
+  await change(planTrip("trip-of-next-day", driver.userId));
+  await report(onNextDay(21, "Second instalment"));
+  expect(await uncounted()).toMatchObject({ reportedCollected: 40_00 });
+  await report(onNextDay(22, "cr 20"));
+  expect(await uncounted()).toMatchObject({ reportedCollected: 40_00 });
+});
+
 test("what a driver brought before its report was approved is told beside the cash that they seem to lack", async () => {
   const { report, post, unrecorded } = await openDesk();
   await report((download) => collectionClaim(download, 20));
@@ -148,4 +184,28 @@ test("a payment that the book refuses is in the driver's cash once, also when it
   expect(await collected()).toBe(32_00);
   await createSeeingTo(server)(COMPANY, office.userId, "report-4");
   expect(await collected()).toBe(27_00);
+});
+
+test("what a driver spent and collected before their opening balance doesn't change it", async () => {
+  const { deps, request, report, seat, uncounted } = await openDesk();
+  const billing = createFieldBillingService(deps);
+  async function open(opening: RecordOpening) {
+    seat(owner);
+    await billing.send(await request(opening), owner.userId, deps.session.getSnapshot()!.token, "post");
+  }
+  await report(
+    (download) => {
+      const claim = expenseClaim(download, 3);
+      return { ...claim, payload: { ...claim.payload, incurredDate: "2027-02-27" } } as FieldClaim;
+    },
+    (download) => {
+      const claim = collectionClaim(download, 20);
+      return { ...claim, payload: { ...claim.payload, receivedDate: "2027-02-27" } } as FieldClaim;
+    },
+  );
+  // The day of the company's first opening balance says nothing of a driver who has none.
+  await open(customerOpening());
+  expect(await uncounted()).toMatchObject({ reportedSpent: 3_00, reportedCollected: 20_00 });
+  await open(driverOpening());
+  expect(await uncounted()).toMatchObject({ reportedSpent: 0, reportedCollected: 0 });
 });

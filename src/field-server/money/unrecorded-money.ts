@@ -111,8 +111,9 @@ async function openReports(
       (!settled.key("cash-expense-paid", id) && (settled.entity("reimbursed", id) ?? 0) < amount),
   );
   const book = await money.state((reads) => {
-    for (const { claim, id } of open) {
+    for (const { row, claim, id } of open) {
       reads.entity(claim.kind, id);
+      reads.key("opening-of", `driver/${row.authorId}`);
       if (claim.kind === "collection") isReferenceUsed(reads, claim.payload.reference);
     }
   });
@@ -130,7 +131,9 @@ async function openReports(
 
   return open.flatMap(({ row, claim, id, amount }) => {
     const record = book.entity(claim.kind, id);
-    const sum = sumOf(claim, record?.status ?? "pending");
+    const hasOpening = book.key("opening-of", `driver/${row.authorId}`) !== null;
+    const countedOn = hasOpening ? book.head().cutover!.date : "";
+    const sum = sumOf(claim, record?.status ?? "pending", countedOn);
     if (!sum) return [];
     const expense = record && "description" in record && record.status === "approved" ? told(record) : null;
     const isCurrent = currentFinancialTrip(state, { row, download: reportOf(row).download }) !== undefined;
@@ -143,15 +146,23 @@ async function openReports(
   });
 }
 
-function sumOf({ kind, payload }: MoneyClaim, status: ExpenseRecord["status"]): Sum | null {
+/** `countedOn` is the day of the driver's opening balance; empty without one. */
+function sumOf(
+  { kind, payload }: MoneyClaim,
+  status: ExpenseRecord["status"],
+  countedOn: string,
+): Sum | null {
   if (status === "rejected") return null;
   if (kind === "collection") {
     if (status === "approved") return null;
-    // Money that the customer paid by bank never was in the driver's hands.
-    return payload.method === "cash" ? "reportedCollected" : "undecided";
+    // Money that the customer paid by bank never was in the driver's hands. Older cash is in the opening balance.
+    const isUncounted = payload.method === "cash" && payload.receivedDate >= countedOn;
+    return isUncounted ? "reportedCollected" : "undecided";
   }
-  const { paymentClaim } = payload;
-  if (paymentClaim === "company_funds") return status === "approved" ? "spent" : "reportedSpent";
+  const { paymentClaim, incurredDate } = payload;
+  // Cash that was spent before the opening balance was counted isn't in it.
+  const isCounted = paymentClaim === "company_funds" && incurredDate >= countedOn;
+  if (isCounted) return status === "approved" ? "spent" : "reportedSpent";
   if (status !== "approved") return "undecided";
   return paymentClaim === "personal_funds" ? "owed" : null;
 }

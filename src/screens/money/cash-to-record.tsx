@@ -35,7 +35,9 @@ export function CashToRecord({ entries, bundle }: CashToRecordProps) {
   // The form gets only so many expenses. Where there may be more, nothing is known of the rest.
   const stuck = cashExpenses.length < MOST_CHOICES ? spent - recordable : 0;
   const { source } = sourceOf(bundle, "cash", "driver-cash");
-  const [first] = cashExpenses;
+  // The form also offers what was spent before the opening balance, which isn't to be recorded. Where there may be any of
+  // that, none is proposed.
+  const first = recordable <= spent ? cashExpenses[0] : undefined;
   return (
     <Card title="Not in the tracked cash yet">
       <CashOnHand tracked={source.currentBalanceCentavos} uncounted={uncounted} />

@@ -177,7 +177,7 @@ function PaymentTwice({ runtime, preview }: { runtime: FieldRuntime; preview: Pr
   return (
     <PaymentsAlike
       runtime={runtime}
-      customerId={command.customerId}
+      payer={{ view: "customer", subjectId: command.customerId }}
       amountCentavos={parsePesos(command.amountPesos)}
       paidOn={command.receivedDate}
       advice="If it is the same money, go back."

@@ -5,10 +5,10 @@ import { useMovedButtons } from "../../../ui/frames/held-presses";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { useSnapshotPart } from "../../../ui/use-snapshot";
 import { WaysToWorkContext } from "../office/other-work";
-import { isUndecided, reportedPesos } from "../office/review-rows";
+import { isUndecided, needsReference, reportedPesos } from "../office/review-rows";
 import { useMoneyDecisions } from "../office/use-money-decisions";
 
-/** What drivers have received from this customer, and nobody has decided on yet. */
+/** What drivers have received from this customer, and somebody can still approve. */
 export function useReportedPayments(runtime: FieldRuntime, customerId: string): readonly string[] {
   const rows = useSnapshotPart(runtime.review, (snapshot) => snapshot.rows);
   const reported = useMemo(
@@ -19,7 +19,7 @@ export function useReportedPayments(runtime: FieldRuntime, customerId: string): 
   const decisions = useMoneyDecisions(runtime, reported);
   if (!decisions.statusById) return [];
   return reported.flatMap((row) =>
-    row.claim.kind === "collection" && isUndecided(row, decisions)
+    row.claim.kind === "collection" && isUndecided(row, decisions) && !needsReference(row, decisions)
       ? [reportedPesos(row.claim.payload.amountPesos)]
       : [],
   );

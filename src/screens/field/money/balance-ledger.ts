@@ -60,7 +60,8 @@ function driverLine(row: Balance<DriverFollowUp>): LedgerLine {
     chip: isShort ? "Check evidence" : detailOf(cash > 0 && "Cash held"),
     detail: detailOf(
       personalPayable !== 0 && `${formatPesos(personalPayable)} owed to driver`,
-      differences !== 0 && counted(differences, "count difference"),
+      // A later count or receipt doesn't take it away.
+      differences !== 0 && `${counted(differences, "count difference")} so far`,
       unverified !== 0 && `${counted(unverified, "payment")} to verify`,
     ),
   };

@@ -1,6 +1,8 @@
 import { use } from "react";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
+import { parseOperationRequest } from "../../../money-book/messages/operation-request";
 import type { ActionIntent } from "../../../money-book/messages/source-actions";
+import { parsePesos } from "../../../money-book/money";
 import type { RetainedScope } from "../../../requests/retained-journal";
 import type { ActionPatch } from "../../../requests/source-actions/action-draft";
 import type { SourceActionWorkflow } from "../../../requests/source-actions/source-action";
@@ -14,6 +16,7 @@ import { SentTwiceContext } from "../office/sent-twice";
 import { useDriverNames } from "../office/use-driver-names";
 import { FieldProofs } from "./field-proofs";
 import { FieldRecoveryEntry } from "./field-recovery-entry";
+import { OwnOrCompanyCash } from "./own-or-company-cash";
 import { PaymentsAlike } from "./payments-alike";
 import { useReportOf } from "./use-report-of";
 
@@ -34,6 +37,8 @@ export function FieldFinancialAction(props: FieldFinancialActionProps) {
 function ActionOf(props: FieldFinancialActionProps & { scope: RetainedScope }) {
   const { runtime, scope, intent, known, onBack } = props;
   const action = useOwned(() => runtime.financialAction(scope, intent, known));
+  const detail = useSnapshotPart(action, ({ bundle }) => bundle?.detail);
+  const expense = intent.action === "review" && detail?.view === "expense" && detail.expense;
   return (
     <SourceActionWorkspace
       controller={action}
@@ -46,7 +51,12 @@ function ActionOf(props: FieldFinancialActionProps & { scope: RetainedScope }) {
       }
       recoveryWorkspace={<ActionRecovery runtime={runtime} action={action} />}
       OtherWork={OtherWork}
-      warnings={<TwiceInBook runtime={runtime} action={action} />}
+      warnings={
+        <>
+          <TwiceInBook runtime={runtime} action={action} />
+          {expense && <OwnOrCompanyCash runtime={runtime} expense={expense} />}
+        </>
+      }
     />
   );
 }
@@ -62,23 +72,42 @@ function ActionRecovery({ runtime, action }: PartOfAction) {
 }
 
 /**
- * Warns of a report whose money would be in the book twice. The driver may have sent it twice, and the office may have
- * entered a payment itself when the driver brought it.
+ * Warns of money that would be in the book twice. The driver may have sent a report twice, and the office may have
+ * entered a payment or its handover when the driver brought it.
  */
 function TwiceInBook({ runtime, action }: PartOfAction) {
   const sentTwice = use(SentTwiceContext).get(action.intent.sourceId) ?? "";
   const detail = useSnapshotPart(action, ({ bundle }) => bundle?.detail);
+  const confirmation = useSnapshotPart(action, (snapshot) => snapshot.confirmation);
+  const handover = confirmation && handoverIn(confirmation.bytes);
+  if (handover) {
+    return (
+      <PaymentsAlike
+        runtime={runtime}
+        payer={{ view: "driver", subjectId: handover.driverId }}
+        amountCentavos={parsePesos(handover.amountPesos)}
+        paidOn={handover.occurredDate}
+        advice="If it is the same money, go back."
+      />
+    );
+  }
   if (detail?.view !== "collection") return <AlertText>{sentTwice}</AlertText>;
   const { customer, amountCentavos, receivedDate } = detail.source;
   return (
     <PaymentsAlike
       {...{ runtime, amountCentavos }}
-      customerId={customer.id}
+      payer={{ view: "customer", subjectId: customer.id }}
       paidOn={receivedDate}
       advice="If it is the same money, reject this report."
       otherwise={sentTwice}
     />
   );
+}
+
+/** The cash that the user is about to record as brought by a driver. */
+function handoverIn(bytes: string) {
+  const { command } = parseOperationRequest(JSON.parse(bytes));
+  return command.kind === "record-driver-cash" && command.action === "handover" ? command : undefined;
 }
 
 /** Names the driver who reported an expense, and may be owed the money. A collection names its driver itself. */

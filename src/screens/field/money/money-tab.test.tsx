@@ -47,8 +47,8 @@ test("balances are listed by their size, with what is odd about them", () => {
   ]);
   expect(told("drivers")).toEqual([
     "Owed | ₱200.00 | Cash held | ₱900.00 owed to driver",
-    "Unproven | ₱0.00 | 1 count difference · 1 payment to verify",
-    "Short | -₱50.00 | due | Check evidence | ₱250.00 owed to driver · 2 count differences",
+    "Unproven | ₱0.00 | 1 count difference so far · 1 payment to verify",
+    "Short | -₱50.00 | due | Check evidence | ₱250.00 owed to driver · 2 count differences so far",
   ]);
 });
 

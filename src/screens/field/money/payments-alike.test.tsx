@@ -1,9 +1,12 @@
 import { cleanup, screen } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test } from "vitest";
 import { openTab } from "../../../../test-support/screens/driver-screens";
 import { pick } from "../../../../test-support/screens/forms";
-import { enter, press, tick } from "../../../../test-support/screens/hands";
+import { enter, press, pressOn, tick } from "../../../../test-support/screens/hands";
 import { openOfficeWorkspace } from "../../../../test-support/screens/office-screens";
+import { ENTRIES } from "../../../../test-support/server/billed-company";
+import { bill } from "../../../../test-support/workspaces/office-after-reports";
 import { owner } from "../../../../test-support/workspaces/preview-workspace";
 import { manilaDate } from "../../../basics/dates";
 
@@ -63,4 +66,56 @@ test("a payment that was sent twice is warned of once, with what is in the book"
   await press("Review collection · FIELD-002");
   await screen.findByText(/entered already: DR 5, .*reject this report\.$/);
   expect(screen.getAllByRole("alert")).toHaveLength(1);
+});
+
+test("a payment is found behind all that its customer has paid since, and its own report isn't to be approved", async () => {
+  const payment = { kind: "collection", photos: 0 } as const;
+  await openOfficeWorkspace(owner, {
+    reports: [
+      { ...payment, amount: "16000", reference: "DR 5" },
+      { ...payment, amount: "100", reference: "OR 2" },
+    ],
+    async before(workspace) {
+      const [customer] = (await workspace.runtime.billingDirectory()).customers;
+      const date = manilaDate(workspace.phone.clock.now());
+      for (let n = 1; n <= 21; n += 1) {
+        const paid = { ...ENTRIES.receipt.entered, date, amount: n === 1 ? "16000" : "100" };
+        const intent = { kind: "record-customer-receipt", sourceId: customer!.id } as const;
+        await bill(workspace, intent, { ...paid, reference: `OR ${n}` });
+      }
+    },
+  });
+  await openTab("Money");
+  await press("Customer billing");
+  await press("Customer account · Sample Builders");
+  await screen.findByText(/^A Driver reported ₱16,000\.00 from this customer\./);
+  await press("Open Review");
+  await press("Review collection · FIELD-003");
+  await screen.findByText(/^₱16,000\.00 from this customer is entered already: OR 1, /);
+});
+
+test("cash that a driver brought is not entered twice without a word", async () => {
+  const { phone } = await openOfficeWorkspace(owner);
+  const bring = async (reference: string) => {
+    await pick("Cash record: Choose cash record", "Cash handover received");
+    await enter("Cash amount (PHP)", "200");
+    // It begins with the real day, which isn't that of the company in this test.
+    await userEvent.clear(screen.getByLabelText("Cash date (YYYY-MM-DD)"));
+    await enter("Cash date (YYYY-MM-DD)", manilaDate(phone.clock.now()));
+    await enter("Cash evidence reference", reference);
+    await enter("Cash verification note", "Counted");
+    await tick();
+    await press("Review cash record");
+  };
+  await openTab("Money");
+  await pressOn(await screen.findByRole("radio", { name: "Drivers" }));
+  await press("Record cash · Sample Driver");
+  await bring("HO 1");
+  await press("Confirm financial action");
+  await screen.findByText("They brought more than is recorded. Is a collection not reported yet?");
+  await press("Back to source records");
+  await pressOn(await screen.findByRole("radio", { name: "Drivers" }));
+  await press(/^Sample Driver.*Check evidence$/);
+  await bring("HO 2");
+  await screen.findByText(/^₱200\.00 from this Driver is entered already: HO 1, .*go back\.$/);
 });

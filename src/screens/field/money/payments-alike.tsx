@@ -12,9 +12,10 @@ const DAY_MS = 86_400_000;
 
 export interface PaymentsAlikeProps {
   runtime: FieldRuntime;
-  customerId: string;
+  /** The customer who paid, or the driver who brought cash. */
+  payer: { view: "customer" | "driver"; subjectId: string };
   amountCentavos: Centavos;
-  /** When the customer paid, as YYYY-MM-DD. */
+  /** When they paid or brought it, as YYYY-MM-DD. */
   paidOn: string;
   /** What to do if it is the same money. */
   advice: string;
@@ -22,24 +23,32 @@ export interface PaymentsAlikeProps {
   otherwise?: string;
 }
 
-/** Names this customer's payments of the same sum that were entered in these days: they may be the same money. */
+/** Names payments of the same sum that were entered in these days: they may be the same money. */
 export function PaymentsAlike(props: PaymentsAlikeProps) {
-  const { runtime, customerId, amountCentavos, paidOn, advice, otherwise = "" } = props;
+  const { runtime, payer, amountCentavos, paidOn, advice, otherwise = "" } = props;
+  const [kind, name] = payer.view === "customer" ? ["receipt", "this customer"] : ["handover", "this Driver"];
   const from = manilaDate(Date.parse(paidOn) - DAYS_BETWEEN * DAY_MS);
   const answer = useLeaseRead(
     runtime,
-    async (lease) => {
+    async (lease, isWanted) => {
       const history = runtime.financialRead(lease);
+      const alikeOnPage = () =>
+        history
+          .getSnapshot()
+          .data?.rows.filter((row) => row.kind === kind && row.amountCentavos === amountCentavos) ?? [];
       try {
-        await history.select({ view: "customer", subjectId: customerId, from, to: null });
-        const rows = history.getSnapshot().data?.rows ?? [];
-        const alike = rows.filter((row) => row.kind === "receipt" && row.amountCentavos === amountCentavos);
+        await history.select({ ...payer, from, to: null });
+        let alike = alikeOnPage();
+        // A busy customer has more rows in these days than one page holds.
+        for (let page = 1; alike.length === 0 && isWanted() && (await history.page(page)); page += 1) {
+          alike = alikeOnPage();
+        }
         return { kind: "read" as const, alike };
       } finally {
         history.dispose();
       }
     },
-    `${customerId} ${amountCentavos} ${from}`,
+    `${payer.subjectId} ${amountCentavos} ${from}`,
   );
   const alike = answer?.kind === "read" ? answer.alike : [];
   // It comes late over a slow line, and would put "Confirm" below the finger that is about to press "Edit".
@@ -50,7 +59,7 @@ export function PaymentsAlike(props: PaymentsAlikeProps) {
   );
   return (
     <AlertText>
-      {`${formatPesos(amountCentavos)} from this customer is entered already: ${named.join(" · ")}. ${advice}`}
+      {`${formatPesos(amountCentavos)} from ${name} is entered already: ${named.join(" · ")}. ${advice}`}
     </AlertText>
   );
 }

@@ -5,6 +5,8 @@ import { openTab } from "../../../../test-support/screens/driver-screens";
 import { pick } from "../../../../test-support/screens/forms";
 import { button, enter, entered, line, press, tick } from "../../../../test-support/screens/hands";
 import { openOfficeWorkspace } from "../../../../test-support/screens/office-screens";
+import { ENTRIES } from "../../../../test-support/server/billed-company";
+import { bill } from "../../../../test-support/workspaces/office-after-reports";
 import { owner } from "../../../../test-support/workspaces/preview-workspace";
 import { manilaDate } from "../../../basics/dates";
 
@@ -28,7 +30,7 @@ test("an approved expense is named until it is recorded: as paid from the driver
   });
   await press("2 expenses and collections to decide. Open");
   await approve("Review expense · FIELD-003");
-  await screen.findByText("It still counts as cash held.");
+  await line("Diesel · ₱4,200.00 still counts as cash held.");
   await button("Record it as paid");
   await press("Back to source records");
   await approve("Review expense · FIELD-002");
@@ -45,7 +47,7 @@ test("an approved expense is named until it is recorded: as paid from the driver
   await line("Cash held: ₱0.00 → -₱4,200.00");
   // Nobody recorded what the driver was given for it.
   await press("Record cash advance");
-  expect(await screen.findByLabelText("Cash amount (PHP)")).toHaveProperty("value", "4200.00");
+  expect(await screen.findByLabelText("Cash amount (PHP)")).toHaveProperty("value", "");
   await press("Back to source records");
   await line(/^₱900\.00 to pay back to /);
   expect(screen.queryByRole("button", { name: /of company cash/ })).toBeNull();
@@ -53,6 +55,23 @@ test("an approved expense is named until it is recorded: as paid from the driver
   await button("Sample Driver paid ₱4,200.00 more than was given. Open");
   await press(/^Sample Driver.*Check evidence$/);
   await button("Cash record: Choose cash record");
+});
+
+test("a payment that nobody applied to what its customer owes is named, and leads to the form that does", async () => {
+  await openOfficeWorkspace(owner, {
+    async before(workspace) {
+      const [customer] = (await workspace.runtime.billingDirectory()).customers;
+      const { id: sourceId } = customer!;
+      const date = manilaDate(workspace.phone.clock.now());
+      const owed = { date, debt: "12000", deposit: "0", credit: "0", reference: "L 1", note: "Agreed" };
+      await bill(workspace, { kind: "record-opening", target: "customer", sourceId }, owed);
+      const paid = { ...ENTRIES.receipt.entered, date, amount: "5500" };
+      await bill(workspace, { kind: "record-customer-receipt", sourceId }, paid);
+    },
+  });
+  await press(/^Sample Builders paid ₱5,500\.00, not yet applied/);
+  await press("Payment receipt: Choose receipt");
+  await button("OR 1 · Available ₱5,500.00");
 });
 
 test("a driver who holds nothing yet can be given cash from the Money tab", async () => {

@@ -1,15 +1,22 @@
 import type { UnrecordedMoney } from "../../../money-book/messages/unrecorded-money";
-import { formatPesos, plainPesos, sumCentavos } from "../../../money-book/money";
+import { formatPesos, sumCentavos } from "../../../money-book/money";
 import type { TaskRowProps } from "../../../ui/kit/task-row";
-import { cashOf, recordAsPaid, recordReimbursement, type MoneyPlace } from "../../money/next-steps/next-step";
+import {
+  applyReceipt,
+  cashOf,
+  recordAsPaid,
+  recordReimbursement,
+  type MoneyPlace,
+} from "../../money/next-steps/next-step";
 import type { MoneyWays } from "../../money/next-steps/saved-step";
 import type { CompanyMoney } from "../office/company-money";
 
 type Task = Pick<TaskRowProps, "tone" | "title" | "detail" | "onPress">;
 
 /**
- * Approved expenses that the office hasn't recorded as paid, or hasn't paid back. Until it has, the sums of what
- * drivers hold and are owed are wrong. Each task leads to its first expense, whose record leads on to the next.
+ * Approved expenses that the office hasn't recorded as paid, or hasn't paid back, and payments that it hasn't applied.
+ * Until it has, the sums of what drivers hold and are owed, and of what customers owe, are wrong. Each task leads to the
+ * first expense or customer that it is about.
  */
 export function unrecordedTasks(
   { followUp, unrecorded }: Pick<CompanyMoney, "followUp" | "unrecorded">,
@@ -30,8 +37,9 @@ export function unrecordedTasks(
       {
         tone: "due",
         title: `${label} paid ${formatPesos(missing)} more than was given`,
-        detail: "An advance may not be recorded",
-        onPress: opening(cashOf(id, { action: "advance", amount: plainPesos(missing) })),
+        detail: "An advance may not be recorded, or a collection not reported",
+        // Without an amount: more may have been given than was spent.
+        onPress: opening(cashOf(id, { action: "advance" })),
       },
     ];
   });
@@ -52,6 +60,19 @@ export function unrecordedTasks(
       tone: "info",
       title: `${sum} to pay back to ${whoOf(owed, "drivers")}`,
       onPress: opening(recordReimbursement(owed[0].toRepay).to),
+    });
+  }
+  const waiting = followUp.rows
+    .filter((row) => row.kind === "customer")
+    .filter(({ outstanding, unapplied, active }) => outstanding > 0 && unapplied > 0 && active);
+  if (waiting[0]) {
+    const [{ id, label }, ...others] = waiting;
+    const sum = formatPesos(sumCentavos(waiting.map(({ unapplied }) => unapplied)));
+    tasks.push({
+      tone: "info",
+      title: `${others.length > 0 ? "Customers" : label} paid ${sum}, not yet applied`,
+      detail: "They owe less once you apply it",
+      onPress: opening(applyReceipt(id, {}).to),
     });
   }
   return tasks;

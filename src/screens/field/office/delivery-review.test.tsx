@@ -240,6 +240,7 @@ test.each([
     screen.getByText("A failed delivery can't be billed.");
     await press("Confirm approval");
     await screen.findByText(/^Office delivery review confirmed/);
+    screen.getByText("Plan a new trip if Sample Builders still wants the load.");
     expect(screen.queryByRole("heading", { name: "Trip FIELD-003 · Sample Builders" })).toBeNull();
   },
 );

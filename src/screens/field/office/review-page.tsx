@@ -70,6 +70,10 @@ export function ReviewPage(props: ReviewPageProps) {
       {work && work !== "review" && <OtherWork work={work} busy={isBusy} />}
       {copy.labControls && <LocalNotice title={copy.officeTitle}>{copy.officeBody}</LocalNotice>}
       <LiveText>{reviewMessage(reviews)}</LiveText>
+      {approved && isFailed(approved) && (
+        // No list names this load any more.
+        <Words>{`Plan a new trip if ${approved.download.customerName} still wants the load.`}</Words>
+      )}
       {approved && missing !== "" && props.openTrips && (
         <PlanRest {...{ missing, isBusy }} download={approved.download} openTrips={props.openTrips} />
       )}
@@ -180,9 +184,12 @@ const PlanRest = ({ missing, download: { tripId, customerName }, isBusy, openTri
   </ReceiptAction>
 );
 
-/** An approval that leads to the charge. After a failed delivery nothing follows. */
+const isFailed = ({ claim }: FieldInboxRow) =>
+  claim.kind === "delivery" && claim.payload.outcome === "failed";
+
+/** An approval that leads to the charge. A failed delivery has none. */
 function approvalOf(row: FieldInboxRow): SavedWork | null {
-  if (row.claim.kind !== "delivery" || row.claim.payload.outcome === "failed") return null;
+  if (row.claim.kind !== "delivery" || isFailed(row)) return null;
   return { command: { kind: "approve-delivery", requestId: row.claim.sourceId }, row };
 }
 

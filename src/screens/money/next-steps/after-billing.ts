@@ -14,6 +14,7 @@ import {
   isUncharged,
   WAITS_FOR_CHARGE,
   type NextStep,
+  type ReadBalances,
   type ReadTrips,
   type SavedMoney,
   type StepOf,
@@ -60,8 +61,8 @@ export const AFTER_BILLING: { readonly [Kind in FinancialKind]: StepOf<WorkOf<Ki
       return way ? { way } : toApply(work);
     },
   },
-  "record-writeoff": { saved: movedMoney("writtenOff") },
-  "reverse-writeoff": { saved: movedMoney("writtenOff") },
+  "record-writeoff": { saved: movedMoney("writtenOff"), next: (work) => toApply(work) },
+  "reverse-writeoff": { saved: movedMoney("writtenOff"), next: (work) => toApply(work) },
 };
 
 /** The customer's first trip that has no charge yet. The list of trips tells customers by their names, without ids. */
@@ -77,10 +78,18 @@ function toRefund({ context: { settlement, charge }, preview }: SavedBilling): N
   const applied = settlement.applications.filter(
     ({ chargeId, activeCentavos }) => chargeId === charge?.id && activeCentavos > 0,
   );
-  const receipt = settlement.receipts.find(
-    ({ id, method }) => id === applied[0]?.receiptId && method !== "noncash",
+  const paidBy = settlement.receipts.filter(
+    ({ id, method }) => method !== "noncash" && applied.some(({ receiptId }) => receiptId === id),
   );
+  const [receipt, ...others] = paidBy;
   if (!receipt) return null;
+  if (others.length > 0) {
+    // Only the user knows which of the payments it was. The account lists them all.
+    return {
+      words: "Did a payment bounce, or was it another customer's? Refund that one now.",
+      way: { label: "Customer account", to: { kind: "billing", customerId: receipt.customerId } },
+    };
+  }
   const ofReceipt = applied.filter(({ receiptId }) => receiptId === receipt.id);
   const freed = sumCentavos(ofReceipt.map(({ activeCentavos }) => activeCentavos));
   return {
@@ -97,26 +106,33 @@ function toRefund({ context: { settlement, charge }, preview }: SavedBilling): N
   };
 }
 
-/**
- * A payment that is refunded whole may have been entered for the wrong customer. If a trip's charge was corrected to
- * nothing to make the refund possible, the trip itself still has to be paid.
- */
-function afterRefund({ context: { receipt, settlement }, command }: WorkOf<"record-refund">): NextStep {
+/** Asks what only the user knows of a refund: each answer has a record of its own to follow. */
+async function afterRefund(
+  work: WorkOf<"record-refund">,
+  _readTrips: ReadTrips,
+  readBalances: ReadBalances,
+): Promise<NextStep> {
+  const { command, context, preview } = work;
+  const { receipt, settlement } = context;
   const isWhole = !receipt?.opening && parsePesos(command.totalRefundedPesos) === receipt?.amount;
-  const freed = settlement?.releases.filter(({ receiptId }) => receiptId === receipt?.id) ?? [];
-  const charge = settlement?.charges.find(
-    ({ id, total }) => total === 0 && freed.some(({ chargeId }) => chargeId === id),
-  );
-  if (!charge) return isWhole ? { words: WRONG_CUSTOMER } : {};
-  const { id: chargeId, tripId, customerId } = charge;
-  return {
-    words: isWhole ? `${CHARGE_AGAIN} ${WRONG_CUSTOMER}` : CHARGE_AGAIN,
-    way: correctTrip({ chargeId, tripId, customerId }),
-  };
+  // The last charge that was taken back may only have been corrected to nothing to make this refund possible.
+  const freed = settlement?.releases.findLast(({ receiptId }) => receiptId === receipt?.id);
+  const charge = settlement?.charges.find(({ id, total }) => total === 0 && id === freed?.chargeId);
+  const mayBeDrivers =
+    command.method === "cash" &&
+    (await readBalances()).rows.some(
+      (row) => row.kind === "driver" && row.cash >= movedBy(preview, "refunded"),
+    );
+  const words = [
+    charge && "Is the trip still to be paid? Charge it again.",
+    isWhole && "Was it another customer's payment? Enter it for them, with a new reference.",
+    mayBeDrivers && "Did a Driver pay it from company cash? Record it as handed over, too.",
+  ]
+    .filter(Boolean)
+    .join("\n");
+  if (charge) return { words, way: correctTrip({ ...charge, chargeId: charge.id }) };
+  return { words, ...(!isWhole && toApply(work)) };
 }
-
-const CHARGE_AGAIN = "Now charge the trip again.";
-const WRONG_CUSTOMER = "Was it another customer's payment? Enter it for them, with a new reference.";
 
 /**
  * Leads to the form that applies a customer's payment to a charge, if they have both. A receipt or a charge that is the

@@ -1,9 +1,8 @@
 import { together } from "../../../basics/together";
-import { cashDelta } from "../../../money-book/folds/cash-movements";
 import type { CostSourceExpense } from "../../../money-book/messages/cost-source";
 import type { CollectionSource } from "../../../money-book/messages/money-source";
 import type { SourceAction } from "../../../money-book/messages/source-actions";
-import { NOTHING_UNCOUNTED } from "../../../money-book/messages/unrecorded-money";
+import type { UnrecordedMoney } from "../../../money-book/messages/unrecorded-money";
 import type { AllocateFuel, CommandTypes, PaymentClaim } from "../../../money-book/model/commands";
 import {
   formatPesos,
@@ -11,7 +10,6 @@ import {
   plainPesos,
   subtractCentavos,
   sumCentavos,
-  sumSignedCentavos,
   type Centavos,
 } from "../../../money-book/money";
 import { LONGEST_REFERENCE } from "../../../money-book/receipts/references";
@@ -29,6 +27,7 @@ import {
   recordReimbursement,
   WAITS_FOR_CHARGE,
   type NextStep,
+  type ReadBalances,
   type StepOf,
   type Way,
 } from "./next-step";
@@ -42,9 +41,10 @@ export const AFTER_DECISIONS: { readonly [Action in SourceAction]: StepOf<WorkOf
       const { description, amountCentavos } = sourceOf(bundle, "expense").expense;
       return { name: `${description} · ${command.decision}`, amount: amountCentavos };
     },
-    next({ command, bundle }) {
+    next({ command, bundle }, _readTrips, readBalances) {
+      if (command.decision === "rejected") return { words: TELL_WHY };
       const { expense } = sourceOf(bundle, "expense");
-      return command.decision === "approved" ? AFTER_APPROVAL[expense.paymentClaim](expense) : {};
+      return AFTER_APPROVAL[expense.paymentClaim](expense, readBalances);
     },
   },
   "review-collection": {
@@ -53,12 +53,12 @@ export const AFTER_DECISIONS: { readonly [Action in SourceAction]: StepOf<WorkOf
       return { name: `${customer.label} · ${command.decision}`, amount: amountCentavos };
     },
     async next({ command, bundle }, readTrips, readBalances) {
-      if (command.decision === "rejected") return {};
+      if (command.decision === "rejected") return { words: TELL_WHY };
       const { driver, source } = sourceOf(bundle, "collection");
       const { customer, tripId } = source;
       const [balances, trips] = await together([readBalances(), readTrips()]);
-      const drivers = balances.filter((row) => row.kind === "driver");
-      const customers = balances.filter((row) => row.kind === "customer");
+      const drivers = balances.rows.filter((row) => row.kind === "driver");
+      const customers = balances.rows.filter((row) => row.kind === "customer");
       const held = drivers.find(({ id }) => id === driver.id)?.cash ?? 0;
       const owed = customers.find(({ id }) => id === customer.id)?.outstanding ?? 0;
       // They may have brought it before, and that was recorded then.
@@ -81,29 +81,25 @@ export const AFTER_DECISIONS: { readonly [Action in SourceAction]: StepOf<WorkOf
         balances: [{ label: "Cash held", value }, ...differences],
       };
     },
-    next({ command: { driverId, action, amountPesos, expenseId }, bundle }) {
-      const { source } = sourceOf(bundle, "cash", "driver-cash");
-      const { uncounted = NOTHING_UNCOUNTED, cashExpenses } = bundle.context;
-      const moved = cashDelta(action, parsePesos(amountPesos));
-      const held = sumSignedCentavos(source.currentBalanceCentavos, moved);
-      const missing = 0 - held - uncounted.reportedCollected;
+    async next({ command: { driverId, action, amountPesos } }, _readTrips, readBalances) {
+      // Read anew: if the answer to this save was lost, a colleague may have recorded the advance meanwhile.
+      const { rows, unrecorded } = await readBalances();
+      const held = rows.filter((row) => row.kind === "driver").find(({ id }) => id === driverId)?.cash ?? 0;
+      const left = unrecorded.find((each) => each.driverId === driverId);
+      const missing = 0 - held - (left?.collected ?? 0);
+      // If more than this handover is missing, they bring back change of an advance that was forgotten.
+      if (missing > 0 && action === "handover" && missing <= parsePesos(amountPesos)) {
+        return { words: "They brought more than is recorded. Is a collection not reported yet?" };
+      }
       if (missing > 0) {
         return {
-          words: "More was paid than given. Was an advance not recorded?",
-          way: {
-            label: "Record cash advance",
-            to: cashOf(driverId, { action: "advance", amount: plainPesos(missing) }),
-          },
+          words: `${formatPesos(missing)} more was paid than given. Was an advance not recorded?`,
+          // Without an amount: more may have been given than was spent.
+          way: { label: "Record cash advance", to: cashOf(driverId, { action: "advance" }) },
         };
       }
-      if (held < 0) return { words: "What the Driver collected is still to be approved." };
-      const expense = cashExpenses.find(({ id }) => id !== expenseId);
-      if (!expense) return {};
-      const { description, amountCentavos } = expense;
-      return {
-        words: `${description} · ${formatPesos(amountCentavos)} still counts as cash held.`,
-        way: recordAsPaid(driverId, expense),
-      };
+      if (held < 0) return { words: "What the Driver collected isn't approved yet." };
+      return stillHeld(left);
     },
   },
   "record-reimbursement": {
@@ -143,18 +139,33 @@ export const AFTER_DECISIONS: { readonly [Action in SourceAction]: StepOf<WorkOf
   },
 };
 
+const TELL_WHY = "Tell the Driver why: their phone doesn't show the note.";
+
+type AfterApproval = (expense: CostSourceExpense, readBalances: ReadBalances) => NextStep | Promise<NextStep>;
+
 /** What an approved expense needs, by whose money paid for it. */
-const AFTER_APPROVAL: Readonly<Record<PaymentClaim, (expense: CostSourceExpense) => NextStep>> = {
-  company_funds: (expense) => ({
-    words: "It still counts as cash held.",
-    way: recordAsPaid(expense.authorId, expense),
-  }),
+const AFTER_APPROVAL: Readonly<Record<PaymentClaim, AfterApproval>> = {
+  company_funds: async ({ authorId }, readBalances) =>
+    stillHeld((await readBalances()).unrecorded.find(({ driverId }) => driverId === authorId)),
   personal_funds: (expense) => ({
     words: "The Driver paid this, and gets it back.",
     way: recordReimbursement(expense),
   }),
   unpaid: () => ({}),
 };
+
+/**
+ * Leads to the first expense that still counts as cash held. That is none from before the driver's opening balance,
+ * which leaves out what was spent by then.
+ */
+function stillHeld(left: UnrecordedMoney | undefined): NextStep {
+  if (!left?.toRecord) return {};
+  const { description, amountCentavos } = left.toRecord;
+  return {
+    words: `${description} · ${formatPesos(amountCentavos)} still counts as cash held.`,
+    way: recordAsPaid(left.driverId, left.toRecord),
+  };
+}
 
 /** What a driver collected counts as cash they hold, until somebody records that they brought it. */
 const recordHandover = (

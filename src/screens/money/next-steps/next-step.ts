@@ -3,6 +3,7 @@ import type { BillingPatch } from "../../../field-protocol/billing-draft";
 import type { BillingDirectory } from "../../../field-protocol/billing-reads";
 import type { CostSourceExpense } from "../../../money-book/messages/cost-source";
 import type { ActionIntent } from "../../../money-book/messages/source-actions";
+import type { UnrecordedMoney } from "../../../money-book/messages/unrecorded-money";
 import { plainPesos, type Centavos } from "../../../money-book/money";
 import type { FollowUpRow } from "../../../money-book/views/follow-up";
 import type { ActionPatch } from "../../../requests/source-actions/action-draft";
@@ -36,7 +37,7 @@ export interface SavedMoney {
  * from.
  */
 export interface NextStep {
-  /** Why, in one short sentence. */
+  /** Why, in one short sentence, or what only the user knows, one question a line. */
   words?: string;
   way?: Way;
   /** Leads to something that may have happened at the same time, and has a record of its own. */
@@ -51,8 +52,14 @@ export interface Way {
 /** The company's confirmed trips, as they are now. */
 export type ReadTrips = () => Promise<BillingDirectory["trips"]>;
 
-/** What each customer owes and each driver holds now, by the records. Those who have nothing open aren't listed. */
-export type ReadBalances = () => Promise<readonly FollowUpRow[]>;
+/**
+ * What each customer owes and each driver holds now, by the records, and what isn't recorded yet. Those who have nothing
+ * open aren't listed.
+ */
+export type ReadBalances = () => Promise<{
+  rows: readonly FollowUpRow[];
+  unrecorded: readonly UnrecordedMoney[];
+}>;
 
 /** For one kind of action: what the user reads after the save, and where it leads. */
 export interface StepOf<Work> {

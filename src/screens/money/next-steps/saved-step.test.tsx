@@ -152,7 +152,7 @@ test("a payment that bounced is led out of the charge that it paid, and the trip
   expect(entered("Total refunded to date (PHP)")).toBe("400.00");
   await refund(phone.clock.now());
   await screen.findByText(
-    "Now charge the trip again. Was it another customer's payment? Enter it for them, with a new reference.",
+    "Is the trip still to be paid? Charge it again. Was it another customer's payment? Enter it for them, with a new reference.",
   );
   await press(`Correct charges · Trip ${trip}`);
   expect((await screen.findByText("Before that:")).parentElement?.textContent).toBe("Before that: ₱400.00");
@@ -161,18 +161,58 @@ test("a payment that bounced is led out of the charge that it paid, and the trip
   expect(cardOf("Sample Builders")).toBe("Sample Builders₱400.00Owes: ₱0.00 → ₱400.00");
 });
 
+test("of two payments for one trip, the user says which one bounced", async () => {
+  const trip = "FIELD-003";
+  await openOfficeWorkspace(owner, {
+    reports: [{ photos: 0 }],
+    async before(workspace) {
+      await approveFirst(workspace);
+      const [customer] = (await workspace.runtime.billingDirectory()).customers;
+      const sourceId = customer!.id;
+      const charged = { rates: { "field-line": "250" }, mode: "none", note: "Agreed" } as const;
+      const chargeId = await bill(workspace, { kind: "record-charges", sourceId: trip }, charged);
+      const date = manilaDate(workspace.phone.clock.now());
+      for (const [amount, reference] of [
+        ["400", "OR 1"],
+        ["600", "OR 2"],
+      ] as const) {
+        const paid = { ...ENTRIES.receipt.entered, date, amount, reference };
+        const receiptId = await bill(workspace, { kind: "record-customer-receipt", sourceId }, paid);
+        const applied = { receiptId, chargeId, total: amount, note: "Agreed" };
+        await bill(workspace, { kind: "allocate-receipt", sourceId }, applied);
+      }
+    },
+  });
+  await openTab("Money");
+  await press("Customer billing");
+  await press("Customer account · Sample Builders");
+  await press("Record refund · OR 2");
+  await press(`Correct charges · Trip ${trip}`);
+  await charge("0", "Correction reason", "Review charge correction");
+  await screen.findByText("Did a payment bounce, or was it another customer's? Refund that one now.");
+  await press("Customer account");
+  await press("Record refund · OR 2");
+  await screen.findByLabelText("Refund reference");
+});
+
+const WHOSE = "Was it another customer's payment? Enter it for them, with a new reference.";
+const APPLY = "Apply existing receipt";
+
 test.each([
-  ["400", 1],
-  ["300", 0],
+  ["400", WHOSE, APPLY],
+  ["300", APPLY, WHOSE],
 ])(
-  "a refund of ₱%s out of ₱400 asks whose payment it was only if that is all of it",
-  async (total, asked) => {
+  "a refund of ₱%s out of ₱400 asks whose payment it was only if that is all of it, and else leads to what is owed",
+  async (total, shown, missing) => {
     const { phone } = await openOfficeWorkspace(owner, {
       reports: [],
       async before(workspace) {
         const [customer] = (await workspace.runtime.billingDirectory()).customers;
         const date = manilaDate(workspace.phone.clock.now());
         const paid = { ...ENTRIES.receipt.entered, date, amount: "400" };
+        const opening = { kind: "record-opening", target: "customer", sourceId: customer!.id } as const;
+        const owed = { date, debt: "500", deposit: "0", credit: "0", reference: "L 1", note: "Agreed" };
+        await bill(workspace, opening, owed);
         await bill(workspace, { kind: "record-customer-receipt", sourceId: customer!.id }, paid);
       },
     });
@@ -182,9 +222,8 @@ test.each([
     await press("Record refund · OR 1");
     await enter("Total refunded to date (PHP)", total);
     await refund(phone.clock.now());
-    await heading("Sample Builders");
-    const question = "Was it another customer's payment? Enter it for them, with a new reference.";
-    expect(screen.queryAllByText(question)).toHaveLength(asked);
+    await screen.findByText(shown);
+    expect(screen.queryByText(missing)).toBeNull();
   },
 );
 

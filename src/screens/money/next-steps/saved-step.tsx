@@ -80,7 +80,8 @@ export function useSavedStep(work: SavedWork | null): SavedStepOf | null {
   }
   async function readBalances() {
     const money = await ways!.runtime.today.money();
-    return money.pending ? [] : money.followUp.rows;
+    if (money.pending) return { rows: [], unrecorded: [] };
+    return { rows: money.followUp.rows, unrecorded: money.unrecorded ?? [] };
   }
   if (!work) return null;
   const isRead = answer?.kind !== "loading";
@@ -117,7 +118,7 @@ export function SavedStep({ step, isFirst = true, disabled = false }: SavedStepP
           {value}
         </AmountLine>
       ))}
-      {next?.words !== undefined && <Words>{next.words}</Words>}
+      {next?.words ? <Words>{next.words}</Words> : null}
       {next?.way && (
         <ReceiptAction primary={isFirst} opens disabled={disabled} onPress={() => go(next.way!)}>
           {next.way.label}

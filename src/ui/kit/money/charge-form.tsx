@@ -49,10 +49,8 @@ export function ChargeForm(props: ChargeFormProps) {
   const { noteLabel = "Charge review note", reviewLabel = "Review trip charges" } = props;
   const entries = resetting(props.entries, { reviewed: false });
   const mode = useSnapshotPart(entries, (draft) => draft.mode);
-  const canReview = useSnapshotPart(
-    entries,
-    (draft) => draft.reviewed && draft.mode !== null && draft.note.trim() !== "",
-  );
+  const isReviewed = useSnapshotPart(entries, ({ reviewed }) => reviewed);
+  const missing = useSnapshotPart(entries, missingIn);
   const field = { entries, disabled };
   return (
     <FormCard title="Agreed material rates">
@@ -89,12 +87,18 @@ export function ChargeForm(props: ChargeFormProps) {
       )}
       <EntryText {...field} entry="note" label={noteLabel} {...NOTE} />
       <EntryCheck {...field} entry="reviewed" label="I reviewed all material rates and hauling" />
-      <AlertText>{error}</AlertText>
-      <ReceiptAction primary disabled={disabled || !canReview} onPress={review}>
+      <AlertText>{error || (isReviewed ? missing : "")}</AlertText>
+      <ReceiptAction primary disabled={disabled || !isReviewed || missing !== ""} onPress={review}>
         {reviewLabel}
       </ReceiptAction>
     </FormCard>
   );
+}
+
+/** What has to be entered before the tick, which every later entry takes away. */
+function missingIn({ mode, note }: ChargeDraft): string {
+  if (mode === null) return "Choose the hauling treatment, then tick again.";
+  return note.trim() === "" ? "Fill in the note, then tick again." : "";
 }
 
 interface MaterialRateProps {

@@ -40,7 +40,9 @@ test("each line has a rate of its own, and the tick holds for what it was set un
   screen.getByText("Sand · 2.5 tonne · Confirmed sample quantity");
   await enter("Material rate 1 in pesos", "100");
   await tick();
+  screen.getByText("Choose the hauling treatment, then tick again.");
   await enter("Material rate 2 in pesos", "200");
+  expect(screen.queryByRole("alert")).toBeNull();
   expect([isTicked(), entered("Material rate 1 in pesos")]).toEqual([false, "100"]);
 
   await pick("Hauling treatment: Choose hauling treatment", "Separate hauling fee");
@@ -51,6 +53,7 @@ test("each line has a rate of its own, and the tick holds for what it was set un
 
   await enter("Charge review note", " ");
   await tick();
+  screen.getByText("Fill in the note, then tick again.");
   expect(isEnabled("Review trip charges")).toBe(false);
   await enter("Charge review note", "Agreed");
   await tick();
