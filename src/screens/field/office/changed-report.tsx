@@ -4,7 +4,7 @@ import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { SideBySide } from "../../../ui/frames/side-by-side";
 import { Line } from "../../../ui/frames/words";
 import type { DispatchView } from "../dispatch/dispatch-view";
-import type { NextStep } from "./changed-reports";
+import type { NextStep } from "./changed-report-steps";
 
 export interface ChangedReportProps {
   /** The trip's short number. */

@@ -19,7 +19,7 @@ import { tripNo } from "../../../ui/kit/trip-words";
 import { SavedStep, useSavedStep, type SavedWork } from "../../money/next-steps/saved-step";
 import type { DispatchView } from "../dispatch/dispatch-view";
 import { ChangedReport } from "./changed-report";
-import { nextStep, reportAnew, seenToQuestion } from "./changed-reports";
+import { nextStep, reportAnew, seenToQuestion } from "./changed-report-steps";
 import { isUnreviewedDelivery } from "./company-today";
 import { OfficePage } from "./office-page";
 import { OtherWork, useOpenWork } from "./other-work";
