@@ -23,11 +23,11 @@ import { MoneyFigure } from "../../../ui/kit/money-figure";
 import { AmountLine } from "../../../ui/kit/money/amount-line";
 import { tripNo } from "../../../ui/kit/trip-words";
 import { useLeaseRead } from "../../../ui/use-lease-read";
+import { ReportedPayments, useReportedPayments } from "../entered-twice/reported-payments";
 import { billedRecords } from "./billed-records";
 import type { PendingProtocol } from "./billing-home";
 import { useDeliveredTrips } from "./delivered-trips";
 import { hasNoRecords } from "./opening-first";
-import { ReportedPayments, useReportedPayments } from "./reported-payments";
 
 export interface BillingCustomerProps {
   runtime: FieldRuntime;

@@ -20,7 +20,7 @@ import type { KnownRecords } from "../../../ui/kit/known-records";
 import { shortIds, tripNo } from "../../../ui/kit/trip-words";
 import { useLeaseRead } from "../../../ui/use-lease-read";
 import { isUncharged } from "../../money/next-steps/next-step";
-import { OtherWork } from "../office/other-work";
+import { OtherWork } from "../open-requests/other-work";
 import { chargedTrips } from "./billed-records";
 import { useDeliveredTrips } from "./delivered-trips";
 

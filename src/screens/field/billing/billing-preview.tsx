@@ -6,8 +6,8 @@ import { fieldCopy } from "../../../session/wording";
 import { Card } from "../../../ui/frames/card";
 import { Heading, Words } from "../../../ui/frames/words";
 import { AmountLine } from "../../../ui/kit/money/amount-line";
-import { BillingRequestSummary } from "./billing-request-summary";
-import { balanceLabels } from "./billing-words";
+import { BillingRequestSummary } from "../../money/billing-request-summary";
+import { balanceLabels } from "../../money/billing-words";
 
 /** What the user is about to send, and each balance that it changes. */
 export function BillingPreview({ value }: { value: Preview }) {

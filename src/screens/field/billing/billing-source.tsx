@@ -8,8 +8,8 @@ import { Card } from "../../../ui/frames/card";
 import { Line, Words } from "../../../ui/frames/words";
 import { KnownIds, useKnownWords } from "../../../ui/kit/known-records";
 import { AmountLine } from "../../../ui/kit/money/amount-line";
+import { RequestLine } from "../../money/billing-request-summary";
 import { AppliedMoney } from "./applied-money";
-import { RequestLine } from "./billing-request-summary";
 import { hasNoRecords, OpeningFirst } from "./opening-first";
 
 /** What the company's records say of the trip, charge or payment that the form is about. */

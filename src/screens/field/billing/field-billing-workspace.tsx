@@ -11,11 +11,11 @@ import { shortIds } from "../../../ui/kit/trip-words";
 import { useCurrentStep } from "../../../ui/use-current-step";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import type { BillingPlace } from "../../money/next-steps/next-step";
-import { FieldRecoveryEntry } from "../money/field-recovery-entry";
+import { BillingRecoveryEntry } from "../open-requests/billing-recovery";
+import { FieldRecoveryEntry } from "../open-requests/field-recovery-entry";
 import { BillingActionScreen } from "./billing-action-screen";
 import { BillingCustomer } from "./billing-customer";
 import { BillingHome, type PendingProtocol } from "./billing-home";
-import { BillingRecoveryEntry } from "./billing-recovery";
 import { BillingStatement, type StatementSelection } from "./billing-statement";
 
 export interface FieldBillingWorkspaceProps {

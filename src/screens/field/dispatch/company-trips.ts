@@ -4,7 +4,7 @@ import type { TripState } from "../../../trips/trip";
 import { openFirst } from "../../../ui/kit/choices/in-order";
 import { stateOnScreen } from "../../../ui/kit/trip-words";
 import { WORK_GROUPS, workGroup, type WorkGroup } from "../../../ui/kit/work-dates";
-import type { TodayTrip } from "../office/company-today";
+import type { TodayTrip } from "./company-today";
 
 /** The states that the filters offer, in the order of a trip's life. */
 export const TRIP_STATES = [

@@ -23,9 +23,9 @@ import { officeGroupLabel, WORK_GROUPS } from "../../../ui/kit/work-dates";
 import { useRoles } from "../../../ui/theme/scheme";
 import { fieldRuntimeOwner } from "../../../workspaces/app-field-runtime";
 import { workspaceCompanies } from "../../../workspaces/sample-company/accounts";
-import { type FieldTodayState, type TodayTrip, useFieldToday } from "../office/company-today";
-import { dispatchLabel, FieldWorkButton } from "../office/field-work-button";
+import { type FieldTodayState, type TodayTrip, useFieldToday } from "./company-today";
 import { type CompanyTripFilter, companyTrips, EVERY_TRIP, TRIP_STATES } from "./company-trips";
+import { dispatchLabel, FieldWorkButton } from "./field-work-button";
 
 export interface FieldCompanyTripsProps {
   /**

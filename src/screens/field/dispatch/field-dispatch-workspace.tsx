@@ -21,7 +21,7 @@ import { useCurrentStep } from "../../../ui/use-current-step";
 import { useLeaveGuard } from "../../../ui/use-leave-guard";
 import { useManilaToday } from "../../../ui/use-manila-today";
 import { useSettledSnapshot, useSnapshot } from "../../../ui/use-snapshot";
-import { WorkBeforePlanning, type WaysToWork } from "../office/other-work";
+import { WorkBeforePlanning, type WaysToWork } from "../open-requests/other-work";
 import { DispatchReview } from "./dispatch-review";
 import { HOME, isForm, type DispatchView } from "./dispatch-view";
 import { driverLearns, mayBeDriving } from "./driver-learns";

@@ -3,7 +3,7 @@ import type { DispatchSnapshot } from "../../../field/office/dispatch-controller
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { CompanySessionLease } from "../../../session/company-session";
 import { useCurrentStep } from "../../../ui/use-current-step";
-import { RetainedOriginal } from "../office/retained-original";
+import { RetainedOriginal } from "../open-requests/retained-original";
 
 export interface RetainedDispatchProps extends Pick<
   DispatchSnapshot,

@@ -19,8 +19,8 @@ import { useRoles } from "../../../ui/theme/scheme";
 import { space, type } from "../../../ui/theme/tokens";
 import { UpdateBanner } from "../../../ui/updates/update-banner";
 import { useManilaToday } from "../../../ui/use-manila-today";
+import { briefly } from "../drivers-reports/report-words";
 import { OfflineBanner, useStepToSending } from "./driver-status";
-import { briefly } from "./report-words";
 import { claimOf } from "./saved-reports";
 import type { TripNews } from "./trip-news";
 

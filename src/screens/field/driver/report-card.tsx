@@ -7,7 +7,7 @@ import { Heading, Line, Note, Words } from "../../../ui/frames/words";
 import { Stamp } from "../../../ui/kit/stamp";
 import { tripNo } from "../../../ui/kit/trip-words";
 import { useRoles } from "../../../ui/theme/scheme";
-import { reportedWords } from "./report-words";
+import { reportedWords } from "../drivers-reports/report-words";
 import {
   bookedReferences,
   claimOf,

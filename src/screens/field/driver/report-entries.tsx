@@ -6,9 +6,9 @@ import { optionsOf } from "../../../ui/kit/choices/options";
 import { expenseCategory, tripNo } from "../../../ui/kit/trip-words";
 import { useManilaToday } from "../../../ui/use-manila-today";
 import { useSnapshotPart } from "../../../ui/use-snapshot";
+import { deliveryOutcome, paidWith, receivedAs, whoseMoney } from "../drivers-reports/report-words";
 import { ActualQuantity } from "./actual-quantity";
 import { ReportChoice, ReportText, useDraftPart, type ReportPartProps } from "./report-entry";
-import { deliveryOutcome, paidWith, receivedAs, whoseMoney } from "./report-words";
 import { claimOf } from "./saved-reports";
 import { workDay } from "./work-day";
 

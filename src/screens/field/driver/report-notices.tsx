@@ -15,7 +15,7 @@ import { tripNo } from "../../../ui/kit/trip-words";
 import { useRoles } from "../../../ui/theme/scheme";
 import { useManilaToday } from "../../../ui/use-manila-today";
 import { useSnapshot, useSnapshotPart } from "../../../ui/use-snapshot";
-import { moneyChoices, reportedWords, whoseMoney } from "./report-words";
+import { moneyChoices, reportedWords, whoseMoney } from "../drivers-reports/report-words";
 import { isReferenceUsed } from "./saved-reports";
 import { workDay } from "./work-day";
 

@@ -10,8 +10,8 @@ import { space } from "../../../ui/theme/tokens";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { fieldRuntimeOwner } from "../../../workspaces/app-field-runtime";
 import { useFollowUpQueue } from "../../money/follow-up-queue";
-import { useFieldMoney, type CompanyMoney, type FieldMoneyState } from "../office/company-money";
-import { FieldWorkButton, openFieldWork, SIGN_IN_TO_FIELD_WORK } from "../office/field-work-button";
+import { FieldWorkButton, openFieldWork, SIGN_IN_TO_FIELD_WORK } from "../dispatch/field-work-button";
+import { useFieldMoney, type CompanyMoney, type FieldMoneyState } from "../money/company-money";
 import { isSteppingUp, MoneyStepUp } from "./money-step-up";
 
 const TITLE = "Company money follow-up";

@@ -19,8 +19,8 @@ import {
   type FieldTodayState,
   type ReportCounts,
   type TodayTrip,
-} from "../office/company-today";
-import { dispatchLabel, FieldWorkButton, openFieldWork } from "../office/field-work-button";
+} from "../dispatch/company-today";
+import { dispatchLabel, FieldWorkButton, openFieldWork } from "../dispatch/field-work-button";
 
 const TITLE = "Company work today";
 

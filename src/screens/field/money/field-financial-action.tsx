@@ -11,14 +11,14 @@ import { Line } from "../../../ui/frames/words";
 import { useOwned } from "../../../ui/use-owned";
 import { useSnapshot, useSnapshotPart } from "../../../ui/use-snapshot";
 import { SourceActionWorkspace } from "../../money/source-action-workspace";
-import { OtherWork } from "../office/other-work";
-import { SentTwiceContext } from "../office/sent-twice";
-import { useDriverNames } from "../office/use-driver-names";
-import { FieldProofs } from "./field-proofs";
-import { FieldRecoveryEntry } from "./field-recovery-entry";
+import { FieldProofs } from "../drivers-reports/field-proofs";
+import { useDriverNames } from "../drivers-reports/use-driver-names";
+import { useReportOf } from "../drivers-reports/use-report-of";
+import { PaymentsAlike } from "../entered-twice/payments-alike";
+import { SentTwiceContext } from "../entered-twice/sent-twice";
+import { FieldRecoveryEntry } from "../open-requests/field-recovery-entry";
+import { OtherWork } from "../open-requests/other-work";
 import { OwnOrCompanyCash } from "./own-or-company-cash";
-import { PaymentsAlike } from "./payments-alike";
-import { useReportOf } from "./use-report-of";
 
 export interface FieldFinancialActionProps {
   runtime: FieldRuntime;

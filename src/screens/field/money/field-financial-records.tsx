@@ -13,10 +13,10 @@ import { useSnapshot, useSnapshotPart } from "../../../ui/use-snapshot";
 import { FinancialReadWorkspace, type ReadSelection } from "../../money/financial-read-workspace";
 import { rowActionsOf, sourceLinks } from "../../money/row-links";
 import { SourceRecordWorkspace } from "../../money/source-record-workspace";
+import { NamedDrivers } from "../drivers-reports/named-drivers";
+import { FieldRecoveryEntry } from "../open-requests/field-recovery-entry";
 import { FieldFinancialAction } from "./field-financial-action";
 import { FieldFinancialHome } from "./field-financial-home";
-import { FieldRecoveryEntry } from "./field-recovery-entry";
-import { NamedDrivers } from "./named-drivers";
 import { ReportedTrips } from "./reported-trips";
 
 export interface FieldFinancialRecordsProps {

@@ -21,14 +21,9 @@ import { space } from "../../../ui/theme/tokens";
 import { useLeaseRead } from "../../../ui/use-lease-read";
 import { cashOf, type MoneyPlace } from "../../money/next-steps/next-step";
 import { MoneyWaysContext, type MoneyWays } from "../../money/next-steps/saved-step";
-import {
-  moneyPosition,
-  useFieldMoney,
-  type CompanyMoney,
-  type FieldMoneyState,
-} from "../office/company-money";
-import { OtherWork, useOpenWork } from "../office/other-work";
+import { OtherWork, useOpenWork } from "../open-requests/other-work";
 import { balanceLedger, type LedgerSide } from "./balance-ledger";
+import { moneyPosition, useFieldMoney, type CompanyMoney, type FieldMoneyState } from "./company-money";
 import { unrecordedTasks } from "./unrecorded-tasks";
 
 /** The ways to the money screens. Each asks for the authenticator first if its user needs one. */

@@ -3,7 +3,7 @@ import type { CostSourceExpense } from "../../../money-book/messages/cost-source
 import { formatPesos } from "../../../money-book/money";
 import { useMovedButtons } from "../../../ui/frames/held-presses";
 import { Line } from "../../../ui/frames/words";
-import { useFieldMoney, type CompanyMoney } from "../office/company-money";
+import { useFieldMoney, type CompanyMoney } from "./company-money";
 
 export interface OwnOrCompanyCashProps {
   runtime: FieldRuntime;

@@ -9,7 +9,7 @@ import {
   type MoneyPlace,
 } from "../../money/next-steps/next-step";
 import type { MoneyWays } from "../../money/next-steps/saved-step";
-import type { CompanyMoney } from "../office/company-money";
+import type { CompanyMoney } from "./company-money";
 
 type Task = Pick<TaskRowProps, "tone" | "title" | "detail" | "onPress">;
 

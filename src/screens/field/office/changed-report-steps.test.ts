@@ -5,8 +5,8 @@ import type { TripSince } from "../../../field-protocol/changed-reports";
 import type { FieldClaim } from "../../../field-protocol/claim";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import type { ReviewState } from "../../../field-protocol/receipt";
+import { deliverersOf, isSettled } from "../drivers-reports/changed-reports";
 import { nextStep } from "./changed-report-steps";
-import { deliverersOf, isSettled } from "./changed-reports";
 
 const download = downloaded(1);
 const { tripId } = download;

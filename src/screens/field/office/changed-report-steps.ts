@@ -2,7 +2,7 @@ import { isLikeTrip } from "../../../field-protocol/download";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import { tripNo } from "../../../ui/kit/trip-words";
 import type { DispatchView } from "../dispatch/dispatch-view";
-import type { Deliverers } from "./changed-reports";
+import type { Deliverers } from "../drivers-reports/changed-reports";
 
 export interface NextStep {
   words: string;

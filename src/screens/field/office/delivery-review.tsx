@@ -22,9 +22,9 @@ import { Timeline, type TimelineStep } from "../../../ui/kit/timeline";
 import { tripNo } from "../../../ui/kit/trip-words";
 import { useLeaveGuard } from "../../../ui/use-leave-guard";
 import { useSnapshot } from "../../../ui/use-snapshot";
-import { FieldProofs } from "../money/field-proofs";
+import { FieldProofs } from "../drivers-reports/field-proofs";
+import { OtherWork, useOpenWork } from "../open-requests/other-work";
 import { LastLook } from "./last-look";
-import { OtherWork, useOpenWork } from "./other-work";
 
 export interface DeliveryReviewProps {
   runtime: FieldRuntime;

@@ -6,8 +6,8 @@ import { AlertText } from "../../../ui/frames/alert-text";
 import { DetailScreen } from "../../../ui/frames/detail-screen";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { hasNoRecords, OpeningFirst } from "../billing/opening-first";
+import type { MoneyDecisions } from "../drivers-reports/review-rows";
 import { OfficeHead } from "./office-page";
-import type { MoneyDecisions } from "./review-rows";
 
 /**
  * Whether this report would be the first that the company's book knows of its customer. The book takes it in as soon

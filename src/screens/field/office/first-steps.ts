@@ -1,7 +1,7 @@
 import type { SetupKind } from "../../../field-protocol/dispatch/setup-records";
 import type { GuideFlags } from "../../../ui/guide/guide-flags";
 import type { TeamListing } from "../../company/team/team-port";
-import type { CompanyToday } from "./company-today";
+import type { CompanyToday } from "../dispatch/company-today";
 
 /** The company's records that show which steps its owner has done. */
 export type CompanyProgress = Pick<CompanyToday, "kind" | "kinds" | "drivers"> & {

@@ -11,8 +11,8 @@ import {
 } from "../dispatch/field-dispatch-workspace";
 import { FieldFinancialAction } from "../money/field-financial-action";
 import { FieldFinancialRecords } from "../money/field-financial-records";
-import { FieldRecoveryEntry } from "../money/field-recovery-entry";
 import { MoneyTab, type MoneyTabProps } from "../money/money-tab";
+import { FieldRecoveryEntry } from "../open-requests/field-recovery-entry";
 import type { OfficePage } from "./office-page";
 import { TeamTab } from "./team-tab";
 

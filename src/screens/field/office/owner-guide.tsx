@@ -10,7 +10,7 @@ import { Ticket } from "../../../ui/kit/ticket";
 import { brand, paperTone, space, type } from "../../../ui/theme/tokens";
 import { companyApi } from "../../company/company-api";
 import type { TeamListing } from "../../company/team/team-port";
-import type { FieldTodayState } from "./company-today";
+import type { FieldTodayState } from "../dispatch/company-today";
 import { firstSteps, type CompanyProgress, type FirstStep, type StepPlace } from "./first-steps";
 import { teamPort, type TeamTabProps } from "./team-tab";
 

@@ -5,8 +5,8 @@ import type { ReviewSnapshot } from "../../../field/office/review-controller";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import type { CompanySessionLease } from "../../../session/company-session";
 import { tripNo } from "../../../ui/kit/trip-words";
-import { FieldProofs } from "../money/field-proofs";
-import { RetainedOriginal } from "./retained-original";
+import { FieldProofs } from "../drivers-reports/field-proofs";
+import { RetainedOriginal } from "../open-requests/retained-original";
 
 export interface RetainedReviewProps {
   runtime: FieldRuntime;

@@ -13,9 +13,9 @@ import { Stamp } from "../../../ui/kit/stamp";
 import { tripNo } from "../../../ui/kit/trip-words";
 import { useRoles } from "../../../ui/theme/scheme";
 import { space } from "../../../ui/theme/tokens";
-import { unloadedLines } from "../driver/report-words";
-import { claimTitle, deliveryLine, reportedPesos, type RowStatus } from "./review-rows";
-import { SentTwiceContext } from "./sent-twice";
+import { unloadedLines } from "../drivers-reports/report-words";
+import { claimTitle, deliveryLine, reportedPesos, type RowStatus } from "../drivers-reports/review-rows";
+import { SentTwiceContext } from "../entered-twice/sent-twice";
 
 export interface ReviewCardProps {
   row: FieldInboxRow;

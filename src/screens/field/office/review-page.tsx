@@ -17,15 +17,15 @@ import { pageStyles } from "../../../ui/frames/scrolling-page";
 import { Words } from "../../../ui/frames/words";
 import { tripNo } from "../../../ui/kit/trip-words";
 import { SavedStep, useSavedStep, type SavedWork } from "../../money/next-steps/saved-step";
+import { isUnreviewedDelivery } from "../dispatch/company-today";
 import type { DispatchView } from "../dispatch/dispatch-view";
+import { needsReference, isUndecided, listedRows, type MoneyDecisions } from "../drivers-reports/review-rows";
+import { OtherWork, useOpenWork } from "../open-requests/other-work";
 import { ChangedReport } from "./changed-report";
 import { nextStep, reportAnew, seenToQuestion } from "./changed-report-steps";
-import { isUnreviewedDelivery } from "./company-today";
 import { OfficePage } from "./office-page";
-import { OtherWork, useOpenWork } from "./other-work";
 import { RetainedReview } from "./retained-review";
 import { ReviewCard } from "./review-card";
-import { needsReference, isUndecided, listedRows, type MoneyDecisions } from "./review-rows";
 
 export interface ReviewPageProps {
   runtime: FieldRuntime;

@@ -12,7 +12,7 @@ import type { FinancialDecision } from "../../../field-server/money/financial-se
 import { NOT_CONFIRMED } from "../../../field/office/review-controller";
 import { FinancialError } from "../../../money-book/financial-error";
 import { uiManilaToday } from "../../../ui/kit/work-dates";
-import { moneyPosition, type CompanyMoney } from "./company-money";
+import { moneyPosition, type CompanyMoney } from "../money/company-money";
 
 afterEach(() => {
   cleanup();

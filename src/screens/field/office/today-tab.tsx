@@ -20,19 +20,19 @@ import { useScheme } from "../../../ui/theme/scheme";
 import { brand, space, type } from "../../../ui/theme/tokens";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { MoneyWaysContext, type MoneyWays } from "../../money/next-steps/saved-step";
-import { unrecordedTasks } from "../money/unrecorded-tasks";
-import { moneyPosition, useFieldMoney, type FieldMoneyState } from "./company-money";
 import {
   countReports,
   isUnreviewedDelivery,
   useFieldToday,
   type CompanyToday,
   type TodayTrip,
-} from "./company-today";
+} from "../dispatch/company-today";
+import { changedReports, isUndecided, type MoneyDecisions } from "../drivers-reports/review-rows";
+import { moneyPosition, useFieldMoney, type FieldMoneyState } from "../money/company-money";
+import { unrecordedTasks } from "../money/unrecorded-tasks";
+import { useOpenWork } from "../open-requests/other-work";
 import type { StepPlace } from "./first-steps";
-import { useOpenWork } from "./other-work";
 import { OwnerGuide } from "./owner-guide";
-import { changedReports, isUndecided, type MoneyDecisions } from "./review-rows";
 
 export interface TodayTabProps {
   runtime: FieldRuntime;

@@ -5,8 +5,8 @@ import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { isOfMoney } from "../../../requests/open-work";
 import type { CompanySessionLease } from "../../../session/company-session";
 import { useCurrentStep } from "../../../ui/use-current-step";
+import type { MoneyDecisions } from "../drivers-reports/review-rows";
 import { isFirstPayment } from "./first-payment";
-import type { MoneyDecisions } from "./review-rows";
 import type { Opened } from "./use-office-place";
 
 export interface PreparedReport {

@@ -9,7 +9,7 @@ import {
   openOfficeAfterReports,
 } from "../../../../test-support/workspaces/office-after-reports";
 import type { ReviewDecision } from "../../../money-book/model/commands";
-import { FieldFinancialAction } from "./field-financial-action";
+import { FieldFinancialAction } from "../money/field-financial-action";
 import { FieldRecoveryEntry } from "./field-recovery-entry";
 
 beforeEach(drawPictures);

@@ -4,9 +4,9 @@ import { AlertText } from "../../../ui/frames/alert-text";
 import { useMovedButtons } from "../../../ui/frames/held-presses";
 import { ReceiptAction } from "../../../ui/frames/receipt-action";
 import { useSnapshotPart } from "../../../ui/use-snapshot";
-import { WaysToWorkContext } from "../office/other-work";
-import { isUndecided, needsReference, reportedPesos } from "../office/review-rows";
-import { useMoneyDecisions } from "../office/use-money-decisions";
+import { isUndecided, needsReference, reportedPesos } from "../drivers-reports/review-rows";
+import { useMoneyDecisions } from "../drivers-reports/use-money-decisions";
+import { WaysToWorkContext } from "../open-requests/other-work";
 
 /** What drivers have received from this customer, and somebody can still approve. */
 export function useReportedPayments(runtime: FieldRuntime, customerId: string): readonly string[] {

@@ -1,5 +1,5 @@
-import type { FinancialSummaries } from "../../../money-book/messages/financial-read";
-import type { FinancialKind } from "../../../money-book/messages/financial-request";
+import type { FinancialSummaries } from "../../money-book/messages/financial-read";
+import type { FinancialKind } from "../../money-book/messages/financial-request";
 
 /** What each kind of billing is called. */
 export const billingLabels: Readonly<Record<FinancialKind, string>> = {

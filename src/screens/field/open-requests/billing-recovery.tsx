@@ -4,8 +4,8 @@ import type { RetainedRecoveryView } from "../../../requests/recovery-view";
 import type { RetainedScope } from "../../../requests/retained-journal";
 import { useOwned } from "../../../ui/use-owned";
 import { useSnapshot } from "../../../ui/use-snapshot";
+import { BillingRequestSummary } from "../../money/billing-request-summary";
 import { OperationRecoveryWorkspace } from "../../money/operation-recovery-workspace";
-import { BillingRequestSummary } from "./billing-request-summary";
 
 export interface BillingRecoveryEntryProps extends Pick<BillingRecoveryProps, "askedId"> {
   runtime: FieldRuntime;

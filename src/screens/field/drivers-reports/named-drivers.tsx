@@ -1,7 +1,7 @@
 import { use, useMemo, type ReactNode } from "react";
 import type { FieldRuntime } from "../../../field/runtime/field-runtime";
 import { KnownRecordsContext } from "../../../ui/kit/known-records";
-import { useDriverNames } from "../office/use-driver-names";
+import { useDriverNames } from "./use-driver-names";
 
 /** Names the company's drivers, beside all that is named around it: the records of money have only their ids. */
 export function NamedDrivers({ runtime, children }: { runtime: FieldRuntime; children: ReactNode }) {

@@ -7,8 +7,8 @@ import { isOpenTrip } from "../../../trips/rules";
 import type { Trip } from "../../../trips/trip";
 import { groupWork, uiManilaToday, type WorkGroup } from "../../../ui/kit/work-dates";
 import { useLeaseRead, type NoResult } from "../../../ui/use-lease-read";
-import { driverOf, lacksDriver } from "../dispatch/trip-driver";
-import { deliverersOf, isSettled } from "./changed-reports";
+import { deliverersOf, isSettled } from "../drivers-reports/changed-reports";
+import { driverOf, lacksDriver } from "./trip-driver";
 
 /** A trip with what people know it by. */
 export interface TodayTrip extends Trip {

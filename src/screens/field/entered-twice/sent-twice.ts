@@ -4,7 +4,12 @@ import { bookIdOf } from "../../../field-protocol/admission";
 import type { FieldInboxRow } from "../../../field-protocol/intake";
 import { manilaHour } from "../../../ui/kit/manila-time";
 import { tripNo } from "../../../ui/kit/trip-words";
-import { isOfEarlierAssignment, needsReference, isUndecided, type MoneyDecisions } from "./review-rows";
+import {
+  isOfEarlierAssignment,
+  needsReference,
+  isUndecided,
+  type MoneyDecisions,
+} from "../drivers-reports/review-rows";
 
 /** A warning for each report that may be another one sent again, by the id that the company's book knows it by. */
 export type SentTwice = ReadonlyMap<string, string>;

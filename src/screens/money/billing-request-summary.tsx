@@ -1,10 +1,10 @@
 import { use } from "react";
 import { View } from "react-native";
-import { parseFinancialRequest } from "../../../money-book/messages/financial-request";
-import type { RateSheet } from "../../../money-book/model/commands";
-import { Card } from "../../../ui/frames/card";
-import { Line, Words } from "../../../ui/frames/words";
-import { KnownLine, type KnownLineProps, KnownRecordsContext } from "../../../ui/kit/known-records";
+import { parseFinancialRequest } from "../../money-book/messages/financial-request";
+import type { RateSheet } from "../../money-book/model/commands";
+import { Card } from "../../ui/frames/card";
+import { Line, Words } from "../../ui/frames/words";
+import { KnownLine, type KnownLineProps, KnownRecordsContext } from "../../ui/kit/known-records";
 import { billingFieldLabels, billingLabels } from "./billing-words";
 
 /** Shows what a request says, read from the very text that is or was sent. */

@@ -13,12 +13,12 @@ import { tripNo } from "../../../ui/kit/trip-words";
 import { useOwned } from "../../../ui/use-owned";
 import { useSnapshot } from "../../../ui/use-snapshot";
 import { OperationRecoveryWorkspace } from "../../money/operation-recovery-workspace";
-import { BillingRecoveryEntry } from "../billing/billing-recovery";
-import { reportedWords } from "../driver/report-words";
-import { OtherWork } from "../office/other-work";
-import { FieldProofs } from "./field-proofs";
-import { NamedDrivers } from "./named-drivers";
-import { useReportOf } from "./use-report-of";
+import { FieldProofs } from "../drivers-reports/field-proofs";
+import { NamedDrivers } from "../drivers-reports/named-drivers";
+import { reportedWords } from "../drivers-reports/report-words";
+import { useReportOf } from "../drivers-reports/use-report-of";
+import { BillingRecoveryEntry } from "./billing-recovery";
+import { OtherWork } from "./other-work";
 
 export interface FieldRecoveryEntryProps {
   runtime: FieldRuntime;
