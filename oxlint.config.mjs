@@ -22,6 +22,11 @@ const SAMPLES = {
 const rooms = readMap();
 const unknown = readdirSync("src").find((folder) => !rooms.some(({ name }) => name === folder));
 if (unknown) throw new Error(`ARCHITECTURE.md has no row for src/${unknown}/.`);
+const fieldFolders = readFieldFolders();
+const unplaced = readdirSync("src/screens/field").find(
+  (folder) => !fieldFolders.some(({ name }) => name === folder),
+);
+if (unplaced) throw new Error(`src/screens/README.md doesn't say where ${unplaced}/ stands.`);
 
 export default {
   plugins: ["typescript", "react", "import", "unicorn", "oxc", "promise"],
@@ -43,7 +48,7 @@ export default {
     ...WIRING.filter((files) => files.startsWith(`${room.folder}/`)).map((files) =>
       refuse([files], arrows(room)),
     ),
-    ...(room.name === "screens" ? [refuse(FIRST_SCREEN, [...arrows(room), SAMPLES])] : []),
+    ...(room.name === "screens" ? firstScreen([...arrows(room), SAMPLES]) : []),
   ]),
 };
 
@@ -55,6 +60,30 @@ function readMap() {
     const mayImport = [name, "basics", ...Array.from(imports.matchAll(/`([\w-]+)`/g), ([, room]) => room)];
     return { folder, name, mayImport };
   });
+}
+
+/** The folders of field work, each with those that it may not import: they stand beside it or above it. */
+function readFieldFolders() {
+  const readme = readFileSync("src/screens/README.md", "utf8");
+  const [, order] = readme.match(/imports only from below: (.*)\.$/m);
+  const folders = [];
+  for (const floor of order.split("→")) {
+    const names = Array.from(floor.matchAll(/`([\w-]+)`/g), ([, name]) => name);
+    const reached = [...folders.map(({ name }) => name), ...names];
+    folders.push(...names.map((name) => ({ name, refused: reached.filter((other) => other !== name) })));
+  }
+  return folders;
+}
+
+function firstScreen(patterns) {
+  const inField = fieldFolders.map(({ name, refused }) => {
+    const upwards = {
+      regex: `^\\.\\./(${refused.join("|")})/`,
+      message: `src/screens/README.md has the order of these folders: ${name} imports only from below.`,
+    };
+    return refuse([`src/screens/field/${name}/**`], [...patterns, upwards]);
+  });
+  return [refuse(FIRST_SCREEN, patterns), ...inField];
 }
 
 function arrows({ name, mayImport }) {
